@@ -4,6 +4,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/storage/scene_storage.h"
@@ -65,7 +66,7 @@ void ClearCopyCollections() {
 void DeleteLoadedCollections(KavMaster& master) {
     const auto& list = GetCopyCollections().copyCollections;
     for (int i = int(std::ssize(list)) - 1; i >= 0; --i)
-        if (list[i]->id >= sceneStorage.firstNewCollection) master.DeleteCopyCollection(i, false);
+        if (list[i]->id >= sceneStorage.firstNewCollection) DeleteCopyCollection(master, i, false);
 }
 
 // ---- The collections.
@@ -90,13 +91,13 @@ ICopyCollection* KavMaster::GetCopyCollection(int index) {
 }
 
 ICopyCollection* KavMaster::CreateCopyCollection(const char* name) {
-    return NewCopyCollection(name, false);
+    return NewCopyCollection(*this, name, false);
 }
 
-CopyCollection* KavMaster::NewCopyCollection(const char* name, bool withUndo) {
+CopyCollection* NewCopyCollection(KavMaster& rig, const char* name, bool withUndo) {
     if (!name || std::strlen(name) > kLongestCopyName) return nullptr;
     if (withUndo) theHold.Begin();
-    SaveUndo(UNDO_COPY_COLLECTIONS);
+    SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     auto& list = GetCopyCollections().copyCollections;
     CopyCollection* collection = list.emplace_back(std::make_unique<CopyCollection>(name)).get();
     SelectCollectionByName(name);
@@ -105,29 +106,29 @@ CopyCollection* KavMaster::NewCopyCollection(const char* name, bool withUndo) {
 }
 
 bool KavMaster::DeleteCopyCollection(int index) {
-    return DeleteCopyCollection(index, false);
+    return kavel::DeleteCopyCollection(*this, index, false);
 }
 
-bool KavMaster::DeleteCopyCollection(int index, bool withUndo) {
-    if (index < 0 || index >= NumCopyCollections()) return false;
+bool DeleteCopyCollection(KavMaster& rig, int index, bool withUndo) {
+    if (index < 0 || index >= rig.NumCopyCollections()) return false;
     if (withUndo) theHold.Begin();
-    SaveUndo(UNDO_COPY_COLLECTIONS);
+    SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     CopyCollections& scene = GetCopyCollections();
     scene.copyCollections.erase(scene.copyCollections.begin() + index);
-    if (scene.activeCollection >= NumCopyCollections()) --scene.activeCollection;
+    if (scene.activeCollection >= rig.NumCopyCollections()) --scene.activeCollection;
     if (withUndo) AcceptUndo(DELETE_COLLECTION);
     return true;
 }
 
 void KavMaster::DeleteAllCopyCollections() {
-    SaveUndo(UNDO_COPY_COLLECTIONS);
+    SaveUndo(*this, UNDO_COPY_COLLECTIONS);
     ClearCopyCollections();
 }
 
-void KavMaster::SetActiveCopyCollection(int index) {
-    if (index < 0 || index >= NumCopyCollections()) return;
+void SetActiveCopyCollection(KavMaster& rig, int index) {
+    if (index < 0 || index >= rig.NumCopyCollections()) return;
     GetCopyCollections().activeCollection = index;
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(rig, true);
 }
 
 // ---- The copies of the active one.
@@ -155,20 +156,20 @@ void KavMaster::SetCopyName(int kind, int index, const char* name) {
     CopyInfo* copy = active ? active->GetCopy(kind, index) : nullptr;
     if (!copy || !name) return;
     copy->SetName(name);
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(*this, true);
 }
 
 void KavMaster::DeleteAllCopies(int kind, int withUndo) {
     if (CopyCollection* active = GetActiveCollection()) active->RemoveAllCopies(kind, withUndo);
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(*this, true);
 }
 
-void KavMaster::DeleteCurrentCopy() {
+void DeleteCurrentCopy(KavMaster& rig) {
     CopyCollection* active = GetActiveCollection();
     if (!active) return;
     const int type = GetCopyCollections().currentCopyType;
     active->RemoveCopy(type, active->current[type], true);
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(rig, true);
 }
 
 }  // namespace kavel

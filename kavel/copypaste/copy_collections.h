@@ -4,6 +4,8 @@
 #include <memory>
 #include <vector>
 
+#include "kavel/plugin/master/master.h"
+
 class ISave;
 class ILoad;
 
@@ -34,5 +36,13 @@ int FindCopyCollectionIndex(const CopyCollection& collection);  // -1: it is in 
 
 void ClearCopyCollections();                      // without undo
 void DeleteLoadedCollections(KavMaster& master);  // that came with the latest scene file
+
+// Copy collections.
+CopyCollection* NewCopyCollection(KavMaster& rig, const char* name, bool withUndo);
+bool DeleteCopyCollection(KavMaster& rig, int index, bool withUndo);
+void SetActiveCopyCollection(KavMaster& rig, int index);
+
+// Copying. Without nodes the selection.
+void DeleteCurrentCopy(KavMaster& rig);
 
 }  // namespace kavel

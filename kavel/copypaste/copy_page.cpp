@@ -5,9 +5,14 @@
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/copy_pictures.h"
+#include "kavel/copypaste/copying.h"
+#include "kavel/copypaste/pasting.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -126,7 +131,7 @@ bool HasCopies() {
 
 bool MayKeyNow(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    return !record.talentFigMode && master.MayKeyAtTimeWithFootsteps(GetCOREInterface()->GetTime(), false);
+    return !record.talentFigMode && MayKeyAtTimeWithFootsteps(master, GetCOREInterface()->GetTime(), false);
 }
 
 bool MayPaste(KavMaster& master) {
@@ -138,7 +143,7 @@ bool OnlyXtrasAreSelected(KavMaster& master) {
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
-        if (!master.GetNodePartLink(host->SelectedNode(i), part, link) || !IsXtraId(part)) return false;
+        if (!GetNodePartLink(master, host->SelectedNode(i), part, link) || !IsXtraId(part)) return false;
     }
     return true;
 }
@@ -216,7 +221,7 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
                 GetCopyCollections().activeCollection = chosen;
             else if (active)
                 active->current[CurrentType()] = chosen;
-            master.UpdateCopyPasteRollout(true);
+            UpdateCopyPasteRollout(master, true);
             if (id == CopyNames) SetFocus(page);
             break;
         }
@@ -292,14 +297,14 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
     } else {
         switch (id) {
             case NewButton:
-                master.NewCopyCollection(DefaultCollectionName().c_str(), true);
+                NewCopyCollection(master, DefaultCollectionName().c_str(), true);
                 break;
             case LoadButton:
-                return master.LoadCopyCollectionsDialog(), false;
+                return LoadCopyCollectionsDialog(master), false;
             case SaveButton:
-                return master.SaveCopyCollectionDialog(), false;
+                return SaveCopyCollectionDialog(master), false;
             case DeleteButton:
-                master.DeleteCopyCollection(GetCopyCollections().activeCollection, true);
+                DeleteCopyCollection(master, GetCopyCollections().activeCollection, true);
                 break;
             case DeleteAllButton:
                 DeleteAllCollections(master);
@@ -308,15 +313,15 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
                 DialogBoxParam(resourceLibrary, 619, page, OptionsProc, 0);
                 return false;
             case CopyButton:
-                return master.CopyIntoActiveCollection(), false;
+                return CopyIntoActiveCollection(master), false;
             case PasteButton:
-                return master.PasteCurrentCopy(false), false;
+                return PasteCurrentCopy(master, false), false;
             case PasteOppositeButton:
-                return master.PasteCurrentCopy(true), false;
+                return PasteCurrentCopy(master, true), false;
             case PasteXtrasButton:
-                return master.PasteCurrentCopyToSelectedXtras(), false;
+                return PasteCurrentCopyToSelectedXtras(master), false;
             case DeleteCopyButton:
-                return master.DeleteCurrentCopy(), false;
+                return DeleteCurrentCopy(master), false;
             case DeleteCopiesButton:
                 return master.DeleteAllCopies(CurrentType(), 1), false;
             case HorizontalButton:
@@ -448,19 +453,19 @@ bool IsCopyPasteActionEnabled(KavMaster& master, int action) {
     return copy && copy->copyType != PoseCopy && copy->HoldsSingleXtraOnly() && OnlyXtrasAreSelected(master);
 }
 
-void KavMaster::UpdateCopyPasteRollout(bool) {
+void UpdateCopyPasteRollout(KavMaster& rig, bool) {
     const HWND page = Page();
-    if (!page || !life.panelOpen || !records.record) return;
-    const bool isFigure = records.record->figureMode != 0;
+    if (!page || !rig.life.panelOpen || !rig.records.record) return;
+    const bool isFigure = rig.records.record->figureMode != 0;
     if (isFigure && CurrentType() == TrackCopy) CurrentType() = PostureCopy;
     EnableControl(page, TrackType, !isFigure);
-    UpdatePasteButtons(*this);
+    UpdatePasteButtons(rig);
     ShowType(page);
 
     const CopyPasteOptions& options = copyPasteOptions;
     for (int button : {SaveButton, DeleteButton, DeleteAllButton})
         EnableToolbarButton(page, CollectionButtons, button, GetActiveCollection() != nullptr);
-    EnableToolbarButton(page, CopyButtons, CopyButton, IsCopyPasteActionEnabled(*this, CopyAction));
+    EnableToolbarButton(page, CopyButtons, CopyButton, IsCopyPasteActionEnabled(rig, CopyAction));
     for (int button : {DeleteCopyButton, DeleteCopiesButton})
         EnableToolbarButton(page, CopyButtons, button, HasCopies());
     ShowToolbarCheck(page, BodyButtons, HorizontalButton, options.pasteHorizontal);
@@ -481,7 +486,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageCopyPaste, page, lParam);
         Initialise(page);
-        master.UpdateCopyPasteRollout(true);
+        UpdateCopyPasteRollout(master, true);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageCopyPaste, page, message, wParam, lParam);
@@ -493,7 +498,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
         OnList(*master, page, id, HIWORD(wParam));
         return 1;
     }
-    if (RunCommand(*master, page, id)) master->UpdateCopyPasteRollout(true);
+    if (RunCommand(*master, page, id)) UpdateCopyPasteRollout(*master, true);
     return 0;
 }
 

@@ -1,6 +1,7 @@
 // The page of the motion panel on which copies are made, named and pasted.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -18,5 +19,8 @@ struct CopyPage {
     static void ShowPictureButton(HWND page, bool on);
     static void MoveControlsBelowPicture(HWND page, int way);
 };
+
+// Copy collections.
+void UpdateCopyPasteRollout(KavMaster& rig, bool refresh);
 
 }  // namespace kavel

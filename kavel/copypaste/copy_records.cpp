@@ -8,6 +8,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -374,12 +375,12 @@ int KavMaster::SaveCopyPasteFile(const char* fileName) {
 int KavMaster::LoadCopyPasteFile(const char* fileName) {
     CopyCollection loaded(DefaultCollectionName());
     if (!fileName || !ReadCopyFile(loaded, fileName)) return 0;
-    SaveUndo(UNDO_COPY_COLLECTIONS);
+    SaveUndo(*this, UNDO_COPY_COLLECTIONS);
     const std::string name = loaded.name;
     GetCopyCollections().copyCollections.push_back(loaded.Clone());
     SelectCollectionByName(name);
     RedrawNow();
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(*this, true);
     return 1;
 }
 

@@ -5,9 +5,11 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copy_undo.h"
+#include "kavel/copypaste/copying.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -92,26 +94,26 @@ std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
 
 }  // namespace
 
-CopyInfo* KavMaster::CopyToCollection(CopyCollection& collection, int copyType, const INodeTab* nodes,
-                                      int snapshotType, bool beginHold) {
-    if (!records.record || !IsCopyType(copyType)) return nullptr;
-    const SkeletonRecord& record = *records.record;
+CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
+                           int snapshotType, bool beginHold) {
+    if (!rig.records.record || !IsCopyType(copyType)) return nullptr;
+    const SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
     GetCopyCollections().currentCopyType = copyType;
     auto copy = std::make_unique<CopyInfo>(copyType);
     copy->figureMode = record.figureMode != 0;
     copy->xtras.resize(GetXtraCount(record));
-    if (copyType != PoseCopy && !TakeLinks(*copy, *this, nodes ? *nodes : SelectedNodes())) return nullptr;
+    if (copyType != PoseCopy && !TakeLinks(*copy, rig, nodes ? *nodes : SelectedNodes())) return nullptr;
 
-    PoseRigAt(*this, now);
+    PoseRigAt(rig, now);
     for (int part = -1; copyType != TrackCopy && NextPartId(record, part);) {
         const bool isHeld = copyType == PoseCopy || copy->Part(part)->linkMask;
         if (isHeld && part != part::Footprints) copy->TakeKeyParams(record, part, now);
     }
-    copy->rigRecord = CopyRig(*this, copyType == TrackCopy, now);
-    RecordExtraTracks(*copy, *this, now);
+    copy->rigRecord = CopyRig(rig, copyType == TrackCopy, now);
+    RecordExtraTracks(*copy, rig, now);
     copyPasteOptions.copyMode = snapshotType;
-    MakeCopyThumbnail(*copy, *this, FindNodes(*copy, *this), now);
+    MakeCopyThumbnail(*copy, rig, FindNodes(*copy, rig), now);
     copy->name = MakeName(*copy, collection);
 
     if (beginHold) theHold.Begin();
@@ -122,12 +124,12 @@ CopyInfo* KavMaster::CopyToCollection(CopyCollection& collection, int copyType, 
     return added;
 }
 
-CopyInfo* KavMaster::CopyIntoActiveCollection() {
+CopyInfo* CopyIntoActiveCollection(KavMaster& rig) {
     CopyCollection* active = GetActiveCollection();
     if (!active) return nullptr;
-    CopyInfo* copy = CopyToCollection(*active, GetCopyCollections().currentCopyType, nullptr,
+    CopyInfo* copy = CopyToCollection(rig, *active, GetCopyCollections().currentCopyType, nullptr,
                                       copyPasteOptions.copyMode, true);
-    if (copy) UpdateCopyPasteRollout(true);
+    if (copy) UpdateCopyPasteRollout(rig, true);
     return copy;
 }
 
@@ -143,7 +145,7 @@ CopyCollection* FindCollection(ICopyCollection* collection) {
 IKavelCopy* Copy(KavMaster& master, ICopyCollection* into, int type, const INodeTab* nodes,
                  int snapshotType) {
     CopyCollection* collection = FindCollection(into);
-    return collection ? master.CopyToCollection(*collection, type, nodes, snapshotType, false) : nullptr;
+    return collection ? CopyToCollection(master, *collection, type, nodes, snapshotType, false) : nullptr;
 }
 
 }  // namespace

@@ -3,16 +3,24 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -49,7 +57,7 @@ bool AnyLimbRetargeted(const KavMaster& master) {
 void KeepFollowingIKObjects(KavMaster& master) {
     SkeletonRecord& current = *master.records.record;
     if (!current.layerBelow && !current.layerAbove) return;
-    master.MarkIKObjectLimbsRetargeted();
+    MarkIKObjectLimbsRetargeted(master);
     for (int limb : kLimbs) {
         if (!GetIKObject(master, limb)) continue;
         for (SkeletonRecord& layer : LayersOf(current)) {
@@ -60,21 +68,21 @@ void KeepFollowingIKObjects(KavMaster& master) {
 }
 
 void RefreshAfterLayerEdit(KavMaster& master) {
-    master.RefreshRollouts(true, true);
-    master.InvalidatePart(part::Horizontal, 0);
+    RefreshRollouts(master, true, true);
+    InvalidatePart(master, part::Horizontal, 0);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
 }
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     constexpr int UNDO_TEXT = 319;
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
-    master.SaveUndo(undoFlag);
+    SaveUndo(master, undoFlag);
     master.records.record = layer;
-    master.GetFootstepRange(master.footsteps.footstepRange);
-    master.RefreshRollouts(true, true);
+    GetFootstepRange(master, master.footsteps.footstepRange);
+    RefreshRollouts(master, true, true);
     AcceptUndo(UNDO_TEXT);
     TellLayersChanged(master);
 }
@@ -98,12 +106,12 @@ std::vector<SkeletonRecord*> CollectLayers(KavMaster& master) {
 }
 
 void TellLayersChanged(KavMaster& master) {
-    master.UpdateLayersRollout();
+    UpdateLayersRollout(master);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
-    master.NotifyAllControllersChanged();
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    NotifyAllControllersChanged(master);
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
     Redraw();
 }
 
@@ -114,57 +122,57 @@ bool MayChangeLayers(const KavMaster& master) {
 }
 
 // The owner takes the layer. What follows an IK object keeps doing so on top of it.
-void KavMaster::InsertLayerAboveCurrent() {
-    if (!records.record) return;
-    SkeletonRecord& below = *records.record;
+void InsertLayerAboveCurrent(KavMaster& rig) {
+    if (!rig.records.record) return;
+    SkeletonRecord& below = *rig.records.record;
     SkeletonRecord* layer = CreateLayerRecord(below).release();
     layer->layerBelow = &below;
     layer->layerAbove = below.layerAbove;
     if (layer->layerAbove) layer->layerAbove->layerBelow = layer;
     below.layerAbove = layer;
     RenumberAbove(below);
-    records.record = layer;
+    rig.records.record = layer;
     layer->layerActive = 1;
 
     constexpr int NAME = 556;
     const std::string name = LoadResourceCStr(NAME).Data() + (" " + std::to_string(layer->layerNumber));
     CopyText(layer->layerName, sizeof layer->layerName, name);
 
-    ApplyRetargetFlagsToLayers(false);
+    ApplyRetargetFlagsToLayers(rig, false);
     bool follows = false;
     for (int limb : kLimbs) {
-        if (!GetIKObject(*this, limb)) continue;
+        if (!GetIKObject(rig, limb)) continue;
         follows = true;
-        SetLimbRetargetFlag(*GetLimbRecordOfPart(*layer, limb), true);
+        SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(*layer, limb), true);
     }
-    if (follows) Retarget();
+    if (follows) Retarget(rig);
 
-    UpdateLayersRollout();
-    evaluation.evalValid = 0;
-    NotifyAllControllersChanged();
-    TellRigChanged(*this);
+    UpdateLayersRollout(rig);
+    rig.evaluation.evalValid = 0;
+    NotifyAllControllersChanged(rig);
+    TellRigChanged(rig);
     Redraw();
 }
 
-void KavMaster::DeleteCurrentLayer() {
-    if (!records.record || !records.record->layerBelow) return;
-    SkeletonRecord* layer = records.record;
+void DeleteCurrentLayer(KavMaster& rig) {
+    if (!rig.records.record || !rig.records.record->layerBelow) return;
+    SkeletonRecord* layer = rig.records.record;
     SkeletonRecord& below = *layer->layerBelow;
     below.layerAbove = layer->layerAbove;
     if (layer->layerAbove) layer->layerAbove->layerBelow = &below;
-    records.record = &below;
+    rig.records.record = &below;
     delete layer;
     RenumberAbove(below);
 
-    ApplyRetargetFlagsToLayers(false);
+    ApplyRetargetFlagsToLayers(rig, false);
     if (!below.layerBelow) {
-        for (int limb : kLimbs) SetLimbRetargetFlag(*GetLimbRecordOfPart(below, limb), false);
+        for (int limb : kLimbs) SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(below, limb), false);
     }
-    KeepFollowingIKObjects(*this);
-    UpdateLayersRollout();
-    evaluation.evalValid = 0;
-    TellRigChanged(*this);
-    NotifyAllControllersChanged();
+    KeepFollowingIKObjects(rig);
+    UpdateLayersRollout(rig);
+    rig.evaluation.evalValid = 0;
+    TellRigChanged(rig);
+    NotifyAllControllersChanged(rig);
     Redraw();
 }
 
@@ -172,8 +180,8 @@ void InsertLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 320;
     if (!MayChangeLayers(master) || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
     theHold.Begin();
-    master.SaveUndo(0);
-    master.InsertLayerAboveCurrent();
+    SaveUndo(master, 0);
+    InsertLayerAboveCurrent(master);
     RefreshAfterLayerEdit(master);
     AcceptUndo(UNDO_TEXT);
 }
@@ -182,8 +190,8 @@ void DeleteLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 321;
     if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
-    master.SaveUndo(0);
-    master.DeleteCurrentLayer();
+    SaveUndo(master, 0);
+    DeleteCurrentLayer(master);
     RefreshAfterLayerEdit(master);
     AcceptUndo(UNDO_TEXT);
 }
@@ -192,15 +200,15 @@ void CollapseLayer(KavMaster& master) {
     constexpr int UNDO_TEXT = 305;
     if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     {
         const WaitCursor wait;
         KeyLayeredPostureOntoScratch(*master.records.record, &master);
-        master.DeleteCurrentLayer();
+        DeleteCurrentLayer(master);
         RefreshAfterLayerEdit(master);
     }
     AcceptUndo(UNDO_TEXT);
-    master.UpdateAllIKObjectKeys();
+    UpdateAllIKObjectKeys(master);
 }
 
 void GoToNextLayer(KavMaster& master) {
@@ -215,9 +223,9 @@ void ResetLayerPosture(KavMaster& master) {
     constexpr int UNDO_TEXT = 307;
     if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     ResetSkeletonPosture(*master.records.record);
-    master.SetPartKeyNow(false, false, false, -1, -1);
+    SetPartKeyNow(master, false, false, false, -1, -1);
     AcceptUndo(UNDO_TEXT);
     TellLayersChanged(master);
 }
@@ -225,7 +233,7 @@ void ResetLayerPosture(KavMaster& master) {
 void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
     master.records.record->layerActive = !master.records.record->layerActive;
-    master.RefreshRollouts(true, true);
+    RefreshRollouts(master, true, true);
     TellLayersChanged(master);
 }
 
@@ -234,14 +242,14 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
     for (SkeletonRecord& layer : LayersOf(*master.records.record))
         layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
 }
 
 void ActivateAllLayers(KavMaster& master) {
     if (!master.records.record) return;
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
 }
 
 }  // namespace kavel

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -34,5 +36,9 @@ void ActivateAllLayers(KavMaster& master);
 
 // After the current layer, or what the layers hold, changed.
 void TellLayersChanged(KavMaster& master);
+
+// Animation layers and their files.
+void InsertLayerAboveCurrent(KavMaster& rig);
+void DeleteCurrentLayer(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,7 +1,10 @@
 // Files that hold one layer of a rig. They are motion files: while one is read or written, these know which
 // layer.
+#include "kavel/copypaste/layer_files.h"
 #include "kavel/copypaste/layer_file.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_save_dialog.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
@@ -46,7 +49,7 @@ bool KavMaster::SaveKavelBaseAnimationLayer(const char* fileName, int hostObject
         const LayerFileScope file(0);
         isSaved = SaveKavFile(fileName, extraTrackMode != 0, hostObjectMode != 0, extraTracks, hostObjects);
     }
-    if (isSaved && (hostObjectMode || extraTrackMode)) UpdateLayersRollout();
+    if (isSaved && (hostObjectMode || extraTrackMode)) UpdateLayersRollout(*this);
     return isSaved;
 }
 
@@ -63,13 +66,13 @@ bool KavMaster::LoadKavelBaseAnimationLayer(const char* fileName, bool matchStru
                        scaleIKObjectSize, extraTrackMode != 0, hostObjects, extraTracks) != 0;
 }
 
-void KavMaster::SaveLayerFileDlg(int layer) {
-    if (!HasLayer(*this, layer) || records.record->figureMode || modes.motionFlowMode) return;
+void SaveLayerFileDlg(KavMaster& rig, int layer) {
+    if (!HasLayer(rig, layer) || rig.records.record->figureMode || rig.modes.motionFlowMode) return;
     {
         const LayerFileScope file(layer);
-        SaveMotionDialog();
+        SaveMotionDialog(rig);
     }
-    UpdateLayersRollout();
+    UpdateLayersRollout(rig);
 }
 
 }  // namespace kavel

@@ -4,10 +4,12 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_display.h"
+#include "kavel/copypaste/layer_files.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/motion_open_dialogs.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -200,11 +202,11 @@ void RetargetProgress::Advance() {
     ++done;
 }
 
-bool KavMaster::IsLayerActionEnabled(int action) {
-    if (!records.record || !HasNoMode(*this)) return false;
-    const SkeletonRecord& record = *records.record;
+bool IsLayerActionEnabled(KavMaster& rig, int action) {
+    if (!rig.records.record || !HasNoMode(rig)) return false;
+    const SkeletonRecord& record = *rig.records.record;
     for (const auto& entry : LIMBS)
-        if (entry.action == action) return MayMarkLimb(*this, entry.limb);
+        if (entry.action == action) return MayMarkLimb(rig, entry.limb);
     switch (action) {
         case DeleteAction:
         case ResetAction:
@@ -214,39 +216,40 @@ bool KavMaster::IsLayerActionEnabled(int action) {
         case NextAction:
             return record.layerAbove != nullptr;
         case CollapseAction:
-            return MayCollapse(*this);
+            return MayCollapse(rig);
         case InsertAction:
-            return !AnyLimbMarked(*this) || NumLayers() == 0;
+            return !AnyLimbMarked(rig) || rig.NumLayers() == 0;
         default:
             return true;
     }
 }
 
-void KavMaster::UpdateLayersRollout() {
-    if (!life.panelOpen || !Page() || !records.record) return;
+void UpdateLayersRollout(KavMaster& rig) {
+    if (!rig.life.panelOpen || !Page() || !rig.records.record) return;
     const HWND page = Page();
-    MarkIKObjectLimbsRetargeted();
-    const SkeletonRecord& record = *records.record;
-    const bool hasNoMode = HasNoMode(*this), isOwnMotion = !modes.motionFlowMode && !modes.mixerMode;
+    MarkIKObjectLimbsRetargeted(rig);
+    const SkeletonRecord& record = *rig.records.record;
+    const bool hasNoMode = HasNoMode(rig), isOwnMotion = !rig.modes.motionFlowMode && !rig.modes.mixerMode;
 
     ShowText(page, LayerNumber, std::to_string(record.layerNumber).c_str());
     ShowText(page, LayerName, record.layerName);
     EnableControl(page, LayerName, isOwnMotion);
     ShowCheck(page, IsActive, record.layerActive != 0);
-    EnableControl(page, IsActive, IsLayerActionEnabled(ActiveAction));
+    EnableControl(page, IsActive, IsLayerActionEnabled(rig, ActiveAction));
     ShowCheck(page, KeyHighlight, layerDisplay.keyHighlight != 0);
     ShowSpinner(page, VisibleBefore, layerDisplay.visibleBefore);
     ShowSpinner(page, VisibleAfter, layerDisplay.visibleAfter);
 
     for (const auto& entry : LIMBS) {
-        ShowLimbRetargeted(entry.limb, GetLimbRetargetState(entry.limb));
-        EnableToolbarButton(page, LimbButtons, entry.button, IsLayerActionEnabled(entry.action));
+        ShowLimbRetargeted(entry.limb, rig.GetLimbRetargetState(entry.limb));
+        EnableToolbarButton(page, LimbButtons, entry.button, IsLayerActionEnabled(rig, entry.action));
     }
-    ShowCheck(page, KeysOnly, retarget.retargetOption != 0);
-    ShowText(page, ReferenceName, retarget.retargetMaster ? retarget.retargetMaster->GetRootName() : "");
-    ShowCheck(page, FromLayerBelow, retarget.retargetMode == RetargetToLayerBelow);
-    ShowCheck(page, FromReference, retarget.retargetMode == RetargetToReference);
-    EnableControl(page, FromReference, retarget.retargetMaster != nullptr);
+    ShowCheck(page, KeysOnly, rig.retarget.retargetOption != 0);
+    ShowText(page, ReferenceName,
+             rig.retarget.retargetMaster ? rig.retarget.retargetMaster->GetRootName() : "");
+    ShowCheck(page, FromLayerBelow, rig.retarget.retargetMode == RetargetToLayerBelow);
+    ShowCheck(page, FromReference, rig.retarget.retargetMode == RetargetToReference);
+    EnableControl(page, FromReference, rig.retarget.retargetMaster != nullptr);
     EnableControl(page, RetargetNow, hasNoMode);
     SendMessage(GetDlgItem(page, Progress), PBM_SETPOS, 0, 0);
 
@@ -257,64 +260,64 @@ void KavMaster::UpdateLayersRollout() {
                    {CollapseButton, CollapseAction},
                    {ResetButton, ResetAction}};
     for (const auto& [button, action] : buttons)
-        EnableToolbarButton(page, LayerButtons, button, IsLayerActionEnabled(action));
+        EnableToolbarButton(page, LayerButtons, button, IsLayerActionEnabled(rig, action));
     for (int button : {OnlyCurrent, AllActive})
         EnableToolbarButton(page, LayerButtons, button, isOwnMotion && HasOtherLayers(record));
-    EnableToolbarButton(page, StepButtons, NextLayer, IsLayerActionEnabled(NextAction));
-    EnableToolbarButton(page, StepButtons, PreviousLayer, IsLayerActionEnabled(PreviousAction));
+    EnableToolbarButton(page, StepButtons, NextLayer, IsLayerActionEnabled(rig, NextAction));
+    EnableToolbarButton(page, StepButtons, PreviousLayer, IsLayerActionEnabled(rig, PreviousAction));
     for (int button : {LoadLayer, SaveLayer}) EnableToolbarButton(page, FileButtons, button, hasNoMode);
 }
 
-void KavMaster::LayersRolloutCommand(int control) {
-    if (!records.record) return;
+void LayersRolloutCommand(KavMaster& rig, int control) {
+    if (!rig.records.record) return;
     for (const auto& entry : LIMBS)
-        if (entry.button == control) return ToggleLimbRetarget(entry.limb);
+        if (entry.button == control) return ToggleLimbRetarget(rig, entry.limb);
     switch (control) {
         case KeysOnly:
-            retarget.retargetOption = IsDlgButtonChecked(Page(), KeysOnly) != 0;
+            rig.retarget.retargetOption = IsDlgButtonChecked(Page(), KeysOnly) != 0;
             break;
         case IsActive:
-            return ToggleLayerActive(*this);
+            return ToggleLayerActive(rig);
         case KeyHighlight:
             layerDisplay.keyHighlight = !layerDisplay.keyHighlight;
-            return TellLayersChanged(*this);
+            return TellLayersChanged(rig);
         case PickReference:
-            if (IsToolbarChecked(PageLayers, PickReference, PickReference)) return StartReferencePick(*this);
+            if (IsToolbarChecked(PageLayers, PickReference, PickReference)) return StartReferencePick(rig);
             GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
             break;
         case FromLayerBelow:
         case FromReference:
-            retarget.retargetMode = control == FromReference ? RetargetToReference : RetargetToLayerBelow;
+            rig.retarget.retargetMode = control == FromReference ? RetargetToReference : RetargetToLayerBelow;
             ShowCheck(PageLayers, FromLayerBelow, control == FromLayerBelow);
             ShowCheck(PageLayers, FromReference, control == FromReference);
             break;
         case RetargetNow: {
             constexpr int UNDO = 543;
             theHold.Begin();
-            Retarget();
+            Retarget(rig);
             AcceptUndo(UNDO);
-            return TellLayersChanged(*this);
+            return TellLayersChanged(rig);
         }
         case LoadLayer:
-            return LoadLayerFileDlg(records.record->layerNumber);
+            return LoadLayerFileDlg(rig, rig.records.record->layerNumber);
         case SaveLayer:
-            return SaveLayerFileDlg(records.record->layerNumber);
+            return SaveLayerFileDlg(rig, rig.records.record->layerNumber);
         case NextLayer:
-            return GoToNextLayer(*this);
+            return GoToNextLayer(rig);
         case PreviousLayer:
-            return GoToPreviousLayer(*this);
+            return GoToPreviousLayer(rig);
         case InsertButton:
-            return InsertLayer(*this);
+            return InsertLayer(rig);
         case DeleteButton:
-            return kavel::DeleteLayer(*this);
+            return kavel::DeleteLayer(rig);
         case OnlyCurrent:
-            return ActivateOnlyCurrentLayer(*this);
+            return ActivateOnlyCurrentLayer(rig);
         case AllActive:
-            return ActivateAllLayers(*this);
+            return ActivateAllLayers(rig);
         case CollapseButton:
-            return CollapseLayer(*this);
+            return CollapseLayer(rig);
         case ResetButton:
-            return ResetLayerPosture(*this);
+            return ResetLayerPosture(rig);
         default:
             break;
     }
@@ -324,14 +327,14 @@ LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPa
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageLayers, page, lParam);
         Initialise(page);
-        master.UpdateLayersRollout();
+        UpdateLayersRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageLayers, page, message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
         case WM_COMMAND:
-            if (LOWORD(wParam) != LayerName) master->LayersRolloutCommand(LOWORD(wParam));
+            if (LOWORD(wParam) != LayerName) LayersRolloutCommand(*master, LOWORD(wParam));
             break;
         case EDIT_RETURN:
             if (LOWORD(wParam) == LayerName) TakeName(*master, page);

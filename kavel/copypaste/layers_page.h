@@ -1,6 +1,7 @@
 // The page of the motion panel for animation layers, retargeting and layer files.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -25,5 +26,10 @@ class RetargetProgress {
     int steps;
     int done = 0;
 };
+
+// Animation layers and their files.
+bool IsLayerActionEnabled(KavMaster& rig, int action);
+void LayersRolloutCommand(KavMaster& rig, int control);
+void UpdateLayersRollout(KavMaster& rig);
 
 }  // namespace kavel

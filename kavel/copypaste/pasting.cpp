@@ -7,9 +7,11 @@
 #include "kavel/copypaste/copied_extra_tracks.h"
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/pasted_keys.h"
+#include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -31,14 +33,23 @@
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_worker.h"
+#include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -233,13 +244,13 @@ void Paste::HoldFeetHere() {
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     if (!Animating() || record.figureMode || record.talentFigMode ||
-        !master.MayKeyAtTimeWithFootsteps(now, true))
+        !MayKeyAtTimeWithFootsteps(master, now, true))
         return false;
     PartFlags flags;
     for (const PastedPart& part : parts) *flags.Of(part.target) = 1;
-    if (!master.FilterKeyableParts(flags, true, true)) return false;
+    if (!FilterKeyableParts(master, flags, true, true)) return false;
     std::erase_if(parts, [&flags](const PastedPart& part) { return !flags.Has(part.target); });
-    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    if (HasNoFootsteps(master)) EnterFreeForm(master);
 
     LinkTrackMasks masks;
     int links[part::StandardCount][kMaxLinks] = {};
@@ -252,7 +263,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
                 SetLinkTrackBit(masks.Of(part.target), GetLinkTrackIndex(record, part.target, link, false));
         }
     }
-    master.BuildLinkSelectionMasks(links, masks.parts);
+    BuildLinkSelectionMasks(master, links, masks.parts);
     const LinkTrackMasks existing = RecordExistingKeys(record, parts, now);
 
     if (copy && options.pasteMode == CopiedKeys && !record.layerBelow)
@@ -261,7 +272,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
         HoldFeetHere();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
-    master.SetKeysOnParts(now, SetKeyAndUpdate, flags, masks);
+    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks);
     modeSwitches.chainLinkMode = linkMode;
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
@@ -272,9 +283,9 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
 // They come on top of the posture.
 void Paste::AddExtraTracks() {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    master.EvaluateSubAnims(now);
+    EvaluateSubAnims(master, now);
     RunForwardKinematics(record, true);
-    master.ApplySubAnimsToPosture(now, nullptr);
+    ApplySubAnimsToPosture(master, now, nullptr);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 
@@ -283,21 +294,21 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
         RefreshWorkbenchCurves(master);
-        master.UpdateTrajectoriesAroundTime(now);
-        master.UpdateDependentIKObjectKeys(0, true);
+        UpdateTrajectoriesAroundTime(master, now);
+        UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
     if ((record.figureMode || record.talentFigMode) && !record.scaledDisplay)
-        master.UpdateAllNodeObjectScales(true);
+        UpdateAllNodeObjectScales(master, true);
     if (!isKeyed && !record.figureMode) AddExtraTracks();
     {
         const EditScope edit;
-        master.NotifyAllControllersChanged();
+        NotifyAllControllersChanged(master);
     }
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -346,7 +357,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
-    master.InvalidatePartCurves(part.target, isOtherMode);
+    InvalidatePartCurves(master, part.target, isOtherMode);
 }
 
 bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
@@ -358,7 +369,7 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!HasPartsToPaste()) return false;
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
-    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    if (HasNoFootsteps(master)) EnterFreeForm(master);
     for (const PastedPart& part : parts)
         if (options.Includes(part.source)) TakeTrack(motion, part);
     SyncLinkTrackCounts(record);
@@ -369,8 +380,8 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
         if (options.Includes(part.source)) changed.push_back(part.target);
     UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.RefreshKeyInfoUI();
+    UpdateDependentIKObjectKeys(master, 0, true);
+    RefreshKeyInfoUI(master);
     UpdateEulerRollout();
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
@@ -399,7 +410,7 @@ std::vector<PastedPart> FindTargetXtras(KavMaster& master, const CopyInfo& copy,
 std::vector<PastedPart> FindSelectedParts(KavMaster& master) {
     PartFlags flags;
     std::vector<PastedPart> parts;
-    if (!master.CollectSelectedParts(flags)) return parts;
+    if (!CollectSelectedParts(master, flags)) return parts;
     for (int part = 0; part < part::StandardCount; ++part) {
         LinkSet links = LinkSet::First(IsBodyTrackPartId(part) ? 1 : 0);
         for (int link = 0; link < kMaxLinks; ++link) {
@@ -420,18 +431,18 @@ CopyInfo* FindCopy(IKavelCopy* copy, int type) {
 
 }  // namespace
 
-bool KavMaster::PasteCopy(CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
-                          bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
-    if (!records.record || !copy || !copy->rigRecord || IsBaseWithLayersAndSwitches()) return false;
-    const SkeletonRecord& record = *records.record;
+bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
+               bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
+    if (!rig.records.record || !copy || !copy->rigRecord || rig.IsBaseWithLayersAndSwitches()) return false;
+    const SkeletonRecord& record = *rig.records.record;
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
-    PoseRigAt(*this, GetCOREInterface()->GetTime());
-    const std::vector<PastedPart> parts =
-        oppositeMode != OntoXtras ? FindPastedParts(*copy, record, options.Mirrors())
-                                  : FindTargetXtras(*this, *copy, targets ? *targets : INodeTab());
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    const std::vector<PastedPart> parts = oppositeMode != OntoXtras
+                                              ? FindPastedParts(*copy, record, options.Mirrors())
+                                              : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
     PasteStep step(beginHold);
-    SaveUndo(0);
-    Paste paste(*this, options);
+    SaveUndo(rig, 0);
+    Paste paste(rig, options);
     if (copy->copyType == TrackCopy) {
         if (!paste.Track(*FitMotion(*copy, record), parts, *copy)) return false;
         step.Accept(TRACK_UNDO);
@@ -442,42 +453,42 @@ bool KavMaster::PasteCopy(CopyInfo* copy, int oppositeMode, int pasteMode, const
     return true;
 }
 
-bool KavMaster::PasteCaptureBuffer(bool beginHold) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return false;
+bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
     SkeletonRecord& capture = GetWorkRecord(WorkRecord::MotionCapture);
     const int now = GetCOREInterface()->GetTime();
-    PoseRigAt(*this, now);
+    PoseRigAt(rig, now);
     EvaluatePosture(capture, now, 1);
     PasteStep step(beginHold);
-    SaveUndo(0);
+    SaveUndo(rig, 0);
     const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
-    if (!Paste(*this, all).Posture(capture, FindSelectedParts(*this), nullptr)) return false;
+    if (!Paste(rig, all).Posture(capture, FindSelectedParts(rig), nullptr)) return false;
     step.Accept(CAPTURE_UNDO);
     return true;
 }
 
-bool KavMaster::PasteCurrentCopy(bool opposite) {
+bool PasteCurrentCopy(KavMaster& rig, bool opposite) {
     const CopyPasteOptions& options = copyPasteOptions;
-    if (!PasteCopy(GetCurrentCopy(), opposite, options.pasteMode, nullptr, options.pasteHorizontal,
+    if (!PasteCopy(rig, GetCurrentCopy(), opposite, options.pasteMode, nullptr, options.pasteHorizontal,
                    options.pasteVertical, options.pasteTurn, options.comPasteOption, true))
         return false;
-    UpdateCopyPasteRollout(true);
-    UpdateKeyInfoRollout();
+    UpdateCopyPasteRollout(rig, true);
+    UpdateKeyInfoRollout(rig);
     return true;
 }
 
-bool KavMaster::PasteCurrentCopyToSelectedXtras() {
+bool PasteCurrentCopyToSelectedXtras(KavMaster& rig) {
     INodeTab nodes;
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         INode* node = host->SelectedNode(i);
         nodes.Append(1, &node);
     }
-    if (!PasteCopy(GetCurrentCopy(), OntoXtras, copyPasteOptions.pasteMode, &nodes, false, false, false,
+    if (!PasteCopy(rig, GetCurrentCopy(), OntoXtras, copyPasteOptions.pasteMode, &nodes, false, false, false,
                    false, true))
         return false;
-    UpdateCopyPasteRollout(true);
-    UpdateKeyInfoRollout();
+    UpdateCopyPasteRollout(rig, true);
+    UpdateKeyInfoRollout(rig);
     return true;
 }
 
@@ -486,38 +497,38 @@ int KavMaster::PastePosture(int kind, bool opposite, const char* copyName) {
     int index = 0;
     if (!active || !active->FindCopy(kind, copyName, index)) return 0;
     const CopyPasteOptions& options = copyPasteOptions;
-    return PasteCopy(active->GetCopy(kind, index), opposite, options.pasteMode, nullptr,
+    return PasteCopy(*this, active->GetCopy(kind, index), opposite, options.pasteMode, nullptr,
                      options.pasteHorizontal, options.pasteVertical, options.pasteTurn,
                      options.comPasteOption, false);
 }
 
 bool KavMaster::PasteKavPosture(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal,
                                 bool vertical, bool turn, bool byVelocity) {
-    return PasteCopy(FindCopy(copy, PostureCopy), opposite, pasteMode, nullptr, horizontal, vertical, turn,
-                     byVelocity, false);
+    return PasteCopy(*this, FindCopy(copy, PostureCopy), opposite, pasteMode, nullptr, horizontal, vertical,
+                     turn, byVelocity, false);
 }
 
 bool KavMaster::PasteKavPose(IKavelCopy* copy, bool opposite, int pasteMode, bool horizontal, bool vertical,
                              bool turn, bool byVelocity) {
-    return PasteCopy(FindCopy(copy, PoseCopy), opposite, pasteMode, nullptr, horizontal, vertical, turn,
-                     byVelocity, false);
+    return PasteCopy(*this, FindCopy(copy, PoseCopy), opposite, pasteMode, nullptr, horizontal, vertical,
+                     turn, byVelocity, false);
 }
 
 bool KavMaster::PasteKavTrack(IKavelCopy* copy, bool opposite, bool horizontal, bool vertical, bool turn) {
-    return PasteCopy(FindCopy(copy, TrackCopy), opposite, DefaultKeys, nullptr, horizontal, vertical, turn,
-                     false, false);
+    return PasteCopy(*this, FindCopy(copy, TrackCopy), opposite, DefaultKeys, nullptr, horizontal, vertical,
+                     turn, false, false);
 }
 
 bool KavMaster::PastePostureToXtras(IKavelCopy* copy, const INodeTab* nodes, int pasteMode) {
     CopyInfo* posture = FindCopy(copy, PostureCopy);
     return posture && posture->HoldsSingleXtraOnly() &&
-           PasteCopy(posture, OntoXtras, pasteMode, nodes, false, false, false, false, false);
+           PasteCopy(*this, posture, OntoXtras, pasteMode, nodes, false, false, false, false, false);
 }
 
 bool KavMaster::PasteTrackToXtras(IKavelCopy* copy, const INodeTab* nodes) {
     CopyInfo* track = FindCopy(copy, TrackCopy);
     return track && track->HoldsSingleXtraOnly() &&
-           PasteCopy(track, OntoXtras, DefaultKeys, nodes, false, false, false, false, false);
+           PasteCopy(*this, track, OntoXtras, DefaultKeys, nodes, false, false, false, false, false);
 }
 
 }  // namespace kavel

@@ -3,6 +3,7 @@
 
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
@@ -18,6 +19,8 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -25,6 +28,8 @@
 
 namespace kavel {
 namespace {
+
+bool IsValidRetargetReference(KavMaster& rig, INode* node);
 
 class RefKavCMode : public PickModeCallback, public PickNodeCallback {
   public:
@@ -38,7 +43,7 @@ class RefKavCMode : public PickModeCallback, public PickNodeCallback {
         INode* node = view ? view->ClosestHit() : nullptr;
         if (!Rig() || (node && !Filter(node))) return false;
         theHold.Begin();
-        Rig()->SetRetargetReference(node);
+        SetRetargetReference(*Rig(), node);
         AcceptUndo(UNDO);
         ShowReferencePick(false);
         GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
@@ -54,13 +59,18 @@ class RefKavCMode : public PickModeCallback, public PickNodeCallback {
         GetCOREInterface()->PopPrompt();
     }
     PickNodeCallback* Filter() override { return this; }
-    bool Filter(INode* node) override { return node && Rig() && Rig()->IsValidRetargetReference(node); }
+    bool Filter(INode* node) override { return node && Rig() && IsValidRetargetReference(*Rig(), node); }
 
   private:
     KavMaster* Rig() const { return static_cast<KavMaster*>(master.Get()); }
 
     WeakReference master;
 };
+
+bool IsValidRetargetReference(KavMaster& rig, INode* node) {
+    const KavMaster* reference = GetNodeMaster(node);
+    return !node || (reference && reference != &rig);
+}
 
 }  // namespace
 
@@ -71,44 +81,40 @@ void StartReferencePick(KavMaster& master) {
     mode = std::move(next);
 }
 
-bool KavMaster::IsValidRetargetReference(INode* node) {
-    const KavMaster* reference = GetNodeMaster(node);
-    return !node || (reference && reference != this);
-}
-
-int KavMaster::SetRetargetReference(INode* node) {
-    if (!records.record || !IsValidRetargetReference(node)) return 0;
-    SaveUndo(0);
-    if (ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
+int SetRetargetReference(KavMaster& rig, INode* node) {
+    if (!rig.records.record || !IsValidRetargetReference(rig, node)) return 0;
+    SaveUndo(rig, 0);
+    if (rig.ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
         constexpr int REFUSED = 187;
         ShowResourceMessage(REFUSED, AS_INFORMATION);
         return 0;
     }
-    SkeletonRecord* reference = retarget.retargetMaster ? retarget.retargetMaster->records.record : nullptr;
-    retarget.retargetMode = reference ? RetargetToReference : RetargetToLayerBelow;
+    SkeletonRecord* reference =
+        rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record : nullptr;
+    rig.retarget.retargetMode = reference ? RetargetToReference : RetargetToLayerBelow;
     if (reference) {
-        retarget.retargetOption = 0;
-        AdoptReferenceAnimation(*reference);
+        rig.retarget.retargetOption = 0;
+        AdoptReferenceAnimation(rig, *reference);
         for (int limb : kLimbs) {
             const bool isArm = IsArmGroupPartId(limb);
             if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
-                SetLimbRetargetFlag(*GetLimbRecordOfPart(*records.record, limb), true);
+                SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(*rig.records.record, limb), true);
         }
-        RetargetLimbs(*reference);
+        RetargetLimbs(rig, *reference);
     }
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    evaluation.evalValid = 0;
-    InvalidatePart(part::Horizontal, 0);
-    UpdateSelectedTrajectories();
+    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+    rig.evaluation.evalValid = 0;
+    InvalidatePart(rig, part::Horizontal, 0);
+    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    UpdateLayersRollout();
+    UpdateLayersRollout(rig);
     return 1;
 }
 
 // The hips come to the height that the own legs carry; the path stays, so that the feet find what they stood
 // on.
-void KavMaster::AdoptReferenceAnimation(SkeletonRecord& reference) {
-    SkeletonRecord& record = *records.record;
+void AdoptReferenceAnimation(KavMaster& rig, SkeletonRecord& reference) {
+    SkeletonRecord& record = *rig.records.record;
     CopySkeletonRecord(record, reference);
     record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -18,6 +19,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -82,7 +84,7 @@ class LimbRetargeting {
     }
 
     void Rekey(int time) {
-        master.UpdateIKObjectMatrices(time);
+        UpdateIKObjectMatrices(master, time);
         EvaluatePosture(record, time, 1);
         EvaluatePosture(source, time, 1);
         if (addsToLayers) {
@@ -178,76 +180,76 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb) {
 
 // ---- Marked limbs.
 
-void KavMaster::SetLimbRetargetFlag(LimbRecord& limb, bool on) {
+void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on) {
     limb.retargetState = on;
     for (int part : kLimbs) {
-        if (!records.record || GetLimbRecordOfPart(*records.record, part) != &limb) continue;
-        StateOf(*this, part) = on;
+        if (!rig.records.record || GetLimbRecordOfPart(*rig.records.record, part) != &limb) continue;
+        StateOf(rig, part) = on;
         ShowLimbRetargeted(part, on);
     }
 }
 
-void KavMaster::ChangeLimbRetargetState(int limb, bool on) {
-    if (!records.record || !IsLimbPartId(limb)) return;
-    SkeletonRecord& record = *records.record;
-    SaveUndo(0);
+void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on) {
+    if (!rig.records.record || !IsLimbPartId(limb)) return;
+    SkeletonRecord& record = *rig.records.record;
+    SaveUndo(rig, 0);
     LimbRecord& marked = *GetLimbRecordOfPart(record, limb);
-    if (!on) KeepWhatLayerAdds(*this, limb);
-    SetLimbRetargetFlag(marked, on);
-    evaluation.evalValid = 0;
+    if (!on) KeepWhatLayerAdds(rig, limb);
+    SetLimbRetargetFlag(rig, marked, on);
+    rig.evaluation.evalValid = 0;
     if (on) {
         if (record.layerBelow) marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
         marked.retargetState = 0;
-        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+        TellChanged(GetNodeControl(rig, part::Horizontal, 0));
     }
-    UpdateLayersRollout();
-    UpdateKeyInfoRollout();
+    UpdateLayersRollout(rig);
+    UpdateKeyInfoRollout(rig);
 }
 
-void KavMaster::ToggleLimbRetarget(int limb) {
+void ToggleLimbRetarget(KavMaster& rig, int limb) {
     constexpr int UNDO = 665;
     if (!IsLimbPartId(limb)) return;
     theHold.Begin();
-    ChangeLimbRetargetState(limb, !StateOf(*this, limb));
+    ChangeLimbRetargetState(rig, limb, !StateOf(rig, limb));
     AcceptUndo(UNDO);
 }
 
-void KavMaster::MarkIKObjectLimbsRetargeted() {
-    if (!records.record || !HasOtherLayers(*records.record)) return;
+void MarkIKObjectLimbsRetargeted(KavMaster& rig) {
+    if (!rig.records.record || !HasOtherLayers(*rig.records.record)) return;
     for (int limb : kLimbs) {
-        if (!GetIKObject(*this, limb)) continue;
-        LimbRecord& follower = *GetLimbRecordOfPart(*records.record, limb);
+        if (!GetIKObject(rig, limb)) continue;
+        LimbRecord& follower = *GetLimbRecordOfPart(*rig.records.record, limb);
         if (follower.keys.records.empty()) follower.retargetState = 1;
-        StateOf(*this, limb) = 1;
+        StateOf(rig, limb) = 1;
     }
 }
 
 // All layers between the base and the top, and the current one.
-void KavMaster::ApplyRetargetFlagsToLayers(bool on) {
-    if (!records.record) return;
-    SkeletonRecord* layer = records.record;
-    SetFlags(*this, *layer, on);
-    for (; layer->layerBelow; layer = layer->layerBelow) SetFlags(*this, *layer, on);
-    for (; layer->layerAbove; layer = layer->layerAbove) SetFlags(*this, *layer, on);
+void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on) {
+    if (!rig.records.record) return;
+    SkeletonRecord* layer = rig.records.record;
+    SetFlags(rig, *layer, on);
+    for (; layer->layerBelow; layer = layer->layerBelow) SetFlags(rig, *layer, on);
+    for (; layer->layerAbove; layer = layer->layerAbove) SetFlags(rig, *layer, on);
 }
 
 // ---- Retargeting.
 
-void KavMaster::Retarget() {
-    if (!records.record) return;
-    const bool followsRig = retarget.retargetMode == RetargetToReference;
-    SkeletonRecord* source = !followsRig               ? records.record->layerBelow
-                             : retarget.retargetMaster ? retarget.retargetMaster->records.record
-                                                       : nullptr;
-    if (!source || (!followsRig && retarget.retargetMode != RetargetToLayerBelow)) return;
-    SaveUndo(0);
-    if (followsRig && !records.record->layerBelow) AdoptReferenceAnimation(*source);
-    ApplyRetargetFlagsToLayers(true);
-    RetargetLimbs(*source);
+void Retarget(KavMaster& rig) {
+    if (!rig.records.record) return;
+    const bool followsRig = rig.retarget.retargetMode == RetargetToReference;
+    SkeletonRecord* source = !followsRig                   ? rig.records.record->layerBelow
+                             : rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record
+                                                           : nullptr;
+    if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return;
+    SaveUndo(rig, 0);
+    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *source);
+    ApplyRetargetFlagsToLayers(rig, true);
+    RetargetLimbs(rig, *source);
 }
 
-void KavMaster::RetargetLimbs(SkeletonRecord& source) {
-    SkeletonRecord& record = *records.record;
+void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
+    SkeletonRecord& record = *rig.records.record;
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
@@ -257,10 +259,11 @@ void KavMaster::RetargetLimbs(SkeletonRecord& source) {
     int keys = 0;
     forEachMarked([&](int part) { keys += int(GetLimbRecordOfPart(source, part)->keys.records.size()); });
     RetargetProgress progress(keys);
-    forEachMarked([&](int part) { LimbRetargeting(*this, source, part).Run(progress); });
-    forEachMarked([&](int part) { ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, part), false); });
-    evaluation.evalValid = 0;
-    if (retarget.retargetMaster) retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
+    forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
+    forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
+    rig.evaluation.evalValid = 0;
+    if (rig.retarget.retargetMaster)
+        rig.retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
 }
 
 }  // namespace kavel

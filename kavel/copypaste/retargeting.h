@@ -5,6 +5,8 @@
 // layers; they are set when the rig is retargeted.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -18,5 +20,14 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
 
 // The user clicks the rig that is to be the reference. A click on nothing drops it.
 void StartReferencePick(KavMaster& master);
+
+// Retargeting: marked limbs keep their place over other motion.
+void Retarget(KavMaster& rig);
+void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
+void ToggleLimbRetarget(KavMaster& rig, int limb);
+void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);
+void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on);
+void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on);
+void MarkIKObjectLimbsRetargeted(KavMaster& rig);
 
 }  // namespace kavel

@@ -2,10 +2,14 @@
 
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "platform/host/controllers/part_transform_record.h"
@@ -15,8 +19,8 @@ namespace kavel {
 namespace {
 
 bool MayKey(KavSlaveControl& track, int t) {
-    return track.master && track.master->MayKeyAtTimeWithFootsteps(t, false) &&
-           track.master->MayKeyLimbOnLayer(track.part, false);
+    return track.master && MayKeyAtTimeWithFootsteps(*track.master, t, false) &&
+           MayKeyLimbOnLayer(*track.master, track.part, false);
 }
 
 }  // namespace
@@ -38,7 +42,7 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
-    track.master->SetLinkValue(request, t, track.part, track.link, true, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link, true, true, true);
 }
 
 void MarkCurveTrackChanged(KavSlaveControl& track) {
@@ -47,8 +51,8 @@ void MarkCurveTrackChanged(KavSlaveControl& track) {
     master.evaluation.evalValid = 0;
     TellChanged(&track);
     if (track.keyInfoDialog) track.keyInfoDialog->UpdateDialog();
-    master.RefreshKeyInfoUI();
-    master.UpdateIKKeyRollout();
+    RefreshKeyInfoUI(master);
+    UpdateIKKeyRollout(master);
 }
 
 }  // namespace kavel

@@ -13,6 +13,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -108,7 +109,7 @@ std::vector<TVCurveHandler*> TVCurveHandler::CollectDependents() const {
     const auto isMeasuredFromMoved = [&](const KavSlaveControl& track) {
         int part = -1, link = -1;
         return curveDisplay.positionSpace == SPACE_NODE &&
-               master->GetNodePartLink(track.curveHandler->GetReferenceNode(), part, link) && isMoved(part);
+               GetNodePartLink(*master, track.curveHandler->GetReferenceNode(), part, link) && isMoved(part);
     };
     ForEachLink(*master, [&](int part, int link) {
         KavSlaveControl* track = GetTrackControl(*master, part, link);

@@ -18,6 +18,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/window_helpers.h"
@@ -213,7 +214,7 @@ Interval GetCurveTimeRange(KavSlaveControl& track) {
     if (!track.master || !node) return {};
     for (INode* above = node->Parent(); above; above = above->Parent()) {
         int part = -1, link = -1;
-        if (!track.master->GetNodePartLink(above, part, link)) break;
+        if (!GetNodePartLink(*track.master, above, part, link)) break;
         for (KavSlaveControl* ancestor : CollectNodeTracks(above)) range += GetKeySpan(*ancestor) & animation;
     }
     if (INode* target = GetTarget(*track.master, track.part))

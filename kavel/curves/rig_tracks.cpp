@@ -1,11 +1,14 @@
 #include "kavel/curves/rig_tracks.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/track_view/track_sets.h"
@@ -15,7 +18,7 @@ namespace {
 
 void CollectRigNodesUnder(KavMaster& master, INode* node, int depth, std::vector<RigTreeNode>& found) {
     int part = 0, link = 0;
-    if (!node || !master.GetNodePartLink(node, part, link)) return;
+    if (!node || !GetNodePartLink(master, node, part, link)) return;
     const bool isLink = IsStandardPartId(part) ? part != part::Footprints : IsTwistLinkId(part) || IsXtraId(part);
     if (!isLink) return;
     found.push_back({node, depth});
@@ -30,12 +33,12 @@ std::vector<KavSlaveControl*> CollectRigPartControllers(KavMaster& master, bool 
         for (int link = 0, links = CountAllLinks(master, id); link < links; ++link) {
             INode* node = master.GetNode(id, link);
             if (!node || (selectedOnly && !node->Selected())) continue;
-            if (Control* control = master.GetPartController(id, link))
+            if (Control* control = GetPartController(master, id, link))
                 controllers.push_back(static_cast<KavSlaveControl*>(control));
         }
     };
     for (int id : RIG_TRACK_ORDER) collect(id);
-    for (int i = 0; i < master.GetXtraNodeCount(); ++i) collect(XtraIndexToId(i));
+    for (int i = 0; i < GetXtraNodeCount(master); ++i) collect(XtraIndexToId(i));
     return controllers;
 }
 
@@ -115,7 +118,7 @@ std::vector<INode*> CollectNonRigChildren(KavMaster& master, const std::vector<I
     for (const INode* node : nodes) {
         for (int i = 0; node && i < node->ChildCount(); ++i) {
             INode* child = node->Child(i);
-            if (master.GetNodePartLink(child, part, link)) continue;
+            if (GetNodePartLink(master, child, part, link)) continue;
             for (INode* below : child->Subtree()) found.push_back(below);
         }
     }
@@ -129,11 +132,11 @@ std::vector<INode*> CollectAttachedNodes(KavSlaveControl& control) {
     if (!master || !node) return attached;
     int part = 0, link = 0;
     for (int i = 0; i < node->ChildCount(); ++i) {
-        if (!master->GetNodePartLink(node->Child(i), part, link)) attached.push_back(node->Child(i));
+        if (!GetNodePartLink(*master, node->Child(i), part, link)) attached.push_back(node->Child(i));
     }
     INode* target = nullptr;
     if (const int limb = GetIKObjectIndex(control.part); limb >= 0) {
-        if (control.link == master->GetPartLinkCount(control.part) - 1) target = master->ik.ikObjects[limb];
+        if (control.link == GetPartLinkCount(*master, control.part) - 1) target = master->ik.ikObjects[limb];
     } else if (control.part == part::Head && control.link == 0) {
         target = master->ik.headTarget;
     }

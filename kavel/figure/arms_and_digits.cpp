@@ -12,11 +12,19 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/display_buttons.h"
+#include "kavel/figure/display_settings.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/rig_nodes.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -64,14 +72,14 @@ void ReshapeDigits(SkeletonRecord& record, const DigitPart& part, int digits, in
 void RefreshStructurePages(KavMaster& master) {
     MotionPanel& panel = GetMotionPanel();
     const auto& creation = panel.pages[PageCreationStructure].window;
-    if (creation) master.RefreshStructureRollout();
-    if (creation) master.ApplyStructureEnableStates(creation);  // the refresh may have closed it
+    if (creation) RefreshStructureRollout(master);
+    if (creation) ApplyStructureEnableStates(master, creation);  // the refresh may have closed it
     const auto& structure = panel.pages[PageFigureStructure].window;
     if (structure && master.life.panelOpen) {
-        master.LoadStructureParamsFromRig();
-        master.SetStructureControlsFromParams(structure);
+        LoadStructureParamsFromRig(master);
+        SetStructureControlsFromParams(master, structure);
     }
-    if (structure && master.life.panelOpen) master.ApplyStructureEnableStates(structure);
+    if (structure && master.life.panelOpen) ApplyStructureEnableStates(master, structure);
     NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
 }
 
@@ -105,17 +113,17 @@ void BuildArms(KavMaster& master, bool changeRecord) {
     }
     for (int arm : {part::LeftArm, part::RightArm}) {
         if (!master.GetNode(arm, 0))
-            master.CreatePartNodes(arm, master.GetPartLinkCount(arm), GetCOREInterface());
+            CreatePartNodes(master, arm, GetPartLinkCount(master, arm), GetCOREInterface());
     }
-    master.ReparentClavicles(record.triangleNeck);
+    ReparentClavicles(master, record.triangleNeck);
     // New arms have the fingers and twists that the rig is to have; a record that has arms already knows.
     for (const DigitPart& fingers : DIGIT_PARTS) {
         if (!IsFingersPartId(fingers.part)) continue;
         const int digits =
             changeRecord ? record.creationDigits[fingers.limbIndex] : GetDigitCount(record, fingers.part);
         const int links = changeRecord ? record.creationDigits[2] : GetLinkCount(record, fingers.part);
-        master.SetDigitStructure(fingers.part, digits, std::max(links, 1), changeRecord, record.shortThumb,
-                                 true);
+        SetDigitStructure(master, fingers.part, digits, std::max(links, 1), changeRecord, record.shortThumb,
+                          true);
     }
     SyncLinkTrackCounts(record);
     for (int part : {part::LeftArm, part::LeftFingers})
@@ -123,10 +131,10 @@ void BuildArms(KavMaster& master, bool changeRecord) {
     for (int part : ARM_TWISTS) {
         const int pair = (part - part::FirstTwist) / 2;
         const int links = changeRecord ? record.creationTwistLinks[pair] : GetLinkCount(record, part);
-        if (record.twistsOn) master.SetPartLinkCount(part, links, changeRecord);
+        if (record.twistsOn) SetPartLinkCount(master, part, links, changeRecord);
     }
     if (record.knuckles && changeRecord) master.SetKnuckles(1);
-    if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+    if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
     RunForwardKinematics(record, true);
 }
 
@@ -136,54 +144,56 @@ void RemoveArms(KavMaster& master, bool changeRecord) {
     ReleaseIKObject(master, part::RightArm);
     PassArmSelectionOn(master);
     for (int fingers : {part::RightFingers, part::LeftFingers})
-        master.SetDigitStructure(fingers, 0, 3, changeRecord, record.shortThumb, false);
-    for (int twists : ARM_TWISTS) master.SetPartLinkCount(twists, 0, true);
+        SetDigitStructure(master, fingers, 0, 3, changeRecord, record.shortThumb, false);
+    for (int twists : ARM_TWISTS) SetPartLinkCount(master, twists, 0, true);
     if (changeRecord) {
         ChangePartStructure(record, part::RightArm, 0);
         ChangePartStructure(record, part::LeftArm, 0);
     }
-    if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+    if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
     for (int arm : {part::RightArm, part::LeftArm}) {
         for (int link = kMaxLinks - 1; link >= 0; --link) {
-            master.DeleteRigNode(master.GetNode(arm, link), GetCOREInterface(), part::Horizontal);
-            master.SetNode(arm, link, nullptr);
+            DeleteRigNode(master, master.GetNode(arm, link), GetCOREInterface(), part::Horizontal);
+            SetNode(master, arm, link, nullptr);
         }
     }
 }
 
 }  // namespace
 
-void KavMaster::SetDigitStructure(int part, int newDigits, int newLinks, bool changeRecord, bool shortThumb,
-                                  bool handsNew) {
+void SetDigitStructure(KavMaster& rig, int part, int newDigits, int newLinks, bool changeRecord,
+                       bool shortThumb, bool handsNew) {
     const DigitPart* digitPart = FindDigitPart(part);
     if (!digitPart || newDigits < 0 || newDigits > kMaxDigits || newLinks < 1 || newLinks > kMaxDigitLinks)
         return;
-    MonitorsIgnored ignored(nodes);
+    MonitorsIgnored ignored(rig.nodes);
     if (changeRecord) {
-        StorePreviousDigitCount(records.record, part);
+        StorePreviousDigitCount(rig.records.record, part);
         if (handsNew) previousLinkCounts.digits[part] = 0;
     }
     const int oldDigits = previousLinkCounts.digits[part];
     const int oldLinks = previousLinkCounts.GetLinks(part);
-    if (changeRecord && records.record) ReshapeDigits(*records.record, *digitPart, newDigits, newLinks);
+    if (changeRecord && rig.records.record)
+        ReshapeDigits(*rig.records.record, *digitPart, newDigits, newLinks);
 
-    auto& row = nodes.partNodes[part];
-    auto& tips = nodes.dummyNodes[digitPart->tips - part::FirstDummy];
+    auto& row = rig.nodes.partNodes[part];
+    auto& tips = rig.nodes.dummyNodes[digitPart->tips - part::FirstDummy];
     Digit digits[kMaxDigits];
     for (int d = 0; d < std::min<int>(oldDigits, kMaxDigits); ++d) {
         for (int k = 0; k < oldLinks && d * oldLinks + k < kMaxLinks; ++k)
             digits[d].nodes[k] = row[d * oldLinks + k];
     }
 
-    INode* hand = GetLastNode(*this, digitPart->limb);
+    INode* hand = GetLastNode(rig, digitPart->limb);
     // From the last digit on: a deleted node leaves the selection to the first one.
     for (int d = kMaxDigits - 1; d >= newDigits; --d) {
-        ResizeNodeChain(digits[d].nodes, &tips[d], part, digitPart->tips, digits[d].Links(), 0, 0, d);
+        ResizeNodeChain(rig, digits[d].nodes, &tips[d], part, digitPart->tips, digits[d].Links(), 0, 0, d);
     }
     for (int d = 0; d < newDigits; ++d) {
         const int former = digits[d].Links();
         const int links = LinksOfDigit(part, d, newDigits, newLinks, shortThumb);
-        ResizeNodeChain(digits[d].nodes, &tips[d], part, digitPart->tips, former, links, d * newLinks, d);
+        ResizeNodeChain(rig, digits[d].nodes, &tips[d], part, digitPart->tips, former, links, d * newLinks,
+                        d);
         if (former == 0) Adopt(hand, digits[d].nodes[0]);
     }
 
@@ -195,42 +205,42 @@ void KavMaster::SetDigitStructure(int part, int newDigits, int newLinks, bool ch
             RenumberNode(row[link], part, link);
         }
     }
-    FollowXtraParents(*this);
+    FollowXtraParents(rig);
     previousLinkCounts.digits[part] = newDigits;
     previousLinkCounts.SetLinks(part, newLinks);
 
-    if (!records.record) return;
-    RunForwardKinematics(*records.record, true);
-    ApplyBoneObjectDisplay();
-    if (!records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
-    ResizePartTracks(*this, part);
-    evaluation.evalValid = 0;
+    if (!rig.records.record) return;
+    RunForwardKinematics(*rig.records.record, true);
+    ApplyBoneObjectDisplay(rig);
+    if (!rig.records.record->scaledDisplay) UpdateAllNodeObjectScales(rig, true);
+    ResizePartTracks(rig, part);
+    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(hand);
 }
 
-void KavMaster::SetArms(int on, bool changeRecord) {
-    if (!records.record) return;
-    on ? BuildArms(*this, changeRecord) : RemoveArms(*this, changeRecord);
-    RefreshStructurePages(*this);
+void SetArms(KavMaster& rig, int on, bool changeRecord) {
+    if (!rig.records.record) return;
+    on ? BuildArms(rig, changeRecord) : RemoveArms(rig, changeRecord);
+    RefreshStructurePages(rig);
 }
 
-void KavMaster::SetTwistLinks(bool on) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
-    const bool hasArms = GetPartLinkCount(part::LeftArm) > 0;
-    const bool hasHorseLinks = GetPartLinkCount(part::LeftLeg) == 4;
+void SetTwistLinks(KavMaster& rig, bool on) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    const bool hasArms = GetPartLinkCount(rig, part::LeftArm) > 0;
+    const bool hasHorseLinks = GetPartLinkCount(rig, part::LeftLeg) == 4;
     for (int part = part::FirstTwist; part < part::FirstTwist + kTwistParts; ++part) {
         const int pair = (part - part::FirstTwist) / 2;
         const bool hasLimb = pair < 2 ? hasArms : pair < 4 || hasHorseLinks;
-        SetPartLinkCount(part, on && hasLimb ? record.creationTwistLinks[pair] : 0, true);
+        SetPartLinkCount(rig, part, on && hasLimb ? record.creationTwistLinks[pair] : 0, true);
     }
     record.twistsOn = on;
     if (on) {
-        display.displayTwistLinks = 1;
-        ApplyTwistLinkDisplay();
-        RefreshDisplayButtons();
+        rig.display.displayTwistLinks = 1;
+        ApplyTwistLinkDisplay(rig);
+        RefreshDisplayButtons(rig);
     }
-    RefreshStructurePages(*this);
+    RefreshStructurePages(rig);
 }
 
 }  // namespace kavel

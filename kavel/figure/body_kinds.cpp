@@ -4,13 +4,16 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -119,6 +122,27 @@ std::optional<BodyShape> FindShape(const SkeletonRecord& record, int part, int l
     return std::nullopt;
 }
 
+void ApplyBodyType(KavMaster& rig, int style) {
+    if (!rig.records.record) {
+        rig.display.bodyType = style;
+        return;
+    }
+    constexpr int UNDO_NAME = 40354;
+    theHold.Begin();
+    SaveUndo(rig, 0);
+    rig.display.bodyType = style;
+    auto update = [&rig](int id) {
+        for (int link = 0, links = CountAllLinks(rig, id); link < links; ++link) {
+            if (SkelObject* object = GetSkelObject(rig.GetNode(id, link)))
+                AssignBodyKind(rig, id, link, *object);
+        }
+    };
+    for (int id = -1; NextPartId(*rig.records.record, id);) update(id);
+    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) update(id);
+    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
 }  // namespace
 
 SkelObject* GetSkelObject(INode* node) {
@@ -126,33 +150,34 @@ SkelObject* GetSkelObject(INode* node) {
     return object && object->ClassID() == SKEL_OBJECT_CLASS_ID ? static_cast<SkelObject*>(object) : nullptr;
 }
 
-void KavMaster::AssignBodyKind(int part, int link, SkelObject& object) {
-    if (!records.record) return;
-    const auto shape = FindShape(*records.record, part, link, display.bodyType);
+void AssignBodyKind(KavMaster& rig, int part, int link, SkelObject& object) {
+    if (!rig.records.record) return;
+    const auto shape = FindShape(*rig.records.record, part, link, rig.display.bodyType);
     if (!shape) return;
-    if (part == part::Spine) object.SetLinkInfo(link, GetPartLinkCount(part));
-    object.SetStyleAndKind(display.bodyType, shape->kind);
+    if (part == part::Spine) object.SetLinkInfo(link, GetPartLinkCount(rig, part));
+    object.SetStyleAndKind(rig.display.bodyType, shape->kind);
     if (shape->dimensions) object.SetDimensions(shape->dimensions->first, shape->dimensions->second);
 }
 
-void KavMaster::UpdateHandObjects(bool hands, bool fingers) {
-    auto update = [this](int part, int link) {
-        if (SkelObject* object = GetSkelObject(GetNode(part, link))) AssignBodyKind(part, link, *object);
+void UpdateHandObjects(KavMaster& rig, bool hands, bool fingers) {
+    auto update = [&rig](int part, int link) {
+        if (SkelObject* object = GetSkelObject(rig.GetNode(part, link)))
+            AssignBodyKind(rig, part, link, *object);
     };
     for (int arm : {part::RightArm, part::LeftArm}) {
         if (hands) update(arm, kHandLink);
         const int digits = arm | 2;
-        for (int link = 0, links = CountAllLinks(*this, digits); fingers && link < links; ++link)
+        for (int link = 0, links = CountAllLinks(rig, digits); fingers && link < links; ++link)
             update(digits, link);
     }
 }
 
-void KavMaster::UpdateHandObjectsForeFeet() {
-    UpdateHandObjects(false, true);
+void UpdateHandObjectsForeFeet(KavMaster& rig) {
+    UpdateHandObjects(rig, false, true);
 }
 
-void KavMaster::UpdateHandObjectsKnuckles() {
-    UpdateHandObjects(true, true);
+void UpdateHandObjectsKnuckles(KavMaster& rig) {
+    UpdateHandObjects(rig, true, true);
 }
 
 int KavMaster::GetBodyType() {
@@ -167,27 +192,7 @@ void KavMaster::SetBodyType(int style) {
         if (HWND window = GetMotionPanel().pages[page].window)
             SendMessage(GetDlgItem(window, BODY_TYPES), CB_SETCURSEL, style, 0);
     }
-    ApplyBodyType(style);
-}
-
-void KavMaster::ApplyBodyType(int style) {
-    if (!records.record) {
-        display.bodyType = style;
-        return;
-    }
-    constexpr int UNDO_NAME = 40354;
-    theHold.Begin();
-    SaveUndo(0);
-    display.bodyType = style;
-    auto update = [this](int id) {
-        for (int link = 0, links = CountAllLinks(*this, id); link < links; ++link) {
-            if (SkelObject* object = GetSkelObject(GetNode(id, link))) AssignBodyKind(id, link, *object);
-        }
-    };
-    for (int id = -1; NextPartId(*records.record, id);) update(id);
-    for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) update(id);
-    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    ApplyBodyType(*this, style);
 }
 
 }  // namespace kavel

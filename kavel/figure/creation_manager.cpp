@@ -18,16 +18,27 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "kavel/figure/foot_shape.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/soles.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
+#include "kavel/files/figure_dialogs.h"
+#include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/keytools/twist_pose_defaults.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_descriptor.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/euler_settings.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -65,9 +76,9 @@ void AttachXtras(KavMaster& master) {
             entry.parentLink = 0;
             parent = master.GetNode(part::Horizontal, 0);
         }
-        master.AttachXtraToNode(i, parent, true, false);
+        AttachXtraToNode(master, i, parent, true, false);
     }
-    master.SortXtras();
+    SortXtras(master);
 }
 
 void TakeSettings(SkeletonRecord& record) {
@@ -114,6 +125,16 @@ void TellFigureNotLoaded(const std::string& path) {
 KavMasterCreateMode& CreateMode() {
     static KavMasterCreateMode mode;
     return mode;
+}
+
+void BuildRecordFromStructureParams(KavMaster& rig, const Point3& position, float height, float angle) {
+    StructureParams structure = structureParams;
+    structure.height = height;
+    if (!structure.arms) structure.fingers = structure.fingerLinks = 0;
+    InitFootstepTimingDefaults();
+    const float place[3] = {position.x, position.y, position.z};
+    rig.records.record = new SkeletonRecord(place, angle, structure, true, false);
+    AddXtras(*rig.records.record);
 }
 
 }  // namespace
@@ -308,11 +329,11 @@ void KavMasterCreationManager::GiveUp() {
 }
 
 void KavMasterCreationManager::BuildInitialRig() {
-    master->BuildRecordFromStructureParams(position_, height_, HEADING);
+    BuildRecordFromStructureParams(*master, position_, height_, HEADING);
     SkeletonRecord& record = *master->records.record;
     TakeSettings(record);
-    for (int leg = 0; leg < 2; ++leg) master->SetLegAnkleAttach(structureParams.ankleAttach, leg);
-    master->BuildRigNodes(host_);
+    for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(*master, structureParams.ankleAttach, leg);
+    BuildRigNodes(*master, host_);
     attached = 1;
     INode* centre = master->GetNode(part::Horizontal, 0);
     ShowRootName(centre);
@@ -322,29 +343,19 @@ void KavMasterCreationManager::BuildInitialRig() {
     for (LimbRecord* limb : {&record.legs[1], &record.legs[0], &record.arms[1], &record.arms[0]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
     RunForwardKinematics(record, true);
-    if (!record.scaledDisplay) master->UpdateAllNodeObjectScales(true);
-    master->SyncLinkTrackCounts();
-    if (master->GetPartLinkCount(part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
+    if (!record.scaledDisplay) UpdateAllNodeObjectScales(*master, true);
+    SyncLinkTrackCounts(*master);
+    if (GetPartLinkCount(*master, part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
     InitPropRecords(record);
     ApplyStoredEulerSettings(*master);
     AttachXtras(*master);
     master->SetHeight(height_, 1);
 }
 
-void KavMaster::BuildRecordFromStructureParams(const Point3& position, float height, float angle) {
-    StructureParams structure = structureParams;
-    structure.height = height;
-    if (!structure.arms) structure.fingers = structure.fingerLinks = 0;
-    InitFootstepTimingDefaults();
-    const float place[3] = {position.x, position.y, position.z};
-    records.record = new SkeletonRecord(place, angle, structure, true, false);
-    AddXtras(*records.record);
-}
-
 void KavMasterCreationManager::LoadFigure() {
     SkeletonRecord& record = *master->records.record;
     record.figureMode = 1;
-    const bool isLoaded = master->LoadFigureFile(FigureFilePath.c_str(), false, 1, false, true, false);
+    const bool isLoaded = LoadFigureFile(*master, FigureFilePath.c_str(), false, 1, false, true, false);
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
     if (structureParams.creationDragHeight) {
@@ -364,9 +375,9 @@ void KavMasterCreationManager::LoadFigureFromDialog() {
     const Point3 place = node_->WorldMatrix(host_->GetTime()).Translation();
     position_ = Point3(place.x, place.y, position_.z);
     theHold.Begin();
-    master->SaveUndo(0);
+    SaveUndo(*master, 0);
     record.figureMode = 1;
-    const bool isLoaded = master->LoadFigureDialog(true, 0);
+    const bool isLoaded = LoadFigureDialog(*master, true, 0);
     master->records.record->figureMode = 0;
     if (!isLoaded) return theHold.Cancel();
     ResizeAllTracksToStructure(record);
@@ -402,14 +413,14 @@ void KavMasterCreationManager::StandOnPlace() {
 void KavMasterCreationManager::ShowRig() {
     master->evaluation.evalValid = 0;
     master->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    master->NotifyAllControllersChanged();
+    NotifyAllControllersChanged(*master);
     host_->Redraw(host_->GetTime());
 }
 
 void KavMasterCreationManager::SetPartLinkCount(int part, int count) {
     if (!master || !attached || !master->records.record) return;
     SkeletonRecord& record = *master->records.record;
-    master->SetPartLinkCount(part, count, true);
+    kavel::SetPartLinkCount(*master, part, count, true);
     if (IsPropPartId(part)) {
         PropRecord& prop = record.props[part - part::Prop1];
         prop.second = prop.current;

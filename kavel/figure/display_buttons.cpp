@@ -1,11 +1,17 @@
 // The buttons on the main page that show what is shown of the rig.
+#include "kavel/figure/display_buttons.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_images.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/display_preferences.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
@@ -67,48 +73,48 @@ class DisplayButton {
 int FindTwistLinkDisplay(KavMaster& master) {
     bool anyShown = false, anyHidden = false;
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
-        for (int link = 0; link < master.GetPartLinkCount(id); ++link) {
+        for (int link = 0; link < GetPartLinkCount(master, id); ++link) {
             if (INode* node = master.GetNode(id, link)) (node->Hidden() ? anyHidden : anyShown) = true;
         }
     }
     return anyShown && anyHidden ? master.display.displayTwistLinks : !anyHidden;
 }
 
-}  // namespace
-
-void KavMaster::RefreshDisplayButtons() {
-    const DisplayButton trajectories(TrajectoriesButton);
-    if (!life.panelOpen || !trajectories) return;
-    trajectories.Check(displayOptions.trajectoriesShown);
-    DisplayButton(LegStatesButton).Check(display.displayLegStates);
-    display.displayTwistLinks = FindTwistLinkDisplay(*this);
-    DisplayButton(TwistLinksButton).Check(display.displayTwistLinks);
-
-    const SkeletonRecord* record = records.record;
-    const bool hasNoFootsteps = record && record->freeForm && !record->layerBelow &&
-                                !record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
-    if (hasNoFootsteps) display.showFootsteps = display.showFootstepNumbers = 0;
-    if (const DisplayButton footsteps(FootstepsButton); footsteps) footsteps->Enable(!hasNoFootsteps);
-    UpdateFootstepDisplayButton();
-    UpdateBoneObjectButton();
+void UpdateBoneObjectButton(KavMaster& rig) {
+    static const std::vector<FlyoffEntry> ENTRIES = {{{2, 2, 3, 3}}, {{0, 0, 1, 1}}, {{4, 4, 5, 5}}};
+    const int mode = rig.display.boneDisplay;
+    constexpr int TOOLTIPS[] = {15, 14, 40153};
+    DisplayButton(BodyButton).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
 }
 
-void KavMaster::UpdateFootstepDisplayButton() {
+}  // namespace
+
+void RefreshDisplayButtons(KavMaster& rig) {
+    const DisplayButton trajectories(TrajectoriesButton);
+    if (!rig.life.panelOpen || !trajectories) return;
+    trajectories.Check(displayOptions.trajectoriesShown);
+    DisplayButton(LegStatesButton).Check(rig.display.displayLegStates);
+    rig.display.displayTwistLinks = FindTwistLinkDisplay(rig);
+    DisplayButton(TwistLinksButton).Check(rig.display.displayTwistLinks);
+
+    const SkeletonRecord* record = rig.records.record;
+    const bool hasNoFootsteps = record && record->freeForm && !record->layerBelow &&
+                                !record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
+    if (hasNoFootsteps) rig.display.showFootsteps = rig.display.showFootstepNumbers = 0;
+    if (const DisplayButton footsteps(FootstepsButton); footsteps) footsteps->Enable(!hasNoFootsteps);
+    UpdateFootstepDisplayButton(rig);
+    UpdateBoneObjectButton(rig);
+}
+
+void UpdateFootstepDisplayButton(KavMaster& rig) {
     static const std::vector<FlyoffEntry> ENTRIES = {{{6, 6, 7, 7}}, {{8, 8, 9, 9}}, {{10, 10, 11, 11}}};
     enum { WithoutNumbers, WithNumbers, None };
     constexpr int TOOLTIPS[] = {40295, 40294, 40296};
     DisplayButton(FootstepsButton)
         .ShowEntry(ENTRIES, TOOLTIPS,
-                   display.showFootstepNumbers ? WithNumbers
-                   : display.showFootsteps     ? WithoutNumbers
-                                               : None);
-}
-
-void KavMaster::UpdateBoneObjectButton() {
-    static const std::vector<FlyoffEntry> ENTRIES = {{{2, 2, 3, 3}}, {{0, 0, 1, 1}}, {{4, 4, 5, 5}}};
-    const int mode = display.boneDisplay;
-    constexpr int TOOLTIPS[] = {15, 14, 40153};
-    DisplayButton(BodyButton).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
+                   rig.display.showFootstepNumbers ? WithNumbers
+                   : rig.display.showFootsteps     ? WithoutNumbers
+                                                   : None);
 }
 
 void FillDisplayToolbar(HWND page) {
@@ -129,26 +135,26 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
     switch (button) {
         case BodyButton:
             if (isChoice) master.display.boneDisplay = DisplayButton(button)->FlyoffEntry() + 1;
-            master.ApplyBoneObjectDisplay();
+            ApplyBoneObjectDisplay(master);
             break;
         case FootstepsButton: {
             if (!isChoice) break;
             const int entry = DisplayButton(button)->FlyoffEntry();
-            master.SetDisplayFootsteps(entry != 2);
-            master.SetDisplayFootstepNumbers(entry == 1);
+            SetDisplayFootsteps(master, entry != 2);
+            SetDisplayFootstepNumbers(master, entry == 1);
             break;
         }
         case TwistLinksButton:
             master.display.displayTwistLinks = !master.display.displayTwistLinks;
-            master.ApplyTwistLinkDisplay();
+            ApplyTwistLinkDisplay(master);
             break;
         case LegStatesButton:
             master.display.displayLegStates = !master.display.displayLegStates;
             break;
         case TrajectoriesButton:
             displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            master.RefreshKeyInfoUI();
-            master.RefreshAllKeyInfo();
+            RefreshKeyInfoUI(master);
+            RefreshAllKeyInfo(master);
             break;
         case PreferencesButton:
             host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
@@ -157,9 +163,9 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
         default:
             return 0;
     }
-    master.RefreshDisplayButtons();
+    RefreshDisplayButtons(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime(), Interface::REDRAW_BUTTONS);
     return 1;
 }

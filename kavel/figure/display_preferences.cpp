@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
@@ -167,7 +168,7 @@ void Command(KavMaster& master, HWND dialog, int id) {
     if (id == AlsoPlay) SetPlayed(dialog, AllRigs, true);
     if (id == StopPlaying) SetPlayed(dialog, PlayedRigs, false);
     ShowSettings(dialog, master);
-    master.UpdateFootstepDisplayButton();
+    UpdateFootstepDisplayButton(master);
     ShowAll();
 }
 

@@ -18,6 +18,9 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/editing_aids.h"
+#include "kavel/ui/figure_mode.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_file.h"
@@ -49,9 +52,9 @@ void MergeLayers(KavMaster& master) {
 }
 
 void LeaveMotionModes(KavMaster& master) {
-    master.ExitMixerMode(false);
-    master.ExitMotionFlowMode();
-    master.ExitMoveAllMode();
+    ExitMixerMode(master, false);
+    ExitMotionFlowMode(master);
+    ExitMoveAllMode(master);
 }
 
 }  // namespace
@@ -60,7 +63,7 @@ void KavMaster::PrepareForXRef() {
     if (xref.xrefState || !records.record) return;
     const SuspendedHold noUndo;
     xref.xrefLocked = TakesMotionAlong(nullptr);
-    ExitFigureModeEx(true, false);
+    ExitFigureModeEx(*this, true, false);
     if (xref.xrefLocked) {
         LeaveMotionModes(*this);
         MergeLayers(*this);
@@ -82,7 +85,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
 
     const SuspendedHold noUndo;
     const bool takesMotion = TakesMotionAlong(GetNode(part::Horizontal, 0));
-    other->ExitFigureModeEx(true, false);
+    ExitFigureModeEx(*other, true, false);
     LeaveMotionModes(*other);
     if (takesMotion) LeaveMotionModes(*this);
     const int formerLayer = records.record->layerNumber;

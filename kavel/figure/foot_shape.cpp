@@ -1,4 +1,5 @@
 // Where the ankle stands on the foot.
+#include "kavel/figure/foot_shape.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_changes.h"
@@ -10,9 +11,9 @@
 namespace kavel {
 
 // The foot keeps its length, and the toes their places on it.
-void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
-    if (!records.record || leg < 0 || leg > 1) return;
-    SkeletonRecord& record = *records.record;
+void SetLegAnkleAttach(KavMaster& rig, float attachment, int leg) {
+    if (!rig.records.record || leg < 0 || leg > 1) return;
+    SkeletonRecord& record = *rig.records.record;
     HandFootRecord& foot = record.legs[leg].hand;
     float& front = foot.size[0];
     float& heel = foot.size[3];
@@ -21,15 +22,15 @@ void KavMaster::SetLegAnkleAttach(float attachment, int leg) {
     heel = length * attachment;
     front = length * (1 - attachment);
 
-    INode* node = GetLastNode(*this, leg == 0 ? part::RightLeg : part::LeftLeg);
+    INode* node = GetLastNode(rig, leg == 0 ? part::RightLeg : part::LeftLeg);
     if (SkelObject* mesh = GetSkelObject(node)) mesh->SetDimensions(heel, front);
     UpdateHandFootBaseMatrix(foot, record.scaledDisplay != 0);
     for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base[13] += front - formerFront;
-    if (record.figureMode) figure.figureRestructured = 1;
+    if (record.figureMode) rig.figure.figureRestructured = 1;
     RunForwardKinematics(record, true);
-    INode* centre = GetNode(part::Horizontal, 0);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     centre ? NotifyNodeChanged(centre)
-           : void(NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED));
+           : void(rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED));
 }
 
 }  // namespace kavel

@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/layer_ghosts.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -31,7 +32,7 @@ Point3 GhostColour(const SkeletonRecord& layer, int distance, int before, int af
 bool AreGhostsShown(const KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
     return record && HasOtherLayers(*record) && !record->figureMode && !record->talentFigMode &&
-           !master.IsDrivenByMotionFlow();
+           !IsDrivenByMotionFlow(master);
 }
 
 // From the lowest one shown upwards.
@@ -80,20 +81,8 @@ struct KeyedLinks {
     }
 };
 
-}  // namespace
-
-int KavMaster::DrawLayerGhosts(int t, ViewExp* view, unsigned) {
-    if (!AreGhostsShown(*this)) return 0;
-    const Matrix3 frame = GetRigFrame(*this);
-    view->Graphics()->SetTransform(frame);
-    ForEachGhost(*this, [&](SkeletonRecord& layer, const Point3& colour) {
-        DrawLayerGhost(layer, view, view->Graphics(), frame, t, colour);
-    });
-    return 1;
-}
-
-void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp*, GraphicsWindow* window, const Matrix3& world,
-                               int t, const Point3& colour) {
+void DrawLayerGhost(KavMaster& rig, SkeletonRecord& layer, ViewExp*, GraphicsWindow* window,
+                    const Matrix3& world, int t, const Point3& colour) {
     Box3 unused;
     if (!layerDisplay.keyHighlight) {
         window->SetLineColour(colour.x, colour.y, colour.z);
@@ -105,10 +94,22 @@ void KavMaster::DrawLayerGhost(SkeletonRecord& layer, ViewExp*, GraphicsWindow* 
     DrawPosture(layer, window, unused, world, colour, {&keyed.parts[0][0], &keyed.xtras[0][0]});
 }
 
-void KavMaster::GetLayerGhostsBox(int, INode*, ViewExp*, Box3& box) {
-    if (!AreGhostsShown(*this)) return;
-    const Matrix3 frame = GetRigFrame(*this);
-    ForEachGhost(*this, [&](SkeletonRecord& layer, const Point3&) {
+}  // namespace
+
+int DrawLayerGhosts(KavMaster& rig, int t, ViewExp* view, unsigned) {
+    if (!AreGhostsShown(rig)) return 0;
+    const Matrix3 frame = GetRigFrame(rig);
+    view->Graphics()->SetTransform(frame);
+    ForEachGhost(rig, [&](SkeletonRecord& layer, const Point3& colour) {
+        DrawLayerGhost(rig, layer, view, view->Graphics(), frame, t, colour);
+    });
+    return 1;
+}
+
+void GetLayerGhostsBox(KavMaster& rig, int, INode*, ViewExp*, Box3& box) {
+    if (!AreGhostsShown(rig)) return;
+    const Matrix3 frame = GetRigFrame(rig);
+    ForEachGhost(rig, [&](SkeletonRecord& layer, const Point3&) {
         DrawPosture(layer, nullptr, box, frame, Point3());
     });
 }

@@ -1,19 +1,25 @@
 // Changes how many links a chain of a finished rig has: the record, the nodes and the tracks together. Nodes
 // of links that stay remain the same nodes. Callers have put the undo record.
+#include "kavel/figure/link_counts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -74,11 +80,11 @@ INode* GetChainParent(KavMaster& master, int part) {
 }
 
 void ResizeChain(KavMaster& master, int part, int former, int count) {
-    if (IsXtraId(part) && XtraIdToIndex(part) >= master.GetXtraNodeCount()) return;
+    if (IsXtraId(part) && XtraIdToIndex(part) >= GetXtraNodeCount(master)) return;
     INode** row =
         IsXtraId(part) ? master.nodes.xtras[XtraIdToIndex(part)].linkNodes : master.nodes.partNodes[part];
     const ChainEnd end = GetChainEnd(master, part);
-    master.ResizeNodeChain(row, end.slot, part, end.id, former, count, 0, 0);
+    ResizeNodeChain(master, row, end.slot, part, end.id, former, count, 0, 0);
     INode* parent = GetChainParent(master, part);
     if (former == 0) Adopt(parent, row[0]);
 
@@ -88,8 +94,8 @@ void ResizeChain(KavMaster& master, int part, int former, int count) {
         }
     }
     if ((part == part::Spine || part == part::Neck) && master.records.record)
-        master.ReparentClavicles(master.records.record->triangleNeck);
-    if (IsXtraId(part)) master.ShadeXtraNodes(part);
+        ReparentClavicles(master, master.records.record->triangleNeck);
+    if (IsXtraId(part)) ShadeXtraNodes(master, part);
     ResizePartTracks(master, part);
     master.evaluation.evalValid = 0;
     if (part == part::Spine) {
@@ -105,22 +111,22 @@ void ChangeHorseLink(KavMaster& master, int part, bool on) {
     INode* calf = master.GetNode(part, CALF);
     INode* foot = master.GetNode(part, on ? HORSE_LINK : HORSE_LINK + 1);
     if (on) {
-        master.SetNode(part, HORSE_LINK + 1, foot);
+        SetNode(master, part, HORSE_LINK + 1, foot);
         RenumberNode(foot, part, HORSE_LINK + 1);
-        INode* horseLink = master.CreatePartLinkNode(part, HORSE_LINK, nullptr);
-        master.SetNode(part, HORSE_LINK, horseLink);
+        INode* horseLink = CreatePartLinkNode(master, part, HORSE_LINK, nullptr);
+        SetNode(master, part, HORSE_LINK, horseLink);
         Adopt(calf, horseLink);
         Adopt(horseLink, foot);
     } else {
         Adopt(calf, foot);
-        master.DeleteRigNode(master.GetNode(part, HORSE_LINK), nullptr, part);
-        master.SetNode(part, HORSE_LINK, foot);
-        master.SetNode(part, HORSE_LINK + 1, nullptr);
+        DeleteRigNode(master, master.GetNode(part, HORSE_LINK), nullptr, part);
+        SetNode(master, part, HORSE_LINK, foot);
+        SetNode(master, part, HORSE_LINK + 1, nullptr);
         RenumberNode(foot, part, HORSE_LINK);
         for (int twists : {part::LeftHorseTwist, part::RightHorseTwist})
-            master.SetPartLinkCount(twists, 0, true);
+            SetPartLinkCount(master, twists, 0, true);
     }
-    if (SkelObject* object = GetSkelObject(calf)) master.AssignBodyKind(part, CALF, *object);
+    if (SkelObject* object = GetSkelObject(calf)) AssignBodyKind(master, part, CALF, *object);
     FollowXtraParents(master);
 }
 
@@ -130,7 +136,7 @@ void ResizeLeg(KavMaster& master, int part, int former, int count) {
     if (SkeletonRecord* record = master.records.record) {
         for (LimbRecord& leg : record->legs) UpdateHandFootBaseMatrix(leg.hand, record->scaledDisplay);
         RunForwardKinematics(*record, true);
-        master.UpdateAllNodeObjectScales(true);
+        UpdateAllNodeObjectScales(master, true);
         ResizePartTrackToStructure(*record, part);
         if (GetLinkCount(*record, part::LeftLeg) == GetLinkCount(*record, part::RightLeg))
             master.SetSeparateTracks(part, GetSeparateTracks(*record, part));
@@ -139,78 +145,79 @@ void ResizeLeg(KavMaster& master, int part, int former, int count) {
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
+void ResizeTwistChain(KavMaster& rig, int twistPart, int newCount, bool changeRecord, int oldCount,
+                      int parentPart, int parentLink) {
+    if (!IsTwistLinkId(twistPart) || !IsPossible(twistPart, newCount)) return;
+    if (changeRecord && rig.records.record) ChangePartStructure(*rig.records.record, twistPart, newCount);
+    for (int link = oldCount; link < newCount; ++link) {
+        if (!rig.GetNode(twistPart, link))
+            SetNode(rig, twistPart, link, CreatePartLinkNode(rig, twistPart, link, nullptr));
+        if (link > 0) Adopt(rig.GetNode(twistPart, link - 1), rig.GetNode(twistPart, link));
+    }
+    for (int link = kMaxSmallLinks - 1; link >= newCount; --link) {
+        DeleteRigNode(rig, rig.GetNode(twistPart, link), nullptr, link > 0 ? twistPart : part::Horizontal);
+        SetNode(rig, twistPart, link, nullptr);
+    }
+    INode* parent = rig.GetNode(parentPart, parentLink);
+    if (oldCount == 0) Adopt(parent, rig.GetNode(twistPart, 0));
+    rig.evaluation.evalValid = 0;
+    NotifyNodeChanged(newCount > 0 ? rig.GetNode(twistPart, 0) : parent);
+}
+
+void AddProp(KavMaster& rig, int part, bool changeRecord) {
+    if (changeRecord && rig.records.record) ChangePartStructure(*rig.records.record, part, 1);
+    if (rig.GetNode(part, 0)) return;
+    INode* prop = CreatePartLinkNode(rig, part, 0, nullptr);
+    SetNode(rig, part, 0, prop);
+    Adopt(rig.GetNode(part::Horizontal, 0), prop);
+    rig.evaluation.evalValid = 0;
+    NotifyNodeChanged(prop);
+}
+
+void RemoveProp(KavMaster& rig, int part, bool changeRecord) {
+    if (changeRecord && rig.records.record) ChangePartStructure(*rig.records.record, part, 0);
+    if (!rig.GetNode(part, 0)) return;
+    DeleteRigNode(rig, rig.GetNode(part, 0), nullptr, part::Horizontal);
+    SetNode(rig, part, 0, nullptr);
+    rig.evaluation.evalValid = 0;
+    NotifyNodeChanged(rig.GetNode(part::Horizontal, 0));
+}
+
 }  // namespace
 
-void KavMaster::SetPartLinkCount(int part, int count, bool changeRecord) {
+void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord) {
     const bool isLeg = part == part::LeftLeg || part == part::RightLeg;
     const bool isProp = IsPropPartId(part);
     if (!IsPossible(part, count)) return;
-    if (changeRecord) StorePreviousLinkCount(records.record, part);
+    if (changeRecord) StorePreviousLinkCount(rig.records.record, part);
     const int former = previousLinkCounts.GetLinks(part);
     if (isLeg && former == count) return;
 
     if (isProp) {
-        count > 0 ? AddProp(part, changeRecord) : RemoveProp(part, changeRecord);
+        count > 0 ? AddProp(rig, part, changeRecord) : RemoveProp(rig, part, changeRecord);
     } else if (IsTwistLinkId(part)) {
         const NodePlace parent = GetTwistParent(part);
-        ResizeTwistChain(part, count, changeRecord, former, parent.part, parent.link);
+        ResizeTwistChain(rig, part, count, changeRecord, former, parent.part, parent.link);
     } else if (isLeg || IsChainPartId(part)) {
-        if (changeRecord && records.record) ChangePartStructure(*records.record, part, count);
-        isLeg ? ResizeLeg(*this, part, former, count) : ResizeChain(*this, part, former, count);
+        if (changeRecord && rig.records.record) ChangePartStructure(*rig.records.record, part, count);
+        isLeg ? ResizeLeg(rig, part, former, count) : ResizeChain(rig, part, former, count);
     }
     if (isLeg || isProp || IsTwistLinkId(part) || IsChainPartId(part))
         previousLinkCounts.SetLinks(part, count);
-    if (!records.record) return;
-    RunForwardKinematics(*records.record, true);
-    if (!records.record->scaledDisplay) UpdateAllNodeObjectScales(true);
+    if (!rig.records.record) return;
+    RunForwardKinematics(*rig.records.record, true);
+    if (!rig.records.record->scaledDisplay) UpdateAllNodeObjectScales(rig, true);
 }
 
-void KavMaster::ResizeTwistChain(int twistPart, int newCount, bool changeRecord, int oldCount, int parentPart,
-                                 int parentLink) {
-    if (!IsTwistLinkId(twistPart) || !IsPossible(twistPart, newCount)) return;
-    if (changeRecord && records.record) ChangePartStructure(*records.record, twistPart, newCount);
-    for (int link = oldCount; link < newCount; ++link) {
-        if (!GetNode(twistPart, link)) SetNode(twistPart, link, CreatePartLinkNode(twistPart, link, nullptr));
-        if (link > 0) Adopt(GetNode(twistPart, link - 1), GetNode(twistPart, link));
-    }
-    for (int link = kMaxSmallLinks - 1; link >= newCount; --link) {
-        DeleteRigNode(GetNode(twistPart, link), nullptr, link > 0 ? twistPart : part::Horizontal);
-        SetNode(twistPart, link, nullptr);
-    }
-    INode* parent = GetNode(parentPart, parentLink);
-    if (oldCount == 0) Adopt(parent, GetNode(twistPart, 0));
-    evaluation.evalValid = 0;
-    NotifyNodeChanged(newCount > 0 ? GetNode(twistPart, 0) : parent);
-}
-
-void KavMaster::AddProp(int part, bool changeRecord) {
-    if (changeRecord && records.record) ChangePartStructure(*records.record, part, 1);
-    if (GetNode(part, 0)) return;
-    INode* prop = CreatePartLinkNode(part, 0, nullptr);
-    SetNode(part, 0, prop);
-    Adopt(GetNode(part::Horizontal, 0), prop);
-    evaluation.evalValid = 0;
-    NotifyNodeChanged(prop);
-}
-
-void KavMaster::RemoveProp(int part, bool changeRecord) {
-    if (changeRecord && records.record) ChangePartStructure(*records.record, part, 0);
-    if (!GetNode(part, 0)) return;
-    DeleteRigNode(GetNode(part, 0), nullptr, part::Horizontal);
-    SetNode(part, 0, nullptr);
-    evaluation.evalValid = 0;
-    NotifyNodeChanged(GetNode(part::Horizontal, 0));
-}
-
-void KavMaster::SetPartLinkCountFromRollout(bool viaCreation, int part, int count) {
+void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int count) {
     if (viaCreation) {
         GetCreationManager().SetPartLinkCount(part, count);
     } else {
-        SetPartLinkCount(part, count, true);
+        SetPartLinkCount(rig, part, count, true);
     }
 }
 
-void KavMaster::SetSelectedXtrasLinkCount(HWND panel, int count, bool skipTrackResize) {
+void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize) {
     constexpr int XTRA_LIST = 1669;
     HWND list = GetDlgItem(panel, XTRA_LIST);
     std::vector<int> lines(SendMessage(list, LB_GETCOUNT, 0, 0));
@@ -222,10 +229,10 @@ void KavMaster::SetSelectedXtrasLinkCount(HWND panel, int count, bool skipTrackR
         const int id = XtraIndexToId(line);
         if (line < std::ssize(GetXtraList().xtras)) GetXtraList().xtras[line].linkCount = count;
         if (!isCreating) {
-            SetPartLinkCount(id, count, true);
-        } else if (records.record && GetCreationManager().attached) {
+            SetPartLinkCount(rig, id, count, true);
+        } else if (rig.records.record && GetCreationManager().attached) {
             GetCreationManager().SetPartLinkCount(id, count);
-            if (!skipTrackResize) ResizePartTrackToStructure(*records.record, id);
+            if (!skipTrackResize) ResizePartTrackToStructure(*rig.records.record, id);
         }
     }
 }

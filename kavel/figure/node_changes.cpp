@@ -5,9 +5,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/rig_nodes.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/node_monitor.h"
@@ -69,26 +73,26 @@ void ResizePartTracks(KavMaster& master, int part) {
     master.SetSeparateTracks(part, GetSeparateTracks(*master.records.record, part));
 }
 
-void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
+void DeleteRigNode(KavMaster& rig, INode* node, Interface* host, int fallbackPart) {
     if (!node) return;
     if (!host) host = GetMotionPanel().panelInterface;
     if (!host) host = GetCOREInterface();
     const int now = host->GetTime();
-    PassSelectionOn(node, GetNode(fallbackPart, 0), host);
+    PassSelectionOn(node, rig.GetNode(fallbackPart, 0), host);
 
     int part = -1, link = -1;
-    const bool isOurs = GetMasterPartLink(node, &part, &link) == this;
+    const bool isOurs = GetMasterPartLink(node, &part, &link) == &rig;
     node->Detach(now, false);
-    StopMonitoring(*this, node);
-    if (isOurs && GetNode(part, link) == node) SetNode(part, link, nullptr);
-    if (isOurs && GetDummyNode(part, link) == node) SetDummyNode(part, link, nullptr);
-    if (isOurs && records.record) {
+    StopMonitoring(rig, node);
+    if (isOurs && rig.GetNode(part, link) == node) SetNode(rig, part, link, nullptr);
+    if (isOurs && GetDummyNode(rig, part, link) == node) SetDummyNode(rig, part, link, nullptr);
+    if (isOurs && rig.records.record) {
         XtraList& list = GetXtraList();
-        for (int i = 0; i < GetXtraCount(*records.record); ++i) {
-            const XtraRecord& xtra = *GetXtra(*records.record, i);
+        for (int i = 0; i < GetXtraCount(*rig.records.record); ++i) {
+            const XtraRecord& xtra = *GetXtra(*rig.records.record, i);
             if (xtra.parentPart != part || xtra.parentLink != link) continue;
-            AttachXtraToNode(i, GetNode(part::Horizontal, 0), list.resetOrientation, false);
-            if (GetMotionPanel().pages[PageFigureStructure].window && list.current == i) FillXtraListBox();
+            AttachXtraToNode(rig, i, rig.GetNode(part::Horizontal, 0), list.resetOrientation, false);
+            if (GetMotionPanel().pages[PageFigureStructure].window && list.current == i) FillXtraListBox(rig);
         }
     }
     // The rig outlives the controller, which tells its master when it dies.
@@ -96,24 +100,24 @@ void KavMaster::DeleteRigNode(INode* node, Interface* host, int fallbackPart) {
     node->Delete(now, true);
 }
 
-void KavMaster::ResizeNodeChain(INode** nodeRow, INode** endNodeSlot, int part, int endNodePart, int oldCount,
-                                int newCount, int linkOffset, int endNodeLink) {
+void ResizeNodeChain(KavMaster& rig, INode** nodeRow, INode** endNodeSlot, int part, int endNodePart,
+                     int oldCount, int newCount, int linkOffset, int endNodeLink) {
     if (newCount < 0 || newCount > kMaxLinks) return;
     const int now = GetCOREInterface()->GetTime();
     if (newCount > 0) {
         if (endNodeSlot && !*endNodeSlot && oldCount == 0)
-            *endNodeSlot = CreatePartLinkNode(endNodePart, endNodeLink, nullptr);
+            *endNodeSlot = CreatePartLinkNode(rig, endNodePart, endNodeLink, nullptr);
         if (endNodeSlot && *endNodeSlot && newCount < oldCount) (*endNodeSlot)->Detach(now, true);
     } else if (endNodeSlot) {
-        DeleteRigNode(*endNodeSlot, nullptr, part::Horizontal);
+        DeleteRigNode(rig, *endNodeSlot, nullptr, part::Horizontal);
         *endNodeSlot = nullptr;
     }
     for (int i = oldCount; i < newCount; ++i) {
-        if (!nodeRow[i]) nodeRow[i] = CreatePartLinkNode(part, i + linkOffset, nullptr);
+        if (!nodeRow[i]) nodeRow[i] = CreatePartLinkNode(rig, part, i + linkOffset, nullptr);
         if (i > 0) Adopt(nodeRow[i - 1], nodeRow[i]);
     }
     for (int i = kMaxLinks - 1; i >= newCount; --i) {
-        DeleteRigNode(nodeRow[i], nullptr, i > 0 ? part : part::Horizontal);
+        DeleteRigNode(rig, nodeRow[i], nullptr, i > 0 ? part : part::Horizontal);
         nodeRow[i] = nullptr;
     }
     if (newCount > 0 && endNodeSlot) Adopt(nodeRow[newCount - 1], *endNodeSlot);

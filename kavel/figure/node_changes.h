@@ -1,6 +1,8 @@
 // Nodes of a finished rig that come, go or get another place in its numbering.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 class INode;
 class Interface;
 
@@ -18,5 +20,10 @@ void PassSelectionOn(INode* node, INode* successor, Interface* host);
 
 // The part's keys fit its new links.
 void ResizePartTracks(KavMaster& master, int part);
+
+// Link counts. changeRecord: the record is reshaped too, else it is already.
+void ResizeNodeChain(KavMaster& rig, INode** nodeRow, INode** endNodeSlot, int part, int endNodePart,
+                     int oldCount, int newCount, int linkOffset, int endNodeLink);
+void DeleteRigNode(KavMaster& rig, INode* node, Interface* host, int fallbackPart);
 
 }  // namespace kavel

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
 
@@ -72,16 +73,17 @@ std::optional<uint32_t> GetWireColour(const SkeletonRecord& record, int part, in
     return std::nullopt;
 }
 
-void KavMaster::ShadeXtraNodes(int xtraId) {
-    const XtraRecord* xtra = records.record ? GetXtra(*records.record, XtraIdToIndex(xtraId)) : nullptr;
+void ShadeXtraNodes(KavMaster& rig, int xtraId) {
+    const XtraRecord* xtra =
+        rig.records.record ? GetXtra(*rig.records.record, XtraIdToIndex(xtraId)) : nullptr;
     if (!xtra) return;
     const XtraShade shade = xtra->side >= 0 && xtra->side <= 2 ? XTRA_SHADES[xtra->side] : XtraShade{};
-    const int links = GetPartLinkCount(xtraId);
+    const int links = GetPartLinkCount(rig, xtraId);
     int hue = 0, saturation = 0, value = 0;
     RGBtoHSV(shade.first, &hue, &saturation, &value);
     const int step = links > 1 ? (shade.lastHue - hue) / (links - 1) : 1;
     for (int link = 0; link < links; ++link) {
-        INode* node = GetNode(xtraId, link);
+        INode* node = rig.GetNode(xtraId, link);
         if (!node) continue;
         node->SetWireColour(HSVtoRGB(hue, saturation, value));
         hue += step;

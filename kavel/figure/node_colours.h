@@ -4,11 +4,16 @@
 #include <cstdint>
 #include <optional>
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
 
 // Nothing where the host's own colour stays.
 std::optional<uint32_t> GetWireColour(const SkeletonRecord& record, int part, int link, bool isOnlyRig);
+
+// Creation: the record from the structure settings, then the nodes from the record.
+void ShadeXtraNodes(KavMaster& rig, int xtraId);
 
 }  // namespace kavel

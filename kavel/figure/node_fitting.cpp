@@ -8,12 +8,20 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/body_kinds.h"
+#include "kavel/figure/display_settings.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/node_names.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
@@ -34,7 +42,7 @@ class XtraPlaces {
             xtra.parentLink = places_[i].link;
             xtra.baseOffset = places_[i].base;
             Adopt(GetXtraParent(master_, xtra), master_.GetNode(XtraIndexToId(i), 0));
-            master_.RenameXtraNodes(i);
+            RenameXtraNodes(master_, i);
         }
     }
 
@@ -48,21 +56,21 @@ class XtraPlaces {
 };
 
 void RemoveSurplusXtraNodes(KavMaster& master, int count) {
-    for (int i = master.GetXtraNodeCount() - 1; i >= count; --i) {
+    for (int i = GetXtraNodeCount(master) - 1; i >= count; --i) {
         XtraNodeRecord& nodes = master.nodes.xtras[i];
-        master.DeleteRigNode(nodes.baseNode, nullptr, part::Horizontal);
+        DeleteRigNode(master, nodes.baseNode, nullptr, part::Horizontal);
         for (int link = kMaxLinks - 1; link >= 0; --link)
-            master.DeleteRigNode(nodes.linkNodes[link], nullptr, part::Horizontal);
+            DeleteRigNode(master, nodes.linkNodes[link], nullptr, part::Horizontal);
         master.nodes.xtras.pop_back();
     }
-    master.SetXtraNodeCount(count);
+    SetXtraNodeCount(master, count);
 }
 
 void FitDigits(KavMaster& master, int part) {
     const SkeletonRecord& record = *master.records.record;
     const int digits = GetDigitCount(record, part);
-    master.SetDigitStructure(part, digits, digits > 0 ? GetLinkCount(record, part) : 1, false,
-                             record.shortThumb, false);
+    SetDigitStructure(master, part, digits, digits > 0 ? GetLinkCount(record, part) : 1, false,
+                      record.shortThumb, false);
 }
 
 }  // namespace
@@ -71,7 +79,7 @@ void FitNodesToRecord(KavMaster& master) {
     if (!master.records.record) return;
     SkeletonRecord& record = *master.records.record;
     XtraPlaces xtraPlaces(master);
-    auto fit = [&](int part) { master.SetPartLinkCount(part, GetLinkCount(record, part), false); };
+    auto fit = [&](int part) { SetPartLinkCount(master, part, GetLinkCount(record, part), false); };
 
     RemoveSurplusXtraNodes(master, GetXtraCount(record));
     for (int i = 0; i < GetXtraCount(record); ++i) fit(XtraIndexToId(i));
@@ -87,7 +95,7 @@ void FitNodesToRecord(KavMaster& master) {
     const bool hadArms = previousLinkCounts.GetLinks(part::RightArm) > 0;
     const bool hasArms = GetLinkCount(record, part::RightArm) > 0;
     if (hadArms != hasArms) {
-        master.SetArms(hasArms, false);
+        SetArms(master, hasArms, false);
     } else if (hasArms) {
         for (int fingers : {part::RightFingers, part::LeftFingers}) FitDigits(master, fingers);
         for (int id = part::LeftForearmTwist; id <= part::RightUpperArmTwist; ++id) fit(id);
@@ -97,31 +105,31 @@ void FitNodesToRecord(KavMaster& master) {
     for (int leg : {part::LeftLeg, part::RightLeg}) {
         const int foot = GetLinkCount(record, leg) - 1;
         if (SkelObject* object = GetSkelObject(master.GetNode(leg, foot)))
-            master.AssignBodyKind(leg, foot, *object);
+            AssignBodyKind(master, leg, foot, *object);
     }
     for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
-    master.UpdateHandObjects(true, true);
-    master.ReparentThighs(record.trianglePelvis);
-    master.ReparentClavicles(record.triangleNeck);
+    UpdateHandObjects(master, true, true);
+    ReparentThighs(master, record.trianglePelvis);
+    ReparentClavicles(master, record.triangleNeck);
     xtraPlaces.Restore();
     if (!record.layerBelow) {
         RunForwardKinematics(record, true);
-        master.UpdateAllNodeObjectScales(true);
+        UpdateAllNodeObjectScales(master, true);
     }
-    master.ApplyBoneObjectDisplay();
+    ApplyBoneObjectDisplay(master);
 }
 
 // While no panel is known, nobody changes its pages.
 BriefFigureMode::BriefFigureMode(KavMaster& master)
     : master(master), hadPagesOfMode(master.life.panelOpen && master.records.record->figureMode) {
     IObjParam* panel = std::exchange(GetMotionPanel().panelInterface, nullptr);
-    master.EnterFigureModeEx(false);
+    EnterFigureModeEx(master, false);
     GetMotionPanel().panelInterface = panel;
 }
 
 BriefFigureMode::~BriefFigureMode() {
-    master.ExitFigureModeEx(false, false);
+    ExitFigureModeEx(master, false, false);
     if (hadPagesOfMode) RebuildModePages(master);
 }
 

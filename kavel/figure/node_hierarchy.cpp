@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/digit_layout.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -14,7 +15,7 @@ void Adopt(INode* parent, INode* child) {
 }
 
 INode* GetLastNode(KavMaster& master, int part) {
-    const int links = master.GetPartLinkCount(part);
+    const int links = GetPartLinkCount(master, part);
     return links > 0 ? master.GetNode(part, links - 1) : nullptr;
 }
 
@@ -36,24 +37,24 @@ void LinkRigNodes(KavMaster& master) {
             const int first = digit * perDigit;
             const int links = LinksOfDigit(digits.part, digit, count, perDigit, record.shortThumb);
             Adopt(GetLastNode(master, digits.limb), master.GetNode(digits.part, first));
-            Adopt(master.GetNode(digits.part, first + links - 1), master.GetDummyNode(digits.tips, digit));
+            Adopt(master.GetNode(digits.part, first + links - 1), GetDummyNode(master, digits.tips, digit));
         }
     }
-    master.ReparentClavicles(record.triangleNeck);
+    ReparentClavicles(master, record.triangleNeck);
 
     INode* head = master.GetNode(part::Head, 0);
-    Adopt(GetLastNode(master, part::Tail), master.GetDummyNode(part::TailTip, 0));
-    Adopt(GetLastNode(master, part::Pony1), master.GetDummyNode(part::Pony1Tip, 0));
-    Adopt(GetLastNode(master, part::Pony2), master.GetDummyNode(part::Pony2Tip, 0));
+    Adopt(GetLastNode(master, part::Tail), GetDummyNode(master, part::TailTip, 0));
+    Adopt(GetLastNode(master, part::Pony1), GetDummyNode(master, part::Pony1Tip, 0));
+    Adopt(GetLastNode(master, part::Pony2), GetDummyNode(master, part::Pony2Tip, 0));
     for (int i = 0; i < GetXtraCount(record); ++i)
-        Adopt(GetLastNode(master, XtraIndexToId(i)), master.GetDummyNode(XtraIndexToBaseId(i), 0));
+        Adopt(GetLastNode(master, XtraIndexToId(i)), GetDummyNode(master, XtraIndexToBaseId(i), 0));
 
     INode* pelvis = master.GetNode(part::Pelvis, 0);
     Adopt(GetLastNode(master, part::Spine), master.GetNode(part::Neck, 0));
     Adopt(GetLastNode(master, part::Neck), head);
-    Adopt(head, master.GetDummyNode(part::HeadTip, 0));
+    Adopt(head, GetDummyNode(master, part::HeadTip, 0));
     Adopt(pelvis, master.GetNode(part::Spine, 0));
-    master.ReparentThighs(record.trianglePelvis);
+    ReparentThighs(master, record.trianglePelvis);
     Adopt(head, master.GetNode(part::Pony1, 0));
     Adopt(head, master.GetNode(part::Pony2, 0));
     for (int i = 0; i < GetXtraCount(record); ++i) {
@@ -63,49 +64,49 @@ void LinkRigNodes(KavMaster& master) {
     INode* centre = master.GetNode(part::Horizontal, 0);
     Adopt(centre, master.GetNode(part::Footprints, 0));
     Adopt(centre, pelvis);
-    master.ParentTwistLinks();
+    ParentTwistLinks(master);
 }
 
 INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra) {
     const bool isTip = IsDummyPartId(xtra.parentPart) || IsXtraBaseId(xtra.parentPart);
-    return isTip ? master.GetDummyNode(xtra.parentPart, xtra.parentLink)
+    return isTip ? GetDummyNode(master, xtra.parentPart, xtra.parentLink)
                  : master.GetNode(xtra.parentPart, xtra.parentLink);
 }
 
-void KavMaster::ParentTwistLinks() {
-    if (!records.record || !records.record->twistsOn) return;
+void ParentTwistLinks(KavMaster& rig) {
+    if (!rig.records.record || !rig.records.record->twistsOn) return;
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
         const NodePlace parent = GetTwistParent(id);
-        Adopt(GetNode(parent.part, parent.link), GetNode(id, 0));
-        for (int link = 1; link < GetPartLinkCount(id); ++link)
-            Adopt(GetNode(id, link - 1), GetNode(id, link));
+        Adopt(rig.GetNode(parent.part, parent.link), rig.GetNode(id, 0));
+        for (int link = 1; link < GetPartLinkCount(rig, id); ++link)
+            Adopt(rig.GetNode(id, link - 1), rig.GetNode(id, link));
     }
 }
 
-void KavMaster::ReparentThighs(bool trianglePelvis) {
-    INode* parent = GetNode(trianglePelvis ? part::Spine : part::Pelvis, 0);
-    for (int id : {part::LeftLeg, part::RightLeg, part::Tail}) Adopt(parent, GetNode(id, 0));
+void ReparentThighs(KavMaster& rig, bool trianglePelvis) {
+    INode* parent = rig.GetNode(trianglePelvis ? part::Spine : part::Pelvis, 0);
+    for (int id : {part::LeftLeg, part::RightLeg, part::Tail}) Adopt(parent, rig.GetNode(id, 0));
 }
 
-void KavMaster::ReparentClavicles(bool triangleNeck) {
-    INode* parent = triangleNeck ? GetLastNode(*this, part::Spine) : GetNode(part::Neck, 0);
-    for (int id : {part::LeftArm, part::RightArm}) Adopt(parent, GetNode(id, 0));
+void ReparentClavicles(KavMaster& rig, bool triangleNeck) {
+    INode* parent = triangleNeck ? GetLastNode(rig, part::Spine) : rig.GetNode(part::Neck, 0);
+    for (int id : {part::LeftArm, part::RightArm}) Adopt(parent, rig.GetNode(id, 0));
 }
 
-bool KavMaster::ThighsHangFromSpine() {
-    INode* thigh = GetNode(part::LeftLeg, 0);
-    return thigh && thigh->Parent() == GetNode(part::Spine, 0);
+bool ThighsHangFromSpine(KavMaster& rig) {
+    INode* thigh = rig.GetNode(part::LeftLeg, 0);
+    return thigh && thigh->Parent() == rig.GetNode(part::Spine, 0);
 }
 
-bool KavMaster::ClaviclesHangFromNeck() {
-    INode* clavicle = GetNode(part::LeftArm, 0);
-    return clavicle && clavicle->Parent() == GetNode(part::Neck, 0);
+bool ClaviclesHangFromNeck(KavMaster& rig) {
+    INode* clavicle = rig.GetNode(part::LeftArm, 0);
+    return clavicle && clavicle->Parent() == rig.GetNode(part::Neck, 0);
 }
 
-void KavMaster::LayoutHandDigits(int arm, int fingers, int linksPerFinger) {
-    if (!records.record || arm < 0 || arm > 1) return;
-    LayoutDigits(*records.record, records.record->arms[arm].hand, fingers, linksPerFinger);
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+void LayoutHandDigits(KavMaster& rig, int arm, int fingers, int linksPerFinger) {
+    if (!rig.records.record || arm < 0 || arm > 1) return;
+    LayoutDigits(*rig.records.record, rig.records.record->arms[arm].hand, fingers, linksPerFinger);
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 }  // namespace kavel

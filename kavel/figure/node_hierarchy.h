@@ -1,6 +1,8 @@
 // Which of a rig's nodes hangs from which. Whatever moves to another parent stays at its place.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 class INode;
 
 namespace kavel {
@@ -20,5 +22,13 @@ struct NodePlace {
     int part, link;
 };
 NodePlace GetTwistParent(int twistPart);
+
+// Creation: the record from the structure settings, then the nodes from the record.
+void LayoutHandDigits(KavMaster& rig, int arm, int fingers, int linksPerFinger);
+void ParentTwistLinks(KavMaster& rig);
+void ReparentThighs(KavMaster& rig, bool trianglePelvis);
+void ReparentClavicles(KavMaster& rig, bool triangleNeck);
+bool ThighsHangFromSpine(KavMaster& rig);
+bool ClaviclesHangFromNeck(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,10 +1,12 @@
 // Names of a rig's nodes: the name of the centre-of-mass node, which is that of the rig, then the part.
+#include "kavel/figure/node_names.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
@@ -92,7 +94,7 @@ std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
 
 }  // namespace
 
-std::string KavMaster::MakeNodeName(int part, int link) {
+std::string MakeNodeName(KavMaster& rig, int part, int link) {
     const std::string tip = GetText(40086);
     if (IsDummyPartId(part)) {
         for (const DigitPart& digits : DIGIT_PARTS) {
@@ -100,7 +102,7 @@ std::string KavMaster::MakeNodeName(int part, int link) {
         }
         return FindName(TIP_NAMES, part) + tip;
     }
-    const SkeletonRecord* record = records.record;
+    const SkeletonRecord* record = rig.records.record;
     if (IsXtraId(part) || IsXtraBaseId(part)) {
         const int index = IsXtraId(part) ? XtraIdToIndex(part) : XtraBaseIdToIndex(part);
         const XtraRecord* xtra = record ? GetXtra(*record, index) : nullptr;
@@ -117,33 +119,34 @@ std::string KavMaster::MakeNodeName(int part, int link) {
     return Numbered(FindName(CHAIN_NAMES, part), link);
 }
 
-void KavMaster::NameNode(INode* node, int part, int link) {
-    INode* centre = GetNode(part::Horizontal, 0);
+void NameNode(KavMaster& rig, INode* node, int part, int link) {
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     if (!node || !centre || IsBodyTrackPartId(part)) return;
-    const std::string name = std::string(centre->Name()) + " " + MakeNodeName(part, link);
+    const std::string name = std::string(centre->Name()) + " " + MakeNodeName(rig, part, link);
     node->SetName(name.c_str());
     node->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     if (node->Selected()) node->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
-void KavMaster::RenameXtraNodes(int xtra) {
+void RenameXtraNodes(KavMaster& rig, int xtra) {
     const int id = XtraIndexToId(xtra);
-    for (int link = 0; link < GetPartLinkCount(id); ++link) NameNode(GetNode(id, link), id, link);
-    NameNode(GetDummyNode(XtraIndexToBaseId(xtra), 0), XtraIndexToBaseId(xtra), 0);
+    for (int link = 0; link < GetPartLinkCount(rig, id); ++link)
+        NameNode(rig, rig.GetNode(id, link), id, link);
+    NameNode(rig, GetDummyNode(rig, XtraIndexToBaseId(xtra), 0), XtraIndexToBaseId(xtra), 0);
 }
 
-void KavMaster::RenameAllNodes() {
-    auto renameLinks = [this](int id) {
-        const int digits = IsDigitPartId(id) ? GetPartDigitCount(id) : 1;
-        for (int link = 0; link < GetPartLinkCount(id) * digits; ++link)
-            NameNode(GetNode(id, link), id, link);
+void RenameAllNodes(KavMaster& rig) {
+    auto renameLinks = [&rig](int id) {
+        const int digits = IsDigitPartId(id) ? GetPartDigitCount(rig, id) : 1;
+        for (int link = 0; link < GetPartLinkCount(rig, id) * digits; ++link)
+            NameNode(rig, rig.GetNode(id, link), id, link);
     };
     for (int id = 0; id < part::StandardCount; ++id) renameLinks(id);
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) renameLinks(id);
     for (int id = part::FirstDummy; id < part::FirstDummy + kDummyParts; ++id) {
-        for (int i = 0; i < kMaxSmallLinks; ++i) NameNode(GetDummyNode(id, i), id, i);
+        for (int i = 0; i < kMaxSmallLinks; ++i) NameNode(rig, GetDummyNode(rig, id, i), id, i);
     }
-    for (int i = 0; i < GetXtraNodeCount(); ++i) RenameXtraNodes(i);
+    for (int i = 0; i < GetXtraNodeCount(rig); ++i) RenameXtraNodes(rig, i);
 }
 
 }  // namespace kavel

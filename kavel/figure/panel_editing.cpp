@@ -7,14 +7,24 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_pages.h"
+#include "kavel/figure/panel_editing.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/figure/structure_pages.h"
+#include "kavel/footsteps/footstep_activation.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/local_coordinates.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/playback.h"
@@ -74,15 +84,15 @@ HostSetting hostSetting;
 
 void FinishFootstepChanges(KavMaster& master) {
     if (!master.footsteps.footstepsChanged) return;
-    master.ApplyPendingFootstepChanges();
+    ApplyPendingFootstepChanges(master);
     TellCentreOfMassChanged(master);
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 
 void ReleaseFootsteps(KavMaster& master) {
     constexpr int UNREGISTER = 2;
-    master.SetFootstepDeleteUser(UNREGISTER);
+    SetFootstepDeleteUser(master, UNREGISTER);
     master.modes.footstepMode = 0;
 }
 
@@ -99,7 +109,7 @@ void LeaveFlowPage(KavMaster& master, Control* next, PageUse use) {
     const bool goesOn = nextRig && nextRig->modes.motionFlowMode;
     if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
         master.sources.moflow->CloseEditorWindows(true);
-        master.UpdateMoFlowDeleteUser();
+        UpdateMoFlowDeleteUser(master);
     }
     if (!goesOn) DropPages({PageMotionFlow}, use);
 }
@@ -111,13 +121,13 @@ void LeaveAllPages(KavMaster& master, PageUse use) {
     DropKeyframingPages(use);
     DropFootstepPages(use);
     DropPages({PageMixerMode, PageFigureStructure}, use);
-    if (use == PageUse::Remove) master.ExitMoveAllMode();
+    if (use == PageUse::Remove) ExitMoveAllMode(master);
 }
 
 void EndCreatePanel(KavMaster& master, PageUse use) {
     DropPages({PageCreationStructure}, use);
     if (use == PageUse::Unbind || !master.records.record) return;
-    master.RebuildNodeRefs();
+    RebuildNodeRefs(master);
     StoreFigurePose(*master.records.record);
 }
 
@@ -134,55 +144,56 @@ bool IsAnyPageShown() {
 
 void BeginCreatePanel(KavMaster& master) {
     ShowPage(PageCreationStructure, master);
-    master.RefreshStructureRollout();
+    RefreshStructureRollout(master);
     GetMotionPanel().panelMaster = &master;
+}
+
+void AddKeyframingRollouts(KavMaster& rig, IObjParam*) {
+    if (!rig.records.record) return;
+    if (rig.records.record->figureMode) {
+        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page, rig);
+    } else if (!rig.modes.motionFlowMode || IsEditingClip(rig)) {
+        for (MotionPage page :
+             {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
+              PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
+            ShowPage(page, rig);
+    }
 }
 
 }  // namespace
 
-void KavMaster::AddKeyframingRollouts(IObjParam*) {
-    if (!records.record) return;
-    if (records.record->figureMode) {
-        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page, *this);
-    } else if (!modes.motionFlowMode || IsEditingClip(*this)) {
-        for (MotionPage page :
-             {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-              PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
-            ShowPage(page, *this);
-    }
-}
-
-void KavMaster::AddMotionPanelRollouts(IObjParam* ip, int selectionKind, bool rebind, bool refreshKeyInfo) {
-    if (IsPageShown(PageCreationStructure) || !records.record) return;
+void AddMotionPanelRollouts(KavMaster& rig, IObjParam* ip, int selectionKind, bool rebind,
+                            bool refreshKeyInfo) {
+    if (IsPageShown(PageCreationStructure) || !rig.records.record) return;
     SaveRolloutOpenStates();
-    const bool isFigure = records.record->figureMode != 0;
-    const bool isFlow = modes.motionFlowMode && !IsEditingClip(*this);
-    const bool hasOwnKeys = !modes.mixerMode && !isFlow;
+    const bool isFigure = rig.records.record->figureMode != 0;
+    const bool isFlow = rig.modes.motionFlowMode && !IsEditingClip(rig);
+    const bool hasOwnKeys = !rig.modes.mixerMode && !isFlow;
     if (isFigure) {
         DropNonFigurePages();
     } else {
         DropPages({PageFigureStructure});
-        if (!modes.motionFlowMode) DropPages({PageMotionFlow});
-        if (!modes.mixerMode) DropPages({PageMixerMode});
+        if (!rig.modes.motionFlowMode) DropPages({PageMotionFlow});
+        if (!rig.modes.mixerMode) DropPages({PageMixerMode});
         if (selectionKind == FootstepNodes || !hasOwnKeys) DropKeyframingPages();
         if (selectionKind == BodyNodes) DropFootstepPages();
     }
 
     for (MotionPage page : {PageApplications, PageMain})
-        if (rebind || !IsPageShown(page)) ShowPage(page, *this);
+        if (rebind || !IsPageShown(page)) ShowPage(page, rig);
     if (isFigure) {
-        AddKeyframingRollouts(ip);
-        ShowPage(PageFigureStructure, *this);
+        AddKeyframingRollouts(rig, ip);
+        ShowPage(PageFigureStructure, rig);
     } else {
-        if (isFlow) ShowPage(PageMotionFlow, *this);
-        if (modes.mixerMode) ShowPage(PageMixerMode, *this);
+        if (isFlow) ShowPage(PageMotionFlow, rig);
+        if (rig.modes.mixerMode) ShowPage(PageMixerMode, rig);
         if (selectionKind == FootstepNodes)
-            ShowFootstepPages(*this);
+            ShowFootstepPages(rig);
         else if (selectionKind == BodyNodes && hasOwnKeys)
-            AddKeyframingRollouts(ip);
+            AddKeyframingRollouts(rig, ip);
     }
-    RefreshRollouts(rebind, refreshKeyInfo);
-    sources.moflow->uiShown = IsPageShown(PageMotionFlow);
+    RefreshRollouts(rig, rebind, refreshKeyInfo);
+    rig.sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
 void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
@@ -197,12 +208,12 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     panel.panelInterface = ip;
     if (flags & CREATE_PANEL) return BeginCreatePanel(*this);
 
-    UpdateLocalCoordsFlagFromSelection();
+    UpdateLocalCoordsFlagFromSelection(*this);
     ApplyLocalCoordsFlag();
     const bool isForced = std::exchange(panel.beginKindOverride, -1) != -1;
     int comSelected = 0;
     const int kind = GetSelectionKind(&comSelected);
-    UpdateSelectedPart();
+    UpdateSelectedPart(*this);
     panel.footstepsSelected = modes.footstepMode = kind == FootstepNodes;
     if (kind == NoRigNodes) {
         if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);
@@ -215,13 +226,13 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->RegisterTimeChangeCallback(this);
     ip->AddModeChangedCallback(this);
     ip->AddAxisChangeCallback(this);
-    UpdateMoFlowDeleteUser();
+    UpdateMoFlowDeleteUser(*this);
     const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
     if (displayOptions.trajectoriesShown && isOther && (previous || !isForced))
-        InvalidatePart(part::Horizontal, 0);
-    UpdateSelectedTrajectories();
+        InvalidatePart(*this, part::Horizontal, 0);
+    UpdateSelectedTrajectories(*this);
     SyncFloatersToSelection();
-    AddMotionPanelRollouts(ip, kind, isOther, false);
+    AddMotionPanelRollouts(*this, ip, kind, isOther, false);
     hostSetting.SwitchOff(ip);
     if (modes.motionFlowMode) sources.moflow->ActivateTransitions();
 }
@@ -229,7 +240,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
 void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     MotionPanel& panel = GetMotionPanel();
     if (!resourceLibrary) {
-        UpdateMoFlowDeleteUser();
+        UpdateMoFlowDeleteUser(*this);
         panel.panelInterface = nullptr;
         return;
     }
@@ -252,7 +263,7 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     panel.endKindOverride = -1;
     const int nextKind = GetControllerKind(nextControl);
     if (nextKind != OtherController)
-        UpdateLocalCoordsFlagFromSelection();
+        UpdateLocalCoordsFlagFromSelection(*this);
     else
         keyToolOptions.localCoordinates = 0;
     ApplyLocalCoordsFlag();
@@ -270,21 +281,21 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     // A paste floats as long as the footsteps of its rig are edited.
     if (nextKind != FootstepController || GetControllerMaster(nextControl) != this)
         FinishFootstepChanges(*this);
-    UpdateMoFlowDeleteUser();
+    UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
     panel.panelInterface = nullptr;
     sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
-void KavMaster::RebuildMotionPanel() {
+void RebuildMotionPanel(KavMaster& rig) {
     MotionPanel& panel = GetMotionPanel();
     if (!panel.panelInterface) return;
     DropOwnCommandMode();
     StopRealTimePlayback();
-    FinishFootstepChanges(*this);
-    AddMotionPanelRollouts(panel.panelInterface, panel.ShownKind(), false, false);
-    if (modes.motionFlowMode && !IsEditingClip(*this)) CloseKeyInfoDialogs();
-    UpdateMoFlowDeleteUser();
+    FinishFootstepChanges(rig);
+    AddMotionPanelRollouts(rig, panel.panelInterface, panel.ShownKind(), false, false);
+    if (rig.modes.motionFlowMode && !IsEditingClip(rig)) CloseKeyInfoDialogs(rig);
+    UpdateMoFlowDeleteUser(rig);
 }
 
 }  // namespace kavel

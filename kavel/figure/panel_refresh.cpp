@@ -1,17 +1,28 @@
 // What the open pages show follows the rig: whoever changes it calls RefreshRollouts. A closed page costs
 // nothing.
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_pages.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/twist_pose_page.h"
+#include "kavel/mocap/capture_page.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/keying/dynamics_page.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_buttons.h"
@@ -65,14 +76,15 @@ bool MayFree(const SelectedSteps& selected, const InactiveSteps& inactive) {
 
 }  // namespace
 
-void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
+void RefreshRollouts(KavMaster& rig, bool full, bool refreshKeyInfo) {
     const MotionPanel& panel = GetMotionPanel();
-    if (!life.panelOpen || !panel.panelInterface || !records.record) return;
+    if (!rig.life.panelOpen || !panel.panelInterface || !rig.records.record) return;
     const int now = panel.panelInterface->GetTime();
-    if (now != evaluation.evalTime) SelectPostureSource(now);
+    if (now != rig.evaluation.evalTime) SelectPostureSource(rig, now);
     if (full) {
-        ShowAnchors(*records.record);
-        if (IsPageShown(PageFigureStructure)) RefreshStructureChecks(panel.pages[PageFigureStructure].window);
+        ShowAnchors(*rig.records.record);
+        if (IsPageShown(PageFigureStructure))
+            RefreshStructureChecks(rig, panel.pages[PageFigureStructure].window);
     }
     if (panel.footstepsSelected && panel.panelInterface->Level() != 1) panel.panelInterface->SetLevel(1);
 
@@ -80,45 +92,45 @@ void KavMaster::RefreshRollouts(bool full, bool refreshKeyInfo) {
         if (IsPageShown(page)) update();
     };
     UpdateModeButtons();
-    UpdateCOMTrackButtons(*this);
-    refresh(PageLinkModes, [this] { UpdateChainTwistButtons(*this); });
+    UpdateCOMTrackButtons(rig);
+    refresh(PageLinkModes, [&rig] { UpdateChainTwistButtons(rig); });
     UpdateEulerRollout();
-    refresh(PageTwistPoses, [this] { UpdateTwistPoseRollout(); });
-    refresh(PageKeyframingTools, [this] { UpdateKeyframingToolsRollout(); });
-    UpdateCopyPasteRollout(true);
-    UpdateLayersRollout();
-    refresh(PageKeyInfo, [this] { RefreshKeyInfoUI(); });
-    UpdateMocapRolloutButtons();
-    refresh(PageMotionFlow, [this, full] {
-        if (full) return sources.moflow->RefreshDialogs();  // it showed another rig
-        sources.moflow->UpdateRolloutButtons();
-        sources.moflow->RefreshRolloutButtons();
+    refresh(PageTwistPoses, [&rig] { UpdateTwistPoseRollout(rig); });
+    refresh(PageKeyframingTools, [&rig] { UpdateKeyframingToolsRollout(rig); });
+    UpdateCopyPasteRollout(rig, true);
+    UpdateLayersRollout(rig);
+    refresh(PageKeyInfo, [&rig] { RefreshKeyInfoUI(rig); });
+    UpdateMocapRolloutButtons(rig);
+    refresh(PageMotionFlow, [&rig, full] {
+        if (full) return rig.sources.moflow->RefreshDialogs();  // it showed another rig
+        rig.sources.moflow->UpdateRolloutButtons();
+        rig.sources.moflow->RefreshRolloutButtons();
     });
-    refresh(PageDynamics, [this] { UpdateDynamicsRollout(); });
+    refresh(PageDynamics, [&rig] { UpdateDynamicsRollout(rig); });
     refresh(PageFigureStructure,
-            [&] { UpdateStructureControlsIfOpen(panel.pages[PageFigureStructure].window); });
-    UpdateFootstepSelectionButtons();
-    UpdateFootstepCreationButtons();
+            [&] { UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window); });
+    UpdateFootstepSelectionButtons(rig);
+    UpdateFootstepCreationButtons(rig);
     refresh(PageCreationStructure, [&] {
-        RefreshStructureRollout();
-        UpdateStructureControls(panel.pages[PageCreationStructure].window);
+        RefreshStructureRollout(rig);
+        UpdateStructureControls(rig, panel.pages[PageCreationStructure].window);
     });
 
-    if (refreshKeyInfo) RefreshAllKeyInfo();
-    if (IsDrivenByMotionFlow()) sources.moflow->ScrollScriptListToTime(now);
-    if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(*this);
+    if (refreshKeyInfo) RefreshAllKeyInfo(rig);
+    if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(now);
+    if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(rig);
     if (PivotFloater::IsOpen()) PivotFloater::Update(false);
 }
 
-void KavMaster::UpdateFootstepCreationButtons() {
-    if (!life.panelOpen || !records.record || !IsPageShown(PageFootstepOperations)) return;
-    const FootprintTrack& track = records.record->footsteps;
+void UpdateFootstepCreationButtons(KavMaster& rig) {
+    if (!rig.life.panelOpen || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
+    const FootprintTrack& track = rig.records.record->footsteps;
     const FootstepCopy& copy = GetFootstepCopy();
     const InactiveSteps inactive(track);
     EnableFootstepButton(ActivateFootsteps, inactive.any);
 
     enum { PASTING = 1, HOLDING = 3 };
-    const bool isPasting = footsteps.footstepsChanged != 0;
+    const bool isPasting = rig.footsteps.footstepsChanged != 0;
     CheckFootstepButton(PasteFootsteps, isPasting && copy.pasteState == HOLDING);
     const bool isCreating =
         IsFootstepButtonChecked(AppendFootsteps) || IsFootstepButtonChecked(CreateFootsteps);
@@ -132,12 +144,12 @@ void KavMaster::UpdateFootstepCreationButtons() {
     EnableFootstepButton(MultipleFootsteps, !isPasting);
 }
 
-void KavMaster::UpdateFootstepSelectionButtons() {
-    if (!life.panelOpen || !records.record || !IsPageShown(PageFootstepOperations)) return;
-    const FootprintTrack& track = records.record->footsteps;
+void UpdateFootstepSelectionButtons(KavMaster& rig) {
+    if (!rig.life.panelOpen || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
+    const FootprintTrack& track = rig.records.record->footsteps;
     const SelectedSteps selected(track);
     const InactiveSteps inactive(track);
-    const bool isPasting = footsteps.footstepsChanged != 0;
+    const bool isPasting = rig.footsteps.footstepsChanged != 0;
     EnableFootstepButton(CopyButton,
                          selected.IsRow() && !isPasting && !modeSwitches.bufferMode && !inactive.any);
     EnableFootstepButton(RemoveFootsteps, !isPasting && MayDelete(selected, inactive));
@@ -146,9 +158,9 @@ void KavMaster::UpdateFootstepSelectionButtons() {
     for (int spinner : {BEND, SCALE}) EnableControl(PageFootstepOperations, spinner, selected.count > 1);
 }
 
-void KavMaster::UpdateKeyInfoFootstepButton() {
-    if (!life.panelOpen || !IsPageShown(PageKeyframingTools)) return;
-    UpdateKeyframingButtonsEnable();
+void UpdateKeyInfoFootstepButton(KavMaster& rig) {
+    if (!rig.life.panelOpen || !IsPageShown(PageKeyframingTools)) return;
+    UpdateKeyframingButtonsEnable(rig);
 }
 
 }  // namespace kavel

@@ -8,13 +8,18 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/layer_ghosts.h"
+#include "kavel/figure/rig_drawing.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/trajectories/trajectory_drawing.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
@@ -42,28 +47,28 @@ bool AreMarkersShown(KavMaster& master, int part, int link) {
 
 }  // namespace
 
-int KavMaster::DrawRigExtras(int t, ViewExp* view, unsigned flags) {
-    int drawn = sources.moflow->DrawTransitionGhosts(t, view);
-    drawn |= sources.mixer->DisplayTransitionGhosts(t, *view);
-    if (display.displayBuffer) drawn |= DrawCaptureFigure(t, *view);
-    drawn |= DrawLayerGhosts(t, view, flags);
+int DrawRigExtras(KavMaster& rig, int t, ViewExp* view, unsigned flags) {
+    int drawn = rig.sources.moflow->DrawTransitionGhosts(t, view);
+    drawn |= rig.sources.mixer->DisplayTransitionGhosts(t, *view);
+    if (rig.display.displayBuffer) drawn |= DrawCaptureFigure(t, *view);
+    drawn |= DrawLayerGhosts(rig, t, view, flags);
     return drawn != 0;
 }
 
-int KavMaster::DrawNodeExtras(int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
-                              bool hitTest, bool* hit) {
-    if (!GetNode(part, link)) return 0;
+int DrawNodeExtras(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
+                   bool hitTest, bool* hit) {
+    if (!rig.GetNode(part, link)) return 0;
     int drawn = 0;
-    if (!hitTest && display.displayBufferTrajectories && IsSelected(*this, part, link))
-        drawn = DrawCaptureTrajectory(*this, part, link, *view);
-    return DrawTrajectory(part, link, t, view, flags, hitTest, hit, node) || drawn;
+    if (!hitTest && rig.display.displayBufferTrajectories && IsSelected(rig, part, link))
+        drawn = DrawCaptureTrajectory(rig, part, link, *view);
+    return DrawTrajectory(rig, part, link, t, view, flags, hitTest, hit, node) || drawn;
 }
 
-int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigned) {
+int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, unsigned) {
     int limbPart = 0, digits = 0;
-    if (!records.record || !GetLimbGroupParts(part, &limbPart, &digits)) return 0;
-    const SkeletonRecord& record = *records.record;
-    if (kavel::GetSeparateTracks(record, limbPart) || !IsLimbSelected(*this, limbPart, digits)) return 0;
+    if (!rig.records.record || !GetLimbGroupParts(part, &limbPart, &digits)) return 0;
+    const SkeletonRecord& record = *rig.records.record;
+    if (kavel::GetSeparateTracks(record, limbPart) || !IsLimbSelected(rig, limbPart, digits)) return 0;
     const LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const LimbKeyRecord& pose = limb.current;
     if (!pose.ikSpace || !(pose.ikBlend > 0)) return 1;
@@ -74,7 +79,7 @@ int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigne
     MatrixTransformVec4(hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix,
                         hasPivot ? pose.firstPivot : pose.ikTarget, place);
     Point3 point = ToHostPoint(place);
-    if (IsFingersPartId(part) && IsInPlaceMode()) point += GetInPlaceOffset(record);
+    if (IsFingersPartId(part) && IsInPlaceMode(rig)) point += GetInPlaceOffset(record);
 
     GraphicsWindow& window = *view->Graphics();
     window.SetLineColour(1, 0, 0);
@@ -83,12 +88,13 @@ int KavMaster::DrawLimbPivotMarker(int part, int, INode*, ViewExp* view, unsigne
     return 1;
 }
 
-int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
-    const SkeletonRecord* record = records.record;
-    if (!record || !display.displayLegStates || IsDrivenByMotionFlow() || modes.mixerMode || record->freeForm)
+int DrawLegStateLabel(KavMaster& rig, int part, int link, ViewExp* view, Box3* box) {
+    const SkeletonRecord* record = rig.records.record;
+    if (!record || !rig.display.displayLegStates || IsDrivenByMotionFlow(rig) || rig.modes.mixerMode ||
+        record->freeForm)
         return 0;
     const bool isLeft = part == part::LeftLeg;
-    if ((!isLeft && part != part::RightLeg) || link != GetPartLinkCount(part) - 1) return 0;
+    if ((!isLeft && part != part::RightLeg) || link != GetPartLinkCount(rig, part) - 1) return 0;
     Matrix3 foot;
     GetLinkTransform(*record, part, link, foot);
     const float ankleHeight = GetLimbRecordOfPart(*record, part)->hand.size[1];
@@ -97,7 +103,7 @@ int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
     const std::string& label = isLeft ? texts.left : texts.right;
 
     GraphicsWindow& window = *view->Graphics();
-    const Matrix3 frame = GetRigFrame(*this);
+    const Matrix3 frame = GetRigFrame(rig);
     if (!box) {
         window.SetTransform(frame);
         window.SetTextColour(0, 0, 0);
@@ -112,23 +118,23 @@ int KavMaster::DrawLegStateLabel(int part, int link, ViewExp* view, Box3* box) {
     return 1;
 }
 
-int KavMaster::GetNodeWorldBox(int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
-    if (!records.record) return 0;
+int GetNodeWorldBox(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, Box3& box) {
+    if (!rig.records.record) return 0;
     if (part == part::Horizontal) {
-        sources.moflow->GetTransitionGhostBounds(box);
-        sources.mixer->GetTransitionGhostsBox(box);
-        if (display.displayBuffer) GrowBoxByCaptureFigure(t, box);
-        GetLayerGhostsBox(t, node, view, box);
+        rig.sources.moflow->GetTransitionGhostBounds(box);
+        rig.sources.mixer->GetTransitionGhostsBox(box);
+        if (rig.display.displayBuffer) GrowBoxByCaptureFigure(t, box);
+        GetLayerGhostsBox(rig, t, node, view, box);
     }
-    if (display.displayBufferTrajectories && IsSelected(*this, part, link))
+    if (rig.display.displayBufferTrajectories && IsSelected(rig, part, link))
         GrowBoxByCaptureTrajectory(part, link, box);
-    if (AreMarkersShown(*this, part, link)) DrawKnownMarkers(part, link, t, *view, &box);
+    if (AreMarkersShown(rig, part, link)) DrawKnownMarkers(part, link, t, *view, &box);
     if (part == part::Neck && link == 0) {
         if (GetMocapImport().dispUnKnownMarkers) DrawUnknownMarkers(t, *view, &box);
         if (GetMocapImport().dispPropMarkers) DrawPropMarkers(t, *view, &box);
     }
-    AddTrajectoryToBox(part, link, box);
-    return DrawLegStateLabel(part, link, view, &box);
+    AddTrajectoryToBox(rig, part, link, box);
+    return DrawLegStateLabel(rig, part, link, view, &box);
 }
 
 }  // namespace kavel

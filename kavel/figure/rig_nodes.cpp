@@ -6,16 +6,20 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_display.h"
 #include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/figure/rig_nodes.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -58,44 +62,45 @@ void Show(INode& node, NodeDisplay display) {
 
 }  // namespace
 
-INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
+INode* CreatePartLinkNode(KavMaster& rig, int part, int link, Interface* creation) {
     Interface* host = creation ? creation : GetMotionPanel().panelInterface;
     if (!host) host = GetCOREInterface();
-    const bool bonesShown = AreBonesShown(display.boneDisplay);
-    const bool objectsShown = AreObjectsShown(display.boneDisplay);
+    const bool bonesShown = AreBonesShown(rig.display.boneDisplay);
+    const bool objectsShown = AreObjectsShown(rig.display.boneDisplay);
 
     if (IsTipId(part)) {
         auto* box = new DummyObject;
         box->SetBox(TipBox(part));
         INode* node = host->NewNode(box);
         if (!node) return nullptr;
-        node->SetController(new KavSlaveControl(this, part, link, 0));
+        node->SetController(new KavSlaveControl(&rig, part, link, 0));
         Show(*node, NodeDisplayForDummy(bonesShown, objectsShown));
-        NameNode(node, part, link);
-        AddNodeMonitor(node);
+        NameNode(rig, node, part, link);
+        AddNodeMonitor(rig, node);
         return node;
     }
 
     auto* object = new SkelObject;
-    AssignBodyKind(part, link, *object);
+    AssignBodyKind(rig, part, link, *object);
     INode* node = host->NewNode(object);
     if (!node) return nullptr;
     if (part == part::Horizontal) {
-        auto track = [&](int id) { return new KavSlaveControl(this, id, link, 0); };
+        auto track = [&](int id) { return new KavSlaveControl(&rig, id, link, 0); };
         node->SetController(
-            new KavBodyControl(this, track(part::Vertical), track(part::Horizontal), track(part::Turn)));
+            new KavBodyControl(&rig, track(part::Vertical), track(part::Horizontal), track(part::Turn)));
         node->SetMoveAll(modeSwitches.moveAllMode != 0);
     } else if (part == part::Footprints) {
-        node->SetController(new FootprintControl(this));
+        node->SetController(new FootprintControl(&rig));
     } else {
-        node->SetController(new KavSlaveControl(this, part, link, IsLimbPartId(part) && link == 0));
+        node->SetController(new KavSlaveControl(&rig, part, link, IsLimbPartId(part) && link == 0));
     }
-    NameNode(node, part, link);
-    AddNodeMonitor(node);
+    NameNode(rig, node, part, link);
+    AddNodeMonitor(rig, node);
 
-    if (records.record) {
+    if (rig.records.record) {
         const bool isOnlyRig = part == part::Head && !HasSeveralRigs();
-        if (auto colour = GetWireColour(*records.record, part, link, isOnlyRig)) node->SetWireColour(*colour);
+        if (auto colour = GetWireColour(*rig.records.record, part, link, isOnlyRig))
+            node->SetWireColour(*colour);
     }
     if (IsTwistLinkId(part)) {
         node->SetFrozen(true);
@@ -108,9 +113,9 @@ INode* KavMaster::CreatePartLinkNode(int part, int link, Interface* creation) {
     return node;
 }
 
-void KavMaster::CreatePartNodes(int part, int count, Interface* creation) {
-    if (!records.record || (!creation && !GetMotionPanel().panelInterface)) return;
-    const int digits = IsDigitPartId(part) ? GetPartDigitCount(part) : 1;
+void CreatePartNodes(KavMaster& rig, int part, int count, Interface* creation) {
+    if (!rig.records.record || (!creation && !GetMotionPanel().panelInterface)) return;
+    const int digits = IsDigitPartId(part) ? GetPartDigitCount(rig, part) : 1;
     if (digits <= 0) return;
     const int perDigit = count / digits;
     const bool isChained = !IsTipId(part) && !IsTwistLinkId(part) && !IsBodyTrackPartId(part);
@@ -118,38 +123,38 @@ void KavMaster::CreatePartNodes(int part, int count, Interface* creation) {
     for (int link = 0; link < count; ++link) {
         const int digit = perDigit > 0 ? link / perDigit : 0;
         const int inDigit = link - digit * perDigit;
-        if (inDigit >= LinksOfDigit(part, digit, digits, perDigit, records.record->shortThumb)) continue;
-        INode* node = CreatePartLinkNode(part, link, creation);
+        if (inDigit >= LinksOfDigit(part, digit, digits, perDigit, rig.records.record->shortThumb)) continue;
+        INode* node = CreatePartLinkNode(rig, part, link, creation);
         if (!node) continue;
         if (IsBodyTrackPartId(part)) {
-            for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(track, link, node);
+            for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(rig, track, link, node);
         } else if (IsTipId(part)) {
-            SetDummyNode(part, link, node);
+            SetDummyNode(rig, part, link, node);
         } else {
-            SetNode(part, link, node);
+            SetNode(rig, part, link, node);
         }
-        INode* above = isChained && inDigit > 0 ? GetNode(part, link - 1) : nullptr;
+        INode* above = isChained && inDigit > 0 ? rig.GetNode(part, link - 1) : nullptr;
         if (above) above->Attach(node, true);
     }
-    if (IsXtraId(part)) ShadeXtraNodes(part);
+    if (IsXtraId(part)) ShadeXtraNodes(rig, part);
 }
 
-void KavMaster::BuildRigNodes(Interface* creation) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void BuildRigNodes(KavMaster& rig, Interface* creation) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     GetCOREInterface()->HoldRedraw();
     auto links = [&](int id) { return GetLinkCount(record, id); };
-    auto create = [&](int id) { CreatePartNodes(id, links(id), creation); };
+    auto create = [&](int id) { CreatePartNodes(rig, id, links(id), creation); };
     const bool hasArms = links(part::RightArm) > 0;
 
-    CreatePartNodes(part::Horizontal, 1, creation);
-    CreatePartNodes(part::Pelvis, 1, creation);
+    CreatePartNodes(rig, part::Horizontal, 1, creation);
+    CreatePartNodes(rig, part::Pelvis, 1, creation);
     for (int id : {part::Spine, part::LeftLeg, part::RightLeg, part::LeftArm, part::RightArm, part::Head,
                    part::Neck, part::Tail, part::Pony1, part::Pony2}) {
         create(id);
     }
-    SetXtraNodeCount(0);
-    SetXtraNodeCount(GetXtraCount(record));
+    SetXtraNodeCount(rig, 0);
+    SetXtraNodeCount(rig, GetXtraCount(record));
     for (int i = 0; i < GetXtraCount(record); ++i) create(XtraIndexToId(i));
 
     if (record.twistsOn) {
@@ -162,10 +167,10 @@ void KavMaster::BuildRigNodes(Interface* creation) {
         }
     }
 
-    INode* centre = GetNode(part::Horizontal, 0);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     for (int id : {part::Prop1, part::Prop2, part::Prop3}) {
         create(id);
-        INode* prop = GetNode(id, 0);
+        INode* prop = rig.GetNode(id, 0);
         if (!prop) continue;
         if (centre) centre->Attach(prop, true);
         record.propExists[id - part::Prop1] = 0;  // so that the engine puts it into its place
@@ -175,26 +180,26 @@ void KavMaster::BuildRigNodes(Interface* creation) {
     if (!hasArms) {
         ChangePartStructure(record, part::LeftArm, 0);
         ChangePartStructure(record, part::RightArm, 0);
-        LayoutHandDigits(0, 0, 0);
-        LayoutHandDigits(1, 0, 0);
+        LayoutHandDigits(rig, 0, 0, 0);
+        LayoutHandDigits(rig, 1, 0, 0);
     }
     for (const DigitPart& digits : DIGIT_PARTS)
-        CreatePartNodes(digits.part, CountAllLinks(record, digits.part), creation);
-    CreatePartNodes(part::Footprints, 1, creation);
+        CreatePartNodes(rig, digits.part, CountAllLinks(record, digits.part), creation);
+    CreatePartNodes(rig, part::Footprints, 1, creation);
 
     for (int id : {part::RightFingers, part::LeftFingers, part::RightToes, part::LeftToes})
-        CreatePartNodes(FindDigitPart(id)->tips, GetDigitCount(record, id), creation);
-    CreatePartNodes(part::TailTip, links(part::Tail) > 0, creation);
-    CreatePartNodes(part::Pony1Tip, links(part::Pony1) > 0, creation);
-    CreatePartNodes(part::Pony2Tip, links(part::Pony2) > 0, creation);
-    CreatePartNodes(part::HeadTip, 1, creation);
+        CreatePartNodes(rig, FindDigitPart(id)->tips, GetDigitCount(record, id), creation);
+    CreatePartNodes(rig, part::TailTip, links(part::Tail) > 0, creation);
+    CreatePartNodes(rig, part::Pony1Tip, links(part::Pony1) > 0, creation);
+    CreatePartNodes(rig, part::Pony2Tip, links(part::Pony2) > 0, creation);
+    CreatePartNodes(rig, part::HeadTip, 1, creation);
     for (int i = 0; i < GetXtraCount(record); ++i)
-        CreatePartNodes(XtraIndexToBaseId(i), links(XtraIndexToId(i)) > 0, creation);
+        CreatePartNodes(rig, XtraIndexToBaseId(i), links(XtraIndexToId(i)) > 0, creation);
 
-    LinkRigNodes(*this);
-    if (INode* footsteps = GetNode(part::Footprints, 0)) footsteps->SetFrozen(true);
-    AddRigToWorkbench(*this, false);
-    RegisterKavelWithMixer(*this);
+    LinkRigNodes(rig);
+    if (INode* footsteps = rig.GetNode(part::Footprints, 0)) footsteps->SetFrozen(true);
+    AddRigToWorkbench(rig, false);
+    RegisterKavelWithMixer(rig);
     GetCOREInterface()->ReleaseRedraw();
 }
 

@@ -27,6 +27,10 @@
 namespace kavel {
 namespace {
 
+void LayoutStructureSections(KavMaster& rig);
+int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM lParam);
+int OnStructureSpinner(KavMaster& rig, HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+
 LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 
 constexpr int LoadButton = 1443;  // and its toolbar: of the page for new rigs
@@ -102,7 +106,7 @@ constexpr Switch SWITCHES[] = {
 
 PageSections& Sections() {
     static PageSections sections({{637, 650, TwistLinksPanelProc}, {638, 652, XtrasPanelDlgProc}},
-                                 &KavMaster::LayoutStructureSections);
+                                 &LayoutStructureSections);
     return sections;
 }
 
@@ -124,11 +128,11 @@ HWND OpenStructurePage() {
 }
 
 void ShowRig(KavMaster& master) {
-    if (master.records.record) master.LoadStructureParamsFromRig();
+    if (master.records.record) LoadStructureParamsFromRig(master);
     const HWND page = OpenStructurePage();
     if (!page) return;
-    master.SetStructureControlsFromParams(page);
-    master.ApplyStructureEnableStates(page);
+    SetStructureControlsFromParams(master, page);
+    ApplyStructureEnableStates(master, page);
 }
 
 void Enable(HWND page, const CountSpinner& count, bool on) {
@@ -216,11 +220,11 @@ void ShowCreationChoices(HWND page) {
 LRESULT StructureMessage(KavMaster& master, HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_COMMAND:
-            return master.OnStructureCommand(window, wParam, lParam);
+            return OnStructureCommand(master, window, wParam, lParam);
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            return master.OnStructureSpinner(window, message, wParam, lParam);
+            return OnStructureSpinner(master, window, message, wParam, lParam);
         default:
             return 0;
     }
@@ -246,9 +250,9 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
         RECT area = {};
         GetClientRect(page, &area);
         Sections().Make(page, area.bottom, lParam);
-        master.LayoutStructureSections();
+        LayoutStructureSections(master);
         ShowRig(master);
-        master.RefreshStructureRollout();
+        RefreshStructureRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(kind, page, message, wParam, lParam);
@@ -269,6 +273,46 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
     }
 }
 
+void LayoutStructureSections(KavMaster& rig) {
+    Sections().Layout();
+}
+
+int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
+    const int id = LOWORD(wParam);
+    const bool on = IsDlgButtonChecked(window, id) != 0;
+    if (id == BodyTypes) return OnBodyTypes(rig, window, HIWORD(wParam)), 1;
+    if (id == NameField) return 0;
+    if (id == LoadButton) GetCreationManager().LoadFigureFromDialog();
+    for (const Switch& choice : SWITCHES)
+        if (choice.check == id) SetSwitch(rig, choice, on);
+    if (id >= Prop3 && id <= Prop1) SetProp(rig, id, on);
+    if (id == StructureSource || id == StructureSource + 1)
+        structureParams.creationStructureSource = id - StructureSource;
+    if (id == DragMeaning || id == DragMeaning + 1) structureParams.creationDragHeight = id - DragMeaning;
+    ShowRig(rig);
+    RedrawNow();
+    return 1;
+}
+
+int OnStructureSpinner(KavMaster& rig, HWND window, unsigned message, WPARAM wParam, LPARAM) {
+    static bool isDragged = false;
+    const int spinner = LOWORD(wParam);
+    const bool hasRig = HasRigToShape(rig);
+    if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
+        theHold.Begin();
+        SaveUndo(rig, 0);
+    }
+    if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
+    if (message == SPINNER_BUTTON_UP) isDragged = false;
+    const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
+    const int undo = isCancelled ? 0 : TakeValue(rig, window, spinner);
+    if (isDragged) return 1;
+    if (hasRig) isCancelled ? theHold.Cancel() : AcceptUndo(undo);
+    ShowRig(rig);
+    RedrawNow();
+    return 1;
+}
+
 }  // namespace
 
 HWND GetTwistLinksPanel() {
@@ -287,34 +331,30 @@ void BindStructureSections(KavMaster* master) {
     Sections().Bind(master);
 }
 
-void KavMaster::LayoutStructureSections() {
-    Sections().Layout();
-}
-
-void KavMaster::LoadStructureParamsFromRig() {
-    if (!records.record) return;
-    const SkeletonRecord& record = *records.record;
+void LoadStructureParamsFromRig(KavMaster& rig) {
+    if (!rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
     StructureParams& shown = structureParams;
-    const bool hasArms = GetArms() != 0;
-    shown.height = GetHeight();
-    shown.ankleAttach = GetAnkleAttach();
-    shown.bodyType = display.bodyType;
+    const bool hasArms = rig.GetArms() != 0;
+    shown.height = rig.GetHeight();
+    shown.ankleAttach = rig.GetAnkleAttach();
+    shown.bodyType = rig.display.bodyType;
     shown.arms = hasArms;
     shown.trianglePelvis = record.trianglePelvis;
     shown.triangleNeck = record.triangleNeck;
     shown.foreFeet = record.foreFeet;
     shown.knuckles = record.knuckles;
     shown.shortThumb = record.shortThumb;
-    shown.spineLinks = GetNumLinks(part::Spine);
-    shown.neckLinks = GetNumLinks(part::Neck);
-    shown.tailLinks = GetNumLinks(part::Tail);
-    shown.pony1Links = GetNumLinks(part::Pony1);
-    shown.pony2Links = GetNumLinks(part::Pony2);
-    shown.legLinks = GetNumLinks(part::RightLeg);
-    shown.fingers = hasArms ? GetNumFingers() : record.creationDigits[0];
-    shown.fingerLinks = hasArms ? GetNumLinks(part::LeftFingers) : record.creationDigits[2];
-    shown.toes = GetNumToes();
-    shown.toeLinks = GetNumLinks(part::LeftToes);
+    shown.spineLinks = rig.GetNumLinks(part::Spine);
+    shown.neckLinks = rig.GetNumLinks(part::Neck);
+    shown.tailLinks = rig.GetNumLinks(part::Tail);
+    shown.pony1Links = rig.GetNumLinks(part::Pony1);
+    shown.pony2Links = rig.GetNumLinks(part::Pony2);
+    shown.legLinks = rig.GetNumLinks(part::RightLeg);
+    shown.fingers = hasArms ? rig.GetNumFingers() : record.creationDigits[0];
+    shown.fingerLinks = hasArms ? rig.GetNumLinks(part::LeftFingers) : record.creationDigits[2];
+    shown.toes = rig.GetNumToes();
+    shown.toeLinks = rig.GetNumLinks(part::LeftToes);
     for (int prop = 0; prop < 3; ++prop) shown.props[prop] = record.propExists[prop] != 0;
     shown.twistLinks = record.twistsOn;
     // What isn't there comes back with its former count.
@@ -322,28 +362,29 @@ void KavMaster::LoadStructureParamsFromRig() {
                            &shown.calfTwistLinks, &shown.horseTwistLinks};
     for (int pair = 0; pair < 5; ++pair) {
         const bool isThere = record.twistsOn && (pair >= 2 || hasArms) && (pair < 4 || shown.legLinks == 4);
-        *twists[pair] = isThere ? GetNumLinks(part::FirstTwist + 2 * pair) : record.creationTwistLinks[pair];
+        *twists[pair] =
+            isThere ? rig.GetNumLinks(part::FirstTwist + 2 * pair) : record.creationTwistLinks[pair];
     }
     RefillXtraList(record);
 }
 
-void KavMaster::SetStructureControlsFromParams(HWND window) {
+void SetStructureControlsFromParams(KavMaster& rig, HWND window) {
     const StructureParams& shown = structureParams;
     for (const Switch& choice : SWITCHES)
         ShowCheck(HolderOf(window, choice.check), choice.check, shown.*choice.value != 0);
     for (int prop = 0; prop < 3; ++prop) ShowCheck(window, Prop1 - prop, shown.props[prop] != 0);
     for (const CountSpinner& count : COUNTS)
         ShowSpinner(HolderOf(window, count.spinner), count.spinner, shown.*count.count);
-    FillXtraListBox();
+    FillXtraListBox(rig);
     ShowSpinner(window, HeightSpinner, shown.height);
     ShowSpinner(window, AnkleSpinner, shown.ankleAttach);
     SendMessage(GetDlgItem(window, BodyTypes), CB_SETCURSEL, shown.bodyType, 0);
 }
 
-void KavMaster::ApplyStructureEnableStates(HWND window) {
+void ApplyStructureEnableStates(KavMaster& rig, HWND window) {
     const StructureParams& shown = structureParams;
     const bool hasArms = shown.arms != 0, hasTwists = shown.twistLinks != 0;
-    EnableXtrasPanel(GetXtrasPanel());
+    EnableXtrasPanel(rig, GetXtrasPanel());
     EnableControl(window, TriangleNeck, hasArms);
     EnableControl(window, Knuckles, hasArms && !shown.foreFeet);
     EnableControl(window, ForeFeet, hasArms && !shown.knuckles);
@@ -359,66 +400,31 @@ void KavMaster::ApplyStructureEnableStates(HWND window) {
     }
 }
 
-void KavMaster::RefreshStructureChecks(HWND window) {
-    if (!life.panelOpen || !window) return;
-    LoadStructureParamsFromRig();
-    SetStructureControlsFromParams(window);
+void RefreshStructureChecks(KavMaster& rig, HWND window) {
+    if (!rig.life.panelOpen || !window) return;
+    LoadStructureParamsFromRig(rig);
+    SetStructureControlsFromParams(rig, window);
 }
 
-void KavMaster::RefreshStructureRollout() {
+void RefreshStructureRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageCreationStructure].window;
-    if (!life.panelOpen || !page) return;
-    const char* name = records.record ? GetRootName() : nullptr;
-    EnableControl(page, NameField, records.record != nullptr);
+    if (!rig.life.panelOpen || !page) return;
+    const char* name = rig.records.record ? rig.GetRootName() : nullptr;
+    EnableControl(page, NameField, rig.records.record != nullptr);
     ShowText(page, NameField, name ? name : "");
-    EnableToolbarButton(page, LoadButton, LoadButton, HasRigToShape(*this));
+    EnableToolbarButton(page, LoadButton, LoadButton, HasRigToShape(rig));
     ShowCreationChoices(page);
-    LoadStructureParamsFromRig();
-    SetStructureControlsFromParams(page);
+    LoadStructureParamsFromRig(rig);
+    SetStructureControlsFromParams(rig, page);
 }
 
-void KavMaster::UpdateStructureControls(HWND window) {
-    if (window) ApplyStructureEnableStates(window);
+void UpdateStructureControls(KavMaster& rig, HWND window) {
+    if (window) ApplyStructureEnableStates(rig, window);
 }
 
-void KavMaster::UpdateStructureControlsIfOpen(HWND window) {
-    if (life.panelOpen && window) RefreshStructureChecks(window), ApplyStructureEnableStates(window);
-}
-
-int KavMaster::OnStructureCommand(HWND window, WPARAM wParam, LPARAM) {
-    const int id = LOWORD(wParam);
-    const bool on = IsDlgButtonChecked(window, id) != 0;
-    if (id == BodyTypes) return OnBodyTypes(*this, window, HIWORD(wParam)), 1;
-    if (id == NameField) return 0;
-    if (id == LoadButton) GetCreationManager().LoadFigureFromDialog();
-    for (const Switch& choice : SWITCHES)
-        if (choice.check == id) SetSwitch(*this, choice, on);
-    if (id >= Prop3 && id <= Prop1) SetProp(*this, id, on);
-    if (id == StructureSource || id == StructureSource + 1)
-        structureParams.creationStructureSource = id - StructureSource;
-    if (id == DragMeaning || id == DragMeaning + 1) structureParams.creationDragHeight = id - DragMeaning;
-    ShowRig(*this);
-    RedrawNow();
-    return 1;
-}
-
-int KavMaster::OnStructureSpinner(HWND window, unsigned message, WPARAM wParam, LPARAM) {
-    static bool isDragged = false;
-    const int spinner = LOWORD(wParam);
-    const bool hasRig = HasRigToShape(*this);
-    if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
-        theHold.Begin();
-        SaveUndo(0);
-    }
-    if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
-    const int undo = isCancelled ? 0 : TakeValue(*this, window, spinner);
-    if (isDragged) return 1;
-    if (hasRig) isCancelled ? theHold.Cancel() : AcceptUndo(undo);
-    ShowRig(*this);
-    RedrawNow();
-    return 1;
+void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window) {
+    if (rig.life.panelOpen && window)
+        RefreshStructureChecks(rig, window), ApplyStructureEnableStates(rig, window);
 }
 
 LRESULT CreateStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {

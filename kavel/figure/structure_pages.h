@@ -1,6 +1,7 @@
 // The pages on which a rig's structure is set: before it is made, and in figure mode.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -15,5 +16,14 @@ HWND GetTwistLinksPanel();
 HWND GetXtrasPanel();
 int GetStructurePanelOffset(HWND panel);  // how far down the page it lies
 void BindStructureSections(KavMaster* master);
+
+// The structure page.
+void LoadStructureParamsFromRig(KavMaster& rig);
+void SetStructureControlsFromParams(KavMaster& rig, HWND window);
+void ApplyStructureEnableStates(KavMaster& rig, HWND window);
+void RefreshStructureChecks(KavMaster& rig, HWND window);
+void RefreshStructureRollout(KavMaster& rig);
+void UpdateStructureControls(KavMaster& rig, HWND window);
+void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window);
 
 }  // namespace kavel

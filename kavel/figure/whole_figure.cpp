@@ -5,6 +5,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copying.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -15,7 +16,11 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/soles.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
 namespace {
@@ -56,10 +61,10 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
     const float ratio = height / former;
     if (IsNearZero(ratio - 1)) return;
 
-    if (!life.beingCreated) SaveUndo(0);  // then the creation is undone as a whole
+    if (!life.beingCreated) SaveUndo(*this, 0);  // then the creation is undone as a whole
     const int now = GetCOREInterface()->GetTime();
     const float sole = LowestSoleHeight(record);
-    ForEachLink(*this, [&](int part, int link) { ScaleLink(part, link, now, ratio, ratio, ratio); });
+    ForEachLink(*this, [&](int part, int link) { ScaleLink(*this, part, link, now, ratio, ratio, ratio); });
     for (ChainRecord* chain : {&record.spine, &record.neck}) VecScale(ratio, chain->baseOffset + 12);
     UpdateComHostMatrix(record);
     if (keepFeetOnGround) OffsetComPosition(record, 0, sole - LowestSoleHeight(record), 0, now);
@@ -67,20 +72,20 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
     ComputeLegLengths(record);
     RunForwardKinematics(record, true);
     ComputeGroundLevel(record, now);
-    if (!record.scaledDisplay) UpdateAllNodeObjectScales(true);
+    if (!record.scaledDisplay) UpdateAllNodeObjectScales(*this, true);
     TellFigureChanged(*this);
 }
 
-void KavMaster::RefreshHeightSpinner() {
+void RefreshHeightSpinner(KavMaster& rig) {
     const MotionPanel& panel = GetMotionPanel();
     const bool isOpen =
         panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
-    if (isOpen && records.record) ShowHeight(ComputeFigureHeight(*records.record));
+    if (isOpen && rig.records.record) ShowHeight(ComputeFigureHeight(*rig.records.record));
 }
 
 // The copy and paste page says what kind of copy is made.
 const char* KavMaster::CopyPosture(int, bool, bool, bool) {
-    const CopyInfo* copy = CopyIntoActiveCollection();
+    const CopyInfo* copy = CopyIntoActiveCollection(*this);
     return copy ? copy->name.c_str() : nullptr;
 }
 

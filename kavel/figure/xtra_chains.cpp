@@ -13,14 +13,23 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/engine/structure/structure_changes.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 
@@ -37,7 +46,7 @@ bool MayShapeFigure(const KavMaster& master) {
 int AppendXtraWithNodes(KavMaster& master) {
     for (SkeletonRecord* layer : CollectLayers(master)) AppendXtra(*layer);
     const int count = GetXtraCount(*master.records.record);
-    master.SetXtraNodeCount(count);
+    SetXtraNodeCount(master, count);
     return count - 1;
 }
 
@@ -152,157 +161,10 @@ void SortSiblings(std::vector<SortedXtra>& order) {
     }
 }
 
-}  // namespace
-
-INode* KavMaster::AddXtraChain(int links, int parentPart, int parentLink) {
-    if (!MayShapeFigure(*this) || links < 1 || links > kMaxLinks) return nullptr;
-    SkeletonRecord& record = *records.record;
-    if (GetXtraCount(record) >= kMaxXtras) return nullptr;
-    SaveUndo(0);
-    const int index = AppendXtraWithNodes(*this);
-    const int id = XtraIndexToId(index);
-    MakeUniqueXtraName(record, index);
-    SetPartLinkCount(id, links, true);
-    if (parentPart != part::Horizontal) AttachXtraToNode(index, GetNode(parentPart, parentLink), true, false);
-    SeparateOverlappingXtra(index);
-    if (record.figureMode) RunForwardKinematics(record, true);
-    XtraRecord& xtra = *GetXtra(record, index);
-    xtra.second = xtra.current;
-
-    XtraList& list = GetXtraList();
-    RefillXtraList(record);
-    for (XtraListRecord& entry : list.xtras) entry.selected = false;
-    list.xtras[index].selected = true;
-    list.current = index;
-    SortXtras();
-    evaluation.evalValid = 0;
-    INode* node = GetNode(XtraIndexToId(list.current), 0);
-    NotifyNodeChanged(node);
-    FillXtraListBox();
-    return node;
-}
-
-bool KavMaster::AddOppositeXtra(int index) {
-    if (!MayShapeFigure(*this)) return false;
-    SkeletonRecord& record = *records.record;
-    const int links = GetLinkCount(record, XtraIndexToId(index));
-    if (!HasXtra(record, index) || GetXtraCount(record) >= kMaxXtras || links == 0) return false;
-    if (GetXtra(record, index)->side) return false;
-
-    const int oppositeIndex = AppendXtraWithNodes(*this);
-    const int id = XtraIndexToId(oppositeIndex);
-    XtraRecord& xtra = *GetXtra(record, index);
-    XtraRecord& opposite = *GetXtra(record, oppositeIndex);
-    SetPartLinkCount(id, links, true);
-    constexpr int NAME_ENDING = 639;
-    SetXtraRecordName(record, oppositeIndex, std::string(xtra.name) + LoadResourceCStr(NAME_ENDING).Data());
-    RenameXtraNodes(oppositeIndex);
-
-    XtraRecord place;  // where the partner hangs
-    place.parentPart = GetMirrorPart(record, xtra.parentPart, -1);
-    place.parentLink = xtra.parentLink;
-    INode* parent = GetXtraParent(*this, place);
-    AttachXtraToNode(oppositeIndex, parent ? parent : GetNode(part::Horizontal, 0), true, false);
-    opposite.treeLevel = xtra.treeLevel;
-
-    const bool separate = kavel::GetSeparateTracks(record, XtraIndexToId(index));
-    opposite.keys.track->SetNumLinkTracks(GetLinkTrackCount(record, XtraIndexToId(index)));
-    opposite.keys.track->SetSeparateTracks(separate);
-    kavel::SetSeparateTracks(record, id, separate);
-
-    CopyChainStructure(opposite, xtra);
-    MirrorChainKey(opposite.current, opposite.entryCount, opposite.keys.eulerMode, opposite.keys.eulerOrder);
-    Matrix mirrored;
-    MirrorAcrossBody(record, xtra.baseWorld, mirrored);
-    PlaceXtraBase(record, opposite, mirrored);
-    xtra.side = SideOfPair(record, xtra);
-    opposite.side = xtra.side == LEFT ? RIGHT : LEFT;
-    opposite.oppositeIndex = index;
-    xtra.oppositeIndex = oppositeIndex;
-    ShadeXtraNodes(XtraIndexToId(index));
-    ShadeXtraNodes(id);
-
-    if (record.figureMode) RunForwardKinematics(record, true);
-    opposite.second = opposite.current;
-    for (int link = 0; !record.scaledDisplay && link < links; ++link) UpdateNodeObjectScale(id, link);
-    RunForwardKinematics(record, true);
-    RefillXtraList(record);
-    evaluation.evalValid = 0;
-    NotifyNodeChanged(GetNode(id, 0));
-    return true;
-}
-
-bool KavMaster::RemoveXtra(int index, bool saveUndo) {
-    if (!records.record || !HasXtra(*records.record, index)) return false;
-    SkeletonRecord& record = *records.record;
-    if (saveUndo) SaveUndo(0);
-    const XtraRecord& xtra = *GetXtra(record, index);
-    if (XtraRecord* partner = xtra.side ? GetXtra(record, xtra.oppositeIndex) : nullptr) partner->side = 0;
-
-    SetXtraNodeCount(GetXtraCount(record));
-    XtraNodeRecord& gone = nodes.xtras[index];
-    DeleteRigNode(gone.baseNode, nullptr, part::Horizontal);
-    gone.baseNode = nullptr;
-    for (int link = kMaxLinks - 1; link >= 0; --link) {
-        DeleteRigNode(gone.linkNodes[link], nullptr, link > 0 ? XtraIndexToId(index) : part::Horizontal);
-        gone.linkNodes[link] = nullptr;
-    }
-
-    std::vector<int> newIndex(GetXtraCount(record));
-    for (int i = 0; i < std::ssize(newIndex); ++i) newIndex[i] = i > index ? i - 1 : i;
-    for (SkeletonRecord* layer : CollectLayers(*this)) {
-        kavel::DeleteXtra(*layer, index);
-        RenumberXtraReferences(*layer, newIndex);
-    }
-    evaluation.postMatrices->RenumberXtras(newIndex);
-    nodes.xtras.erase(nodes.xtras.begin() + index);
-    for (int i = index; i < GetXtraCount(record); ++i) RenumberXtraNodes(*this, i);
-
-    XtraList& list = GetXtraList();
-    if (index < std::ssize(list.xtras)) list.xtras.erase(list.xtras.begin() + index);
-    RefillXtraList(record);
-    if (list.current == index) {
-        list.current = -1;
-    } else if (list.current > index) {
-        --list.current;
-    }
-    return true;
-}
-
-void KavMaster::AttachXtraToNode(int index, INode* parent, bool resetOrientation, bool refresh) {
-    int part = 0, link = 0;
-    XtraRecord* xtra = records.record ? GetXtra(*records.record, index) : nullptr;
-    if (!xtra || GetMasterPartLink(parent, &part, &link) != this) return;
-    INode* first = GetNode(XtraIndexToId(index), 0);
-    if (first && !parent->Attach(first, true)) return;  // it would hang from itself
-    xtra->parentPart = part;
-    xtra->parentLink = link;
-    if (resetOrientation) {
-        GetDefaultBase(*records.record, part, xtra->baseOffset);
-    } else {
-        PlaceXtraBase(*records.record, *xtra, xtra->baseWorld);
-    }
-    RunXtraForwardKinematics(*records.record);
-    NotifyNodeChanged(first);
-    NotifyNodeChanged(parent);
-    evaluation.evalValid = 0;
-    InvalidatePart(XtraIndexToId(index), 0);
-    if (!refresh) return;
-    SortXtras();
-    UpdateSelectedTrajectories();
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    FillXtraListBox();
-}
-
-bool KavMaster::CanAttachXtraToNode(int xtraId, INode* node) {
-    INode* first = GetNode(xtraId, 0);
-    return first && node && GetNodeMaster(node) == this && !node->IsBelow(first);
-}
-
-void KavMaster::SeparateOverlappingXtra(int index) {
-    XtraRecord* xtra = records.record ? GetXtra(*records.record, index) : nullptr;
+void SeparateOverlappingXtra(KavMaster& rig, int index) {
+    XtraRecord* xtra = rig.records.record ? GetXtra(*rig.records.record, index) : nullptr;
     if (!xtra) return;
-    const SkeletonRecord& record = *records.record;
+    const SkeletonRecord& record = *rig.records.record;
     const float step =
         9 * GetGravityBaseForHeight(ComputeFigureHeight(record), GetLinkCount(record, part::Neck));
     const int parent = GetPartIdCategory(xtra->parentPart);
@@ -323,14 +185,14 @@ void KavMaster::SeparateOverlappingXtra(int index) {
     }
 }
 
-void KavMaster::CollectXtraTree(int part, int link, int level, std::vector<int>& order) {
+void CollectXtraTree(KavMaster& rig, int part, int link, int level, std::vector<int>& order) {
     INode* node = nullptr;
     if (IsXtraBaseId(part)) {
-        node = GetDummyNode(part, 0);
+        node = GetDummyNode(rig, part, 0);
     } else if (IsXtraId(part)) {
-        node = GetNode(part, link);
+        node = rig.GetNode(part, link);
         const int index = XtraIdToIndex(part);
-        XtraRecord* xtra = GetXtra(*records.record, index);
+        XtraRecord* xtra = GetXtra(*rig.records.record, index);
         if (link == 0 && xtra) {
             if (std::find(order.begin(), order.end(), index) != order.end()) return;
             order.push_back(index);
@@ -340,18 +202,166 @@ void KavMaster::CollectXtraTree(int part, int link, int level, std::vector<int>&
     if (!node) return;
     for (int i = 0; i < node->ChildCount(); ++i) {
         int childPart = 0, childLink = 0;
-        if (GetMasterPartLink(node->Child(i), &childPart, &childLink) != this) continue;
+        if (GetMasterPartLink(node->Child(i), &childPart, &childLink) != &rig) continue;
         const bool isSameXtra = childPart == part || childPart == part + part::FirstXtra;
-        CollectXtraTree(childPart, childLink, isSameXtra ? level : level + 1, order);
+        CollectXtraTree(rig, childPart, childLink, isSameXtra ? level : level + 1, order);
     }
 }
 
-void KavMaster::SortXtras() {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+}  // namespace
+
+INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink) {
+    if (!MayShapeFigure(rig) || links < 1 || links > kMaxLinks) return nullptr;
+    SkeletonRecord& record = *rig.records.record;
+    if (GetXtraCount(record) >= kMaxXtras) return nullptr;
+    SaveUndo(rig, 0);
+    const int index = AppendXtraWithNodes(rig);
+    const int id = XtraIndexToId(index);
+    MakeUniqueXtraName(record, index);
+    SetPartLinkCount(rig, id, links, true);
+    if (parentPart != part::Horizontal)
+        AttachXtraToNode(rig, index, rig.GetNode(parentPart, parentLink), true, false);
+    SeparateOverlappingXtra(rig, index);
+    if (record.figureMode) RunForwardKinematics(record, true);
+    XtraRecord& xtra = *GetXtra(record, index);
+    xtra.second = xtra.current;
+
+    XtraList& list = GetXtraList();
+    RefillXtraList(record);
+    for (XtraListRecord& entry : list.xtras) entry.selected = false;
+    list.xtras[index].selected = true;
+    list.current = index;
+    SortXtras(rig);
+    rig.evaluation.evalValid = 0;
+    INode* node = rig.GetNode(XtraIndexToId(list.current), 0);
+    NotifyNodeChanged(node);
+    FillXtraListBox(rig);
+    return node;
+}
+
+bool AddOppositeXtra(KavMaster& rig, int index) {
+    if (!MayShapeFigure(rig)) return false;
+    SkeletonRecord& record = *rig.records.record;
+    const int links = GetLinkCount(record, XtraIndexToId(index));
+    if (!HasXtra(record, index) || GetXtraCount(record) >= kMaxXtras || links == 0) return false;
+    if (GetXtra(record, index)->side) return false;
+
+    const int oppositeIndex = AppendXtraWithNodes(rig);
+    const int id = XtraIndexToId(oppositeIndex);
+    XtraRecord& xtra = *GetXtra(record, index);
+    XtraRecord& opposite = *GetXtra(record, oppositeIndex);
+    SetPartLinkCount(rig, id, links, true);
+    constexpr int NAME_ENDING = 639;
+    SetXtraRecordName(record, oppositeIndex, std::string(xtra.name) + LoadResourceCStr(NAME_ENDING).Data());
+    RenameXtraNodes(rig, oppositeIndex);
+
+    XtraRecord place;  // where the partner hangs
+    place.parentPart = GetMirrorPart(record, xtra.parentPart, -1);
+    place.parentLink = xtra.parentLink;
+    INode* parent = GetXtraParent(rig, place);
+    AttachXtraToNode(rig, oppositeIndex, parent ? parent : rig.GetNode(part::Horizontal, 0), true, false);
+    opposite.treeLevel = xtra.treeLevel;
+
+    const bool separate = kavel::GetSeparateTracks(record, XtraIndexToId(index));
+    opposite.keys.track->SetNumLinkTracks(GetLinkTrackCount(record, XtraIndexToId(index)));
+    opposite.keys.track->SetSeparateTracks(separate);
+    kavel::SetSeparateTracks(record, id, separate);
+
+    CopyChainStructure(opposite, xtra);
+    MirrorChainKey(opposite.current, opposite.entryCount, opposite.keys.eulerMode, opposite.keys.eulerOrder);
+    Matrix mirrored;
+    MirrorAcrossBody(record, xtra.baseWorld, mirrored);
+    PlaceXtraBase(record, opposite, mirrored);
+    xtra.side = SideOfPair(record, xtra);
+    opposite.side = xtra.side == LEFT ? RIGHT : LEFT;
+    opposite.oppositeIndex = index;
+    xtra.oppositeIndex = oppositeIndex;
+    ShadeXtraNodes(rig, XtraIndexToId(index));
+    ShadeXtraNodes(rig, id);
+
+    if (record.figureMode) RunForwardKinematics(record, true);
+    opposite.second = opposite.current;
+    for (int link = 0; !record.scaledDisplay && link < links; ++link) UpdateNodeObjectScale(rig, id, link);
+    RunForwardKinematics(record, true);
+    RefillXtraList(record);
+    rig.evaluation.evalValid = 0;
+    NotifyNodeChanged(rig.GetNode(id, 0));
+    return true;
+}
+
+bool RemoveXtra(KavMaster& rig, int index, bool saveUndo) {
+    if (!rig.records.record || !HasXtra(*rig.records.record, index)) return false;
+    SkeletonRecord& record = *rig.records.record;
+    if (saveUndo) SaveUndo(rig, 0);
+    const XtraRecord& xtra = *GetXtra(record, index);
+    if (XtraRecord* partner = xtra.side ? GetXtra(record, xtra.oppositeIndex) : nullptr) partner->side = 0;
+
+    SetXtraNodeCount(rig, GetXtraCount(record));
+    XtraNodeRecord& gone = rig.nodes.xtras[index];
+    DeleteRigNode(rig, gone.baseNode, nullptr, part::Horizontal);
+    gone.baseNode = nullptr;
+    for (int link = kMaxLinks - 1; link >= 0; --link) {
+        DeleteRigNode(rig, gone.linkNodes[link], nullptr, link > 0 ? XtraIndexToId(index) : part::Horizontal);
+        gone.linkNodes[link] = nullptr;
+    }
+
+    std::vector<int> newIndex(GetXtraCount(record));
+    for (int i = 0; i < std::ssize(newIndex); ++i) newIndex[i] = i > index ? i - 1 : i;
+    for (SkeletonRecord* layer : CollectLayers(rig)) {
+        kavel::DeleteXtra(*layer, index);
+        RenumberXtraReferences(*layer, newIndex);
+    }
+    rig.evaluation.postMatrices->RenumberXtras(newIndex);
+    rig.nodes.xtras.erase(rig.nodes.xtras.begin() + index);
+    for (int i = index; i < GetXtraCount(record); ++i) RenumberXtraNodes(rig, i);
+
+    XtraList& list = GetXtraList();
+    if (index < std::ssize(list.xtras)) list.xtras.erase(list.xtras.begin() + index);
+    RefillXtraList(record);
+    if (list.current == index) {
+        list.current = -1;
+    } else if (list.current > index) {
+        --list.current;
+    }
+    return true;
+}
+
+void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrientation, bool refresh) {
+    int part = 0, link = 0;
+    XtraRecord* xtra = rig.records.record ? GetXtra(*rig.records.record, index) : nullptr;
+    if (!xtra || GetMasterPartLink(parent, &part, &link) != &rig) return;
+    INode* first = rig.GetNode(XtraIndexToId(index), 0);
+    if (first && !parent->Attach(first, true)) return;  // it would hang from itself
+    xtra->parentPart = part;
+    xtra->parentLink = link;
+    if (resetOrientation) {
+        GetDefaultBase(*rig.records.record, part, xtra->baseOffset);
+    } else {
+        PlaceXtraBase(*rig.records.record, *xtra, xtra->baseWorld);
+    }
+    RunXtraForwardKinematics(*rig.records.record);
+    NotifyNodeChanged(first);
+    NotifyNodeChanged(parent);
+    rig.evaluation.evalValid = 0;
+    InvalidatePart(rig, XtraIndexToId(index), 0);
+    if (!refresh) return;
+    SortXtras(rig);
+    UpdateSelectedTrajectories(rig);
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    FillXtraListBox(rig);
+}
+
+bool CanAttachXtraToNode(KavMaster& rig, int xtraId, INode* node) {
+    INode* first = rig.GetNode(xtraId, 0);
+    return first && node && GetNodeMaster(node) == &rig && !node->IsBelow(first);
+}
+
+void SortXtras(KavMaster& rig) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     XtraList& list = GetXtraList();
     const int count = GetXtraCount(record);
-    SetXtraNodeCount(count);
+    SetXtraNodeCount(rig, count);
     if (count == 0) {
         list.xtras.clear();
         list.current = -1;
@@ -361,10 +371,10 @@ void KavMaster::SortXtras() {
     std::vector<int> order;
     for (int i = 0; i < count; ++i) {
         const int parent = GetXtra(record, i)->parentPart;
-        if (!IsXtraId(parent) && !IsXtraBaseId(parent)) CollectXtraTree(XtraIndexToId(i), 0, 1, order);
+        if (!IsXtraId(parent) && !IsXtraBaseId(parent)) CollectXtraTree(rig, XtraIndexToId(i), 0, 1, order);
     }
     // Whose nodes the user has linked elsewhere.
-    for (int i = 0; i < count; ++i) CollectXtraTree(XtraIndexToId(i), 0, 1, order);
+    for (int i = 0; i < count; ++i) CollectXtraTree(rig, XtraIndexToId(i), 0, 1, order);
 
     std::vector<SortedXtra> sorted;
     for (int index : order) {
@@ -380,19 +390,19 @@ void KavMaster::SortXtras() {
     for (int i = 0; i < count; ++i) {
         const int former = sorted[i].index;
         newIndex[former] = i;
-        xtraNodes[i] = nodes.xtras[former];
+        xtraNodes[i] = rig.nodes.xtras[former];
         entries[i] = list.xtras[former];
     }
-    std::copy(xtraNodes.begin(), xtraNodes.end(), nodes.xtras.begin());
-    for (SkeletonRecord* layer : CollectLayers(*this)) {
+    std::copy(xtraNodes.begin(), xtraNodes.end(), rig.nodes.xtras.begin());
+    for (SkeletonRecord* layer : CollectLayers(rig)) {
         SetXtraCount(*layer, count);
         decltype(layer->xtras) xtras(count);
         for (int i = 0; i < count; ++i) xtras[newIndex[i]] = std::move(layer->xtras[i]);
         layer->xtras = std::move(xtras);
         RenumberXtraReferences(*layer, newIndex);
     }
-    evaluation.postMatrices->RenumberXtras(newIndex);
-    for (int i = 0; i < count; ++i) RenumberXtraNodes(*this, i);
+    rig.evaluation.postMatrices->RenumberXtras(newIndex);
+    for (int i = 0; i < count; ++i) RenumberXtraNodes(rig, i);
     list.xtras = std::move(entries);
     list.current = list.current >= 0 && list.current < count ? newIndex[list.current] : -1;
     RefillXtraList(record);

@@ -9,15 +9,20 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/creation_manager.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/structure_pages.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -31,6 +36,14 @@
 
 namespace kavel {
 namespace {
+
+void UpdateXtraControls(KavMaster& rig);
+void UpdateXtraCreateButtons(KavMaster& rig);
+void SelectXtraNodesInScene(KavMaster& rig);
+void CreateXtraFromPanel(KavMaster& rig, HWND window, int links);
+void CreateOppositesFromPanel(KavMaster& rig, HWND window);
+void DeleteSelectedXtras(KavMaster& rig, HWND window);
+void RenameCurrentXtra(KavMaster& rig, HWND window);
 
 enum Control : int {
     PickButton = 1080,  // and its toolbar
@@ -118,10 +131,10 @@ void TakeSelection(KavMaster& master, bool withDescendants) {
             SelectEntry(entry.oppositeIndex, withDescendants);
     }
     if (isSymmetric || withDescendants)
-        master.FillXtraListBox();
+        FillXtraListBox(master);
     else
-        master.UpdateXtraControls();
-    if (FollowsScene()) master.SelectXtraNodesInScene();
+        UpdateXtraControls(master);
+    if (FollowsScene()) SelectXtraNodesInScene(master);
 }
 
 // ---- The next rig's list.
@@ -170,18 +183,19 @@ int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
     const bool hasRig = HasRig(master);
     if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
         theHold.Begin();
-        master.SaveUndo(0);
+        SaveUndo(master, 0);
     }
     if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
     if (message == SPINNER_BUTTON_UP) isDragged = false;
     const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
-    if (!isCancelled) master.SetSelectedXtrasLinkCount(panel, ReadWholeSpinner(panel, LinkSpinner), isDragged);
+    if (!isCancelled)
+        SetSelectedXtrasLinkCount(master, panel, ReadWholeSpinner(panel, LinkSpinner), isDragged);
     if (!hasRig) return 1;
     if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(ChangeLinksUndo);
     RunForwardKinematics(*master.records.record, true);
     if (isCancelled) {
         RefillXtraList(*master.records.record);
-        master.UpdateXtraControls();
+        UpdateXtraControls(master);
     }
     RedrawNow();
     return 1;
@@ -195,9 +209,7 @@ bool GetCommonValue(const std::vector<int>& entries, Read read, Value& value) {
     return std::ranges::all_of(entries, [&](int entry) { return read(entry) == value; });
 }
 
-}  // namespace
-
-void KavMaster::InitXtrasPanel(HWND window) {
+void InitXtrasPanel(KavMaster& rig, HWND window) {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 10, 529, 486);
     const XtraList& list = GetXtraList();
     SetUpSpinner(window, LinkSpinner, LinkEdit, 1, kMaxLinks, 0.1f, SPINNER_POSITIVE_INT);
@@ -219,42 +231,46 @@ void KavMaster::InitXtrasPanel(HWND window) {
     HighlightToolbarButton(window, PickButton, PickButton, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
 }
 
-void KavMaster::EnableXtrasPanel(HWND window) {
-    if (!window) return;
-    const XtraList& list = GetXtraList();
-    const bool hasOptions = !IsOnCreationPage();
-    EnableToolbarButton(window, ToolBar, CreateButton, true);
-    EnableToolbarButton(window, ToolBar, OppositeButton, false);
-    const auto showOption = [&](int button, bool isOn) {
-        EnableToolbarButton(window, ToolBar, button, hasOptions);
-        ShowToolbarCheck(window, ToolBar, button, hasOptions && isOn);
-    };
-    showOption(SelectNodesButton, list.selectNodes);
-    showOption(SymmetricButton, list.symmetric);
-    if (hasOptions) {
-        EnableControl(window, ResetOrientationCheck, true);
-        ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
+void XtrasPanelCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
+    XtraList& list = GetXtraList();
+    switch (LOWORD(wParam)) {
+        case ListBox: {
+            const int event = HIWORD(wParam);
+            if (event == LBN_SELCHANGE || event == LBN_SELCANCEL || event == LBN_KILLFOCUS)
+                TakeSelection(rig, false);
+            if (event == LBN_DBLCLK) TakeSelection(rig, true);
+            return;
+        }
+        case NameField: {
+            ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField));
+            const bool isTyped = HIWORD(wParam) == EDIT_CHANGED && name->ReturnPressed();
+            ReleaseICustEdit(name);
+            if (isTyped) RenameCurrentXtra(rig, window);
+            return;
+        }
+        case CreateButton:
+            return InOneStep(rig, CreateUndo, [&] { CreateXtraFromPanel(rig, window, 1); });
+        case DeleteButton:
+            return InOneStep(rig, DeleteUndo, [&] { DeleteSelectedXtras(rig, window); });
+        case OppositeButton:
+            return InOneStep(rig, CreateUndo, [&] { CreateOppositesFromPanel(rig, window); });
+        case SelectNodesButton:
+            list.selectNodes = IsToolbarChecked(window, ToolBar, SelectNodesButton);
+            return;
+        case SymmetricButton:
+            list.symmetric = IsToolbarChecked(window, ToolBar, SymmetricButton);
+            return;
+        case ResetOrientationCheck:
+            list.resetOrientation = IsDlgButtonChecked(window, ResetOrientationCheck) != 0;
+            return;
+        case PickButton:
+            return SwitchAttachMode(rig);
+        default:
+            return;
     }
-    FillXtraListBox();
 }
 
-void KavMaster::FillXtraListBox() {
-    const HWND panel = GetXtrasPanel();
-    if (!panel) return;
-    constexpr int EXTENT = 1024;
-    const HWND box = GetDlgItem(panel, ListBox);
-    const auto& entries = GetXtraList().xtras;
-    SendMessage(box, LB_RESETCONTENT, 0, 0);
-    for (int i = 0; i < std::ssize(entries); ++i) {
-        const std::string line = std::string(2 * std::max(entries[i].treeLevel - 1, 0), ' ') + entries[i].name;
-        SendMessage(box, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
-        SendMessage(box, LB_SETSEL, entries[i].selected, i);
-    }
-    SendMessage(box, LB_SETHORIZONTALEXTENT, EXTENT, 0);
-    UpdateXtraControls();
-}
-
-void KavMaster::UpdateXtraControls() {
+void UpdateXtraControls(KavMaster& rig) {
     const HWND panel = GetXtrasPanel();
     if (!panel) return;
     XtraList& list = GetXtraList();
@@ -269,20 +285,20 @@ void KavMaster::UpdateXtraControls() {
         ShowNoValue(panel, LinkSpinner);
     EnableControl(panel, NameField, selected.size() == 1);
     ShowText(panel, NameField, selected.size() == 1 ? list.xtras[selected[0]].name.c_str() : "");
-    if (IsOnCreationPage() || !records.record) return;
+    if (IsOnCreationPage() || !rig.records.record) return;
 
     INode* parent = nullptr;
     const auto parentOf = [&](int i) {
-        const XtraRecord* xtra = GetXtra(*records.record, i);
-        return xtra ? GetXtraParent(*this, *xtra) : nullptr;
+        const XtraRecord* xtra = GetXtra(*rig.records.record, i);
+        return xtra ? GetXtraParent(rig, *xtra) : nullptr;
     };
     const bool isShared = GetCommonValue(selected, parentOf, parent) && parent;
     EnableToolbarButton(panel, PickButton, PickButton, !selected.empty());
     ShowText(panel, ParentField, isShared ? parent->Name() : "");
-    UpdateXtraCreateButtons();
+    UpdateXtraCreateButtons(rig);
 }
 
-void KavMaster::UpdateXtraCreateButtons() {
+void UpdateXtraCreateButtons(KavMaster& rig) {
     const auto& entries = GetXtraList().xtras;
     const auto unpaired =
         std::ranges::count_if(entries, [](const XtraListRecord& entry) { return entry.selected && !entry.side; });
@@ -291,79 +307,8 @@ void KavMaster::UpdateXtraCreateButtons() {
                         unpaired > 0 && std::ssize(entries) + unpaired < kMaxXtras);
 }
 
-void KavMaster::CreateXtraFromPanel(HWND, int links) {
-    const XtraList& list = GetXtraList();
-    if (!records.record) {
-        AddTemplateEntry();
-        return FillXtraListBox();
-    }
-    const bool hasCurrent = list.current >= 0 && list.current < std::ssize(list.xtras);
-    const int parentPart = hasCurrent ? list.xtras[list.current].parentPart : int(part::Horizontal);
-    const int parentLink = hasCurrent ? list.xtras[list.current].parentLink : 0;
-    if (AddXtraChain(links, parentPart, parentLink) && FollowsScene()) SelectXtraNodesInScene();
-}
-
-void KavMaster::CreateOppositesFromPanel(HWND) {
-    const std::vector<int> lines = GetSelectedLines();
-    if (!records.record || lines.empty()) return;
-    SaveUndo(0);
-    for (int line : lines) AddOppositeXtra(line);
-    SortXtras();
-    evaluation.evalValid = 0;
-    FillXtraListBox();
-    if (FollowsScene()) SelectXtraNodesInScene();
-}
-
-void KavMaster::DeleteSelectedXtras(HWND) {
-    const std::vector<int> lines = GetSelectedLines();
-    if (lines.empty()) return;
-    if (records.record) {
-        SaveUndo(0);
-        for (auto line = lines.rbegin(); line != lines.rend(); ++line) RemoveXtra(*line, false);
-        XtraList& list = GetXtraList();
-        list.current = -1;
-        SortXtras();
-        if (!list.xtras.empty()) {
-            SelectNone();
-            list.xtras[list.current = 0].selected = true;
-        }
-        evaluation.evalValid = 0;
-        TellCentreOfMassChanged(*this);
-    } else {
-        DeleteTemplateEntries(lines);
-    }
-    FillXtraListBox();
-    if (records.record && FollowsScene()) SelectXtraNodesInScene();
-    RedrawNow();
-}
-
-void KavMaster::RenameCurrentXtra(HWND window) {
-    XtraList& list = GetXtraList();
-    if (list.current < 0 || list.current >= std::ssize(list.xtras)) return;
-    char name[256] = "";
-    GetWindowText(GetDlgItem(window, NameField), name, sizeof name);
-    if (records.record) {
-        const RigEdit step(*this, RenameUndo);
-        SetXtraName(GetNode(XtraIndexToId(list.current), 0), name);
-    } else {
-        list.xtras[list.current].name = name;
-    }
-    FillXtraListBox();
-}
-
-void KavMaster::AttachSelectedXtras(INode* node) {
-    const std::vector<int> lines = GetSelectedLines();
-    if (!records.record || lines.empty()) return;
-    SaveUndo(0);
-    for (int line : lines) AttachXtraToNode(line, node, GetXtraList().resetOrientation, false);
-    SortXtras();
-    UpdateSelectedTrajectories();
-    RedrawNow();
-    FillXtraListBox();
-}
-
-void KavMaster::SelectXtraNodesInScene() {
-    if (!records.record || IsOnCreationPage() || life.beingCreated) return;
+void SelectXtraNodesInScene(KavMaster& rig) {
+    if (!rig.records.record || IsOnCreationPage() || rig.life.beingCreated) return;
     Interface* host = GetCOREInterface();
     INodeTab chosen, others;
     const auto isChosen = [&](INode* node) {
@@ -374,9 +319,10 @@ void KavMaster::SelectXtraNodesInScene() {
     for (int index : GetSelectedEntries()) {
         const int id = XtraIndexToId(index);
         const XtraListRecord& entry = GetXtraList().xtras[index];
-        for (int link = 0; link < GetPartLinkCount(id); ++link) {
-            INode* node = GetNode(id, link);
-            const INode* partner = entry.side ? GetNode(XtraIndexToId(entry.oppositeIndex), link) : nullptr;
+        for (int link = 0; link < GetPartLinkCount(rig, id); ++link) {
+            INode* node = rig.GetNode(id, link);
+            const INode* partner =
+                entry.side ? rig.GetNode(XtraIndexToId(entry.oppositeIndex), link) : nullptr;
             const bool isWanted =
                 !selectsMatchingLinks || (node && node->Selected()) || (partner && partner->Selected());
             if (node && isWanted) chosen.Append(1, &node);
@@ -392,7 +338,116 @@ void KavMaster::SelectXtraNodesInScene() {
     if (others.Count() > 0) host->SelectNodes(others, false);
 }
 
-void KavMaster::SyncXtraListFromScene() {
+void CreateXtraFromPanel(KavMaster& rig, HWND, int links) {
+    const XtraList& list = GetXtraList();
+    if (!rig.records.record) {
+        AddTemplateEntry();
+        return FillXtraListBox(rig);
+    }
+    const bool hasCurrent = list.current >= 0 && list.current < std::ssize(list.xtras);
+    const int parentPart = hasCurrent ? list.xtras[list.current].parentPart : int(part::Horizontal);
+    const int parentLink = hasCurrent ? list.xtras[list.current].parentLink : 0;
+    if (AddXtraChain(rig, links, parentPart, parentLink) && FollowsScene()) SelectXtraNodesInScene(rig);
+}
+
+void CreateOppositesFromPanel(KavMaster& rig, HWND) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (!rig.records.record || lines.empty()) return;
+    SaveUndo(rig, 0);
+    for (int line : lines) AddOppositeXtra(rig, line);
+    SortXtras(rig);
+    rig.evaluation.evalValid = 0;
+    FillXtraListBox(rig);
+    if (FollowsScene()) SelectXtraNodesInScene(rig);
+}
+
+void DeleteSelectedXtras(KavMaster& rig, HWND) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (lines.empty()) return;
+    if (rig.records.record) {
+        SaveUndo(rig, 0);
+        for (auto line = lines.rbegin(); line != lines.rend(); ++line) RemoveXtra(rig, *line, false);
+        XtraList& list = GetXtraList();
+        list.current = -1;
+        SortXtras(rig);
+        if (!list.xtras.empty()) {
+            SelectNone();
+            list.xtras[list.current = 0].selected = true;
+        }
+        rig.evaluation.evalValid = 0;
+        TellCentreOfMassChanged(rig);
+    } else {
+        DeleteTemplateEntries(lines);
+    }
+    FillXtraListBox(rig);
+    if (rig.records.record && FollowsScene()) SelectXtraNodesInScene(rig);
+    RedrawNow();
+}
+
+void RenameCurrentXtra(KavMaster& rig, HWND window) {
+    XtraList& list = GetXtraList();
+    if (list.current < 0 || list.current >= std::ssize(list.xtras)) return;
+    char name[256] = "";
+    GetWindowText(GetDlgItem(window, NameField), name, sizeof name);
+    if (rig.records.record) {
+        const RigEdit step(rig, RenameUndo);
+        rig.SetXtraName(rig.GetNode(XtraIndexToId(list.current), 0), name);
+    } else {
+        list.xtras[list.current].name = name;
+    }
+    FillXtraListBox(rig);
+}
+
+void AttachSelectedXtras(KavMaster& rig, INode* node) {
+    const std::vector<int> lines = GetSelectedLines();
+    if (!rig.records.record || lines.empty()) return;
+    SaveUndo(rig, 0);
+    for (int line : lines) AttachXtraToNode(rig, line, node, GetXtraList().resetOrientation, false);
+    SortXtras(rig);
+    UpdateSelectedTrajectories(rig);
+    RedrawNow();
+    FillXtraListBox(rig);
+}
+
+}  // namespace
+
+void EnableXtrasPanel(KavMaster& rig, HWND window) {
+    if (!window) return;
+    const XtraList& list = GetXtraList();
+    const bool hasOptions = !IsOnCreationPage();
+    EnableToolbarButton(window, ToolBar, CreateButton, true);
+    EnableToolbarButton(window, ToolBar, OppositeButton, false);
+    const auto showOption = [&](int button, bool isOn) {
+        EnableToolbarButton(window, ToolBar, button, hasOptions);
+        ShowToolbarCheck(window, ToolBar, button, hasOptions && isOn);
+    };
+    showOption(SelectNodesButton, list.selectNodes);
+    showOption(SymmetricButton, list.symmetric);
+    if (hasOptions) {
+        EnableControl(window, ResetOrientationCheck, true);
+        ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
+    }
+    FillXtraListBox(rig);
+}
+
+void FillXtraListBox(KavMaster& rig) {
+    const HWND panel = GetXtrasPanel();
+    if (!panel) return;
+    constexpr int EXTENT = 1024;
+    const HWND box = GetDlgItem(panel, ListBox);
+    const auto& entries = GetXtraList().xtras;
+    SendMessage(box, LB_RESETCONTENT, 0, 0);
+    for (int i = 0; i < std::ssize(entries); ++i) {
+        const std::string line =
+            std::string(2 * std::max(entries[i].treeLevel - 1, 0), ' ') + entries[i].name;
+        SendMessage(box, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+        SendMessage(box, LB_SETSEL, entries[i].selected, i);
+    }
+    SendMessage(box, LB_SETHORIZONTALEXTENT, EXTENT, 0);
+    UpdateXtraControls(rig);
+}
+
+void SyncXtraListFromScene(KavMaster& rig) {
     struct SelectedLink {
         int xtra, link;
     };
@@ -404,7 +459,7 @@ void KavMaster::SyncXtraListFromScene() {
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
         INode* node = host->SelectedNode(i);
-        if (!GetNodePartLink(node, part, link) || GetNode(part, link) != node) return;
+        if (!GetNodePartLink(rig, node, part, link) || rig.GetNode(part, link) != node) return;
         const int index = XtraIdToIndex(part);
         if (!IsXtraId(part) || index >= std::ssize(list.xtras)) continue;
         list.xtras[index].selected = true;
@@ -413,7 +468,7 @@ void KavMaster::SyncXtraListFromScene() {
     const std::vector<int> selected = GetSelectedEntries();
     list.current = selected.size() == 1 ? selected[0] : -1;
     if (selected == before) return;
-    FillXtraListBox();
+    FillXtraListBox(rig);
     if (!list.symmetric || !GetXtrasPanel()) return;
     for (const SelectedLink& chosen : links) {
         const XtraListRecord& entry = list.xtras[chosen.xtra];
@@ -423,47 +478,8 @@ void KavMaster::SyncXtraListFromScene() {
             continue;
         selectsMatchingLinks = true;
         SendMessage(GetDlgItem(GetXtrasPanel(), ListBox), LB_SETSEL, 1, partner);
-        TakeSelection(*this, false);
+        TakeSelection(rig, false);
         selectsMatchingLinks = false;
-    }
-}
-
-void KavMaster::XtrasPanelCommand(HWND window, WPARAM wParam, LPARAM) {
-    XtraList& list = GetXtraList();
-    switch (LOWORD(wParam)) {
-        case ListBox: {
-            const int event = HIWORD(wParam);
-            if (event == LBN_SELCHANGE || event == LBN_SELCANCEL || event == LBN_KILLFOCUS)
-                TakeSelection(*this, false);
-            if (event == LBN_DBLCLK) TakeSelection(*this, true);
-            return;
-        }
-        case NameField: {
-            ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField));
-            const bool isTyped = HIWORD(wParam) == EDIT_CHANGED && name->ReturnPressed();
-            ReleaseICustEdit(name);
-            if (isTyped) RenameCurrentXtra(window);
-            return;
-        }
-        case CreateButton:
-            return InOneStep(*this, CreateUndo, [&] { CreateXtraFromPanel(window, 1); });
-        case DeleteButton:
-            return InOneStep(*this, DeleteUndo, [&] { DeleteSelectedXtras(window); });
-        case OppositeButton:
-            return InOneStep(*this, CreateUndo, [&] { CreateOppositesFromPanel(window); });
-        case SelectNodesButton:
-            list.selectNodes = IsToolbarChecked(window, ToolBar, SelectNodesButton);
-            return;
-        case SymmetricButton:
-            list.symmetric = IsToolbarChecked(window, ToolBar, SymmetricButton);
-            return;
-        case ResetOrientationCheck:
-            list.resetOrientation = IsDlgButtonChecked(window, ResetOrientationCheck) != 0;
-            return;
-        case PickButton:
-            return SwitchAttachMode(*this);
-        default:
-            return;
     }
 }
 
@@ -471,7 +487,7 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
     if (message == WM_INITDIALOG) {
         SetPageMaster(panel, lParam);
         SetDlgFont(panel);
-        GetPageMaster(panel)->InitXtrasPanel(panel);
+        InitXtrasPanel(*GetPageMaster(panel), panel);
         return 1;
     }
     KavMaster* master = GetPageMaster(panel);
@@ -479,7 +495,7 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
         return 0;
     switch (message) {
         case WM_COMMAND:
-            master->XtrasPanelCommand(panel, wParam, lParam);
+            XtrasPanelCommand(*master, panel, wParam, lParam);
             return 1;
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
@@ -511,13 +527,13 @@ void ExAttachCMode::ExitMode() {
 
 bool ExAttachCMode::Filter(INode* node) {
     return node && Master() && std::ranges::all_of(GetSelectedEntries(), [&](int index) {
-               return Master()->CanAttachXtraToNode(XtraIndexToId(index), node);
+               return CanAttachXtraToNode(*Master(), XtraIndexToId(index), node);
            });
 }
 
 bool ExAttachCMode::Choose(KavMaster& master, INode* node) {
     const RigEdit step(master, AttachUndo);
-    master.AttachSelectedXtras(node);
+    AttachSelectedXtras(master, node);
     return true;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kavel/keytools/followed_node_picks.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -22,5 +23,10 @@ class ExAttachCMode : public FollowedNodePick {
     void ShowButton(bool checked) const override;
 };
 void CancelXtraAttachMode();  // when it is on
+
+// The Xtras panel.
+void EnableXtrasPanel(KavMaster& rig, HWND window);
+void FillXtraListBox(KavMaster& rig);
+void SyncXtraListFromScene(KavMaster& rig);
 
 }  // namespace kavel

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
@@ -29,7 +30,7 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCu
         const OtherRecord asClip(master, record);
         // The clip before may have been one of another figure, whose links these would be scaled to.
         StoreLinkDimensions(*master.evaluation.postMatrices, record);
-        isLoaded = master.LoadMotionFile(path.c_str(), waitCursor, promptMode, false) != 0;
+        isLoaded = LoadMotionFile(master, path.c_str(), waitCursor, promptMode, false) != 0;
     }
     std::swap(options, motionLoadOptions);
     record.rootMatrix = Matrix();

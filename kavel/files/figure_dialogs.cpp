@@ -1,7 +1,10 @@
 // The dialogs that save and open figure files.
+#include "kavel/files/figure_dialogs.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/windows/dialog.h"
@@ -46,8 +49,8 @@ LRESULT FigureOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM l
 
 }  // namespace
 
-bool KavMaster::SaveFigureDialog() {
-    if (!records.record) return false;
+bool SaveFigureDialog(KavMaster& rig) {
+    if (!rig.records.record) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.FigureFilter, false);
     PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, SAVE_FLAGS);
@@ -57,16 +60,16 @@ bool KavMaster::SaveFigureDialog() {
 
     FileKindCode kind = FileKindCode::Figure;
     const char* path = dialogs.CurrentFilePath;
-    if (!CheckDialogFileKind(kind, records.record->figureMode)) return false;
+    if (!CheckDialogFileKind(kind, rig.records.record->figureMode)) return false;
     if (FileExists(path) && !ConfirmOverwrite(path)) return false;
-    const bool isWritten = SaveFigFile(path);
+    const bool isWritten = rig.SaveFigFile(path);
     if (!isWritten) ReportFileError(path);
     SplitDialogFileName(true);
     return isWritten;
 }
 
-bool KavMaster::LoadFigureDialog(bool redraw, int undo) {
-    if (!records.record) return false;
+bool LoadFigureDialog(KavMaster& rig, bool redraw, int undo) {
+    if (!rig.records.record) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.FigureFilter, false);
     PrepareFileDialog(FIGURE_PANEL, FigureOpenHookProc, OPEN_FLAGS);
@@ -76,18 +79,18 @@ bool KavMaster::LoadFigureDialog(bool redraw, int undo) {
     for (;;) {
         if (!GetOpenFileNameA(&dialogs.FileDialogRecord)) return false;
         FileKindCode kind = FileKindCode::Figure;
-        if (!CheckDialogFileKind(kind, records.record->figureMode)) {
+        if (!CheckDialogFileKind(kind, rig.records.record->figureMode)) {
             SplitDialogFileName(false);
             continue;
         }
         if (FileExists(path)) break;
         ReportFileError(path);
     }
-    const bool isLoaded = LoadFigureFile(path, redraw, AskUser, undo != 0, loadChoice.LoadStructureFlag,
+    const bool isLoaded = LoadFigureFile(rig, path, redraw, AskUser, undo != 0, loadChoice.LoadStructureFlag,
                                          loadChoice.LoadTwistsFlag);
     SplitDialogFileName(true);
     if (!isLoaded) return false;
-    SaveTwistPosesToGlobals();
+    SaveTwistPosesToGlobals(rig);
     FigureFilePath = path;
     SaveSettingsFile();
     if (redraw) RedrawNow();

@@ -6,9 +6,11 @@
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/files/figure_file.h"
+#include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/rig_load.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -29,8 +31,8 @@ void FitNodesToFigure(KavMaster& master) {
 int LoadFigure(KavMaster& master, const char* path, bool waitCursor, bool showMessages, bool structure,
                bool twists) {
     const int promptMode = showMessages ? AskUser : ReportNothing;
-    if (!path || !master.LoadFigureFile(path, waitCursor, promptMode, true, structure, twists)) return 0;
-    if (twists) master.SaveTwistPosesToGlobals();
+    if (!path || !LoadFigureFile(master, path, waitCursor, promptMode, true, structure, twists)) return 0;
+    if (twists) SaveTwistPosesToGlobals(master);
     return 1;
 }
 
@@ -48,17 +50,17 @@ int KavMaster::LoadFigJustTwists(const char* fileName, bool redraw, bool showMes
     return LoadFigure(*this, fileName, redraw, showMessages, false, true);
 }
 
-int KavMaster::LoadFigureFile(const char* path, bool waitCursor, int promptMode, bool undo, bool structure,
-                              bool twists) {
+int LoadFigureFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo,
+                   bool structure, bool twists) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
-    if (!records.record || (undo && !FileExists(path))) return 0;
-    RigLoad load(*this, waitCursor, undo);
-    StorePreviousLinkCounts(records.record);
-    const bool isLoaded = ReadFigureFile(*records.record, path, structure, twists);
+    if (!rig.records.record || (undo && !FileExists(path))) return 0;
+    RigLoad load(rig, waitCursor, undo);
+    StorePreviousLinkCounts(rig.records.record);
+    const bool isLoaded = ReadFigureFile(*rig.records.record, path, structure, twists);
     if (isLoaded) {
-        if (structure) FitNodesToFigure(*this);
-        AfterLoadRefresh(*this, !waitCursor);
-        StoreLinkDimensions(*evaluation.postMatrices, *records.record);
+        if (structure) FitNodesToFigure(rig);
+        AfterLoadRefresh(rig, !waitCursor);
+        StoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record);
         load.Succeed();
     }
     ReportLoad(promptMode, path, isLoaded);

@@ -9,6 +9,7 @@
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/host_object_script.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/core_interface.h"
@@ -158,7 +159,7 @@ class HostObjectLoad {
     std::string FindCarrier(const INode& node) const {
         int part = 0, link = 0;
         for (INode* above = node.Parent(); above && !above->IsRoot(); above = above->Parent())
-            if (master.GetNodePartLink(above, part, link) || IsListed(*above)) return above->Name();
+            if (GetNodePartLink(master, above, part, link) || IsListed(*above)) return above->Name();
         return {};
     }
 

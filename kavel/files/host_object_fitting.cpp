@@ -9,6 +9,7 @@
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/part_transform_record.h"
 #include "platform/host/core/core_interface.h"
@@ -167,7 +168,7 @@ void ScaleHostObjectToFigure(INode& node, float growth) {
 INode* GetCarryingNode(KavMaster& master, const HostObjectRecord& record) {
     const bool isElsewhere = HasOtherLinks(master, record);
     const int link = isElsewhere ? RemapLink(record, CountCarryingLinks(master, record.part)) : record.link;
-    return master.LookupNode(record.part, link, record.dummyFlag != 0);
+    return LookupNode(master, record.part, link, record.dummyFlag != 0);
 }
 
 void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,

@@ -7,7 +7,9 @@
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/files/scene_walk.h"
 #include "platform/host/scene/node.h"
@@ -116,7 +118,7 @@ void HostObjectAnims::AddChildrenOf(INode* rigNode, int part, int link, bool isD
     for (int i = 0; rigNode && i < rigNode->ChildCount(); ++i) {
         INode* child = rigNode->Child(i);
         int ownPart = 0, ownLink = 0;
-        if (IsRigNode(child) || master->GetNodePartLink(child, ownPart, ownLink)) continue;
+        if (IsRigNode(child) || GetNodePartLink(*master, child, ownPart, ownLink)) continue;
         objects.push_back({child, record});
         AddBranchObjects(objects, child);
     }
@@ -134,7 +136,7 @@ void HostObjectAnims::AddRigNodeChildrenToTable() {
             AddChildrenOf(master->GetNode(part, link), part, link, false);
     for (int row = 0; row < kDummyParts; ++row)
         for (int link = 0; link < kMaxSmallLinks; ++link)
-            AddChildrenOf(master->LookupNode(row, link, true), row, link, true);
+            AddChildrenOf(LookupNode(*master, row, link, true), row, link, true);
     MergeObjectRecords();
 }
 

@@ -38,7 +38,7 @@ void MoveNodes(const std::vector<INode*>& nodes, const Matrix3& placement, bool 
 
 Matrix3 GetRigPlacement(KavMaster& master, int t) {
     const KeptPose kept(master);
-    master.UpdatePlacementFromParent(t);
+    UpdatePlacementFromParent(master, t);
     return GetPlacement(*master.records.record);
 }
 

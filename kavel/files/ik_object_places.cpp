@@ -2,6 +2,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/keytools/followed_node_choice.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
@@ -17,7 +18,7 @@ void IKObjectPlaces::Capture(KavMaster* rig) {
 
 void IKObjectPlaces::Apply() const {
     for (int limb = 0; master && limb < 4; ++limb)
-        master->SetIKObjectFromParts(kLimbs[limb], limbs[limb].part, limbs[limb].link);
+        SetIKObjectFromParts(*master, kLimbs[limb], limbs[limb].part, limbs[limb].link);
 }
 
 }  // namespace kavel

@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_file.h"
+#include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
@@ -31,12 +32,18 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/files/track_choices.h"
+#include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/base/cstr.h"
@@ -119,13 +126,13 @@ bool TakeFileFigure(KavMaster& master) {
     const char* folder = std::getenv("TEMP");
     const std::string path = (folder && *folder ? folder : TemporaryFolder()) + std::string("/tmp.fig");
     const bool isTaken = WriteFigureFile(GetFileFigureRecord(), path.c_str()) &&
-                         master.LoadFigureFile(path.c_str(), false, ReportNothing, false, true, true);
+                         LoadFigureFile(master, path.c_str(), false, ReportNothing, false, true, true);
     RemoveFile(path.c_str());
     if (!isTaken) return false;
     SkeletonRecord& record = *master.records.record;
     ResizeAllTracksToStructure(record);
     SyncLinkTrackCounts(record);
-    master.PropagateFigureToLayers();
+    PropagateFigureToLayers(master);
     return true;
 }
 
@@ -194,7 +201,7 @@ class KeptGrips {
             for (const Grip& grip : grips[limb])
                 if (keys.track->HasKeyAtTime(grip.time))
                     keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
-            master.UpdateIKObjectKeys(kLimbs[limb], GetCOREInterface()->GetTime());
+            UpdateIKObjectKeys(master, kLimbs[limb], GetCOREInterface()->GetTime());
         }
     }
 
@@ -215,7 +222,7 @@ void ChooseHostObjects(HostObjectAnims& table) {
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
     HostObjectAnims& table = *master.sources.hostObjects;
     if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
-    master.ExtendAnimRangeToMotion();
+    ExtendAnimRangeToMotion(master);
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     table.ApplyLoadedHostObjects();
@@ -228,7 +235,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
     ChooseHostObjects(table);
-    master.UpdatePostMatrices(base);
+    UpdatePostMatrices(master, base);
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = motionLoadOptions.NoHostObjectLoad ? nullptr : &places;
@@ -259,7 +266,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     TakeHostObjects(master, grips, path, promptMode);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
-    master.NotifyControllersStructureChanged();
+    NotifyControllersStructureChanged(master);
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
     RefreshWorkbenchCurves(master);
     return true;
@@ -282,22 +289,23 @@ std::vector<SubAnimRecord> FindControllers(const char* path, const std::vector<N
 
 }  // namespace
 
-int KavMaster::LoadMotionFile(const char* path, bool waitCursor, int promptMode, bool undo) {
+int LoadMotionFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
-    if (!records.record || !path) return 0;
+    if (!rig.records.record || !path) return 0;
     promptMode = ResolveQuietPromptMode(promptMode);
-    RigLoad load(*this, waitCursor, undo);
-    const int formerLayer = records.record->layerNumber;
-    records.record = &GetBaseLayer(*records.record);
+    RigLoad load(rig, waitCursor, undo);
+    const int formerLayer = rig.records.record->layerNumber;
+    rig.records.record = &GetBaseLayer(*rig.records.record);
 
     const FileKindCode kind = FileKindFromExtension(path);
-    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(*this, path, waitCursor, promptMode)
-                          : kind == FileKindCode::Motion  ? LoadMotion(*this, path, waitCursor, promptMode)
+    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, waitCursor, promptMode)
+                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, waitCursor, promptMode)
                                                           : false;
     if (isLoaded) load.Succeed();
-    if (sources.hostObjects->applyFlag) sources.hostObjects->ClearTables();
+    if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
     ReportLoad(promptMode, path, isLoaded);
-    if (layerFile.LayerFileMode || !isLoaded) records.record = GetLayerRecord(*records.record, formerLayer);
+    if (layerFile.LayerFileMode || !isLoaded)
+        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     return isLoaded;
 }
 
@@ -326,8 +334,8 @@ int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages,
     table.selectedControllers =
         extraTracks ? FindControllers(fileName, *extraTracks) : std::vector<SubAnimRecord>();
 
-    if (!LoadMotionFile(fileName, redraw, showMessages ? AskUser : ReportNothing, true)) return 0;
-    if (matchStructure) SaveTwistPosesToGlobals();
+    if (!LoadMotionFile(*this, fileName, redraw, showMessages ? AskUser : ReportNothing, true)) return 0;
+    if (matchStructure) SaveTwistPosesToGlobals(*this);
     return 1;
 }
 

@@ -10,14 +10,20 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/files/figure_dialogs.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
+#include "kavel/files/motion_open_dialogs.h"
 #include "kavel/files/motion_open_panel.h"
 #include "kavel/files/rig_load.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -43,11 +49,38 @@ bool IsClipEdited(const KavMaster& master) {
     return master.modes.motionFlowMode && master.sources.moflow->editing;
 }
 
+int LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo,
+                    int option) {
+    fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
+    if (!rig.records.record || !path) return 0;
+    const PluginCall keepsRig;  // the user can delete it meanwhile
+    RigLoad load(rig, waitCursor, undo, UNDO_MOCAP_RECORDS);
+    const int formerLayer = rig.records.record->layerNumber;
+    rig.records.record = GetLayerRecord(*rig.records.record, 0);
+    const CaptureLoad result = GetMocapImport().LoadCaptureFile(rig, path, promptMode != AskUser, option);
+    const bool isLoaded = result == CaptureLoad::Loaded;
+    if (isLoaded) {
+        if (FileKindFromExtension(path) == FileKindCode::Motion) {
+            constexpr int CAPTURE = 2;
+            CheckFootstepsAndKeys(rig, CAPTURE, 1);
+            for (int limb : kLimbs)
+                if (LimbHasObjectSpaceKeys(*rig.records.record, limb))
+                    UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
+        }
+        AfterLoadRefresh(rig, !waitCursor);
+        load.Succeed();
+    } else {
+        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
+    }
+    if (result != CaptureLoad::Cancelled) ReportLoad(promptMode, path, isLoaded);
+    return isLoaded;
+}
+
 }  // namespace
 
-int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footstepsToo, bool resetPlacement,
-                              int historyKind, bool useHistory) {
-    if (!records.record) return 0;
+int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool footstepsToo,
+                   bool resetPlacement, int historyKind, bool useHistory) {
+    if (!rig.records.record) return 0;
     const MotionLoadOptions former = motionLoadOptions;
     FileDialogs& dialogs = GetFileDialogs();
     if (footstepsToo)
@@ -57,18 +90,18 @@ int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footst
     PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS);
     InitFileHistoryList(historyKind, useHistory);
     SetDialogDefaultName(true);
-    if (!ChooseFile(*this, {FileKindCode::Motion, FileKindCode::Footsteps})) {
+    if (!ChooseFile(rig, {FileKindCode::Motion, FileKindCode::Footsteps})) {
         motionLoadOptions.MatchFileStructure = former.MatchFileStructure;
         motionLoadOptions.ZeroFootHeight = former.ZeroFootHeight;
         return 0;
     }
     if (!load) return 1;
-    const bool isLoaded = LoadMotionFile(dialogs.CurrentFilePath, waitCursor, AskUser, undo);
+    const bool isLoaded = LoadMotionFile(rig, dialogs.CurrentFilePath, waitCursor, AskUser, undo);
     SplitDialogFileName(true);
     if (!isLoaded) return 0;
-    if (resetPlacement) records.record->rootMatrix = Matrix();
-    evaluation.evalValid = 0;
-    TellCentreOfMassChanged(*this);
+    if (resetPlacement) rig.records.record->rootMatrix = Matrix();
+    rig.evaluation.evalValid = 0;
+    TellCentreOfMassChanged(rig);
     if (waitCursor) RedrawNow();
     return 1;
 }
@@ -76,66 +109,40 @@ int KavMaster::OpenMotionFile(bool waitCursor, bool load, bool undo, bool footst
 void KavMaster::LoadFileDlg() {
     if (!records.record) return;
     if (records.record->figureMode) {
-        LoadFigureDialog(true, 1);
+        LoadFigureDialog(*this, true, 1);
         return;
     }
     MotionLoadOptions& options = motionLoadOptions;
     options.StructureOptionAvailable = !IsClipEdited(*this);
     options.NoHostObjectLoad = IsClipEdited(*this);
     options.ZeroHeightOptionAvailable = 1;
-    const bool isLoaded = OpenMotionFile(true, true, true, true, true, MotionHistory, true);
-    if (isLoaded && options.MatchFileStructure) SaveTwistPosesToGlobals();
+    const bool isLoaded = OpenMotionFile(*this, true, true, true, true, true, MotionHistory, true);
+    if (isLoaded && options.MatchFileStructure) SaveTwistPosesToGlobals(*this);
 }
 
-void KavMaster::LoadLayerFileDlg(int layer) {
-    if (!records.record || records.record->figureMode || modes.motionFlowMode) return;
+void LoadLayerFileDlg(KavMaster& rig, int layer) {
+    if (!rig.records.record || rig.records.record->figureMode || rig.modes.motionFlowMode) return;
     MotionLoadOptions& options = motionLoadOptions;
     const bool isBase = layer == 0;
     options.NoHostObjectLoad = !isBase;
     options.StructureOptionAvailable = options.ZeroHeightOptionAvailable = isBase;
     const int zeroHeight = std::exchange(options.ZeroFootHeight, isBase ? options.ZeroFootHeight : 0);
     layerFile = {1, layer};
-    const bool isLoaded = OpenMotionFile(true, true, true, false, true, MotionHistory, true);
+    const bool isLoaded = OpenMotionFile(rig, true, true, true, false, true, MotionHistory, true);
     layerFile.LayerFileMode = 0;
     if (!isBase) options.ZeroFootHeight = zeroHeight;  // a setting of the user's
-    if (isLoaded && isBase && options.MatchFileStructure) SaveTwistPosesToGlobals();
+    if (isLoaded && isBase && options.MatchFileStructure) SaveTwistPosesToGlobals(rig);
 }
 
 // Captures
 
-int KavMaster::LoadCaptureFile(const char* path, bool waitCursor, int promptMode, bool undo, int option) {
-    fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
-    if (!records.record || !path) return 0;
-    const PluginCall keepsRig;  // the user can delete it meanwhile
-    RigLoad load(*this, waitCursor, undo, UNDO_MOCAP_RECORDS);
-    const int formerLayer = records.record->layerNumber;
-    records.record = GetLayerRecord(*records.record, 0);
-    const CaptureLoad result = GetMocapImport().LoadCaptureFile(*this, path, promptMode != AskUser, option);
-    const bool isLoaded = result == CaptureLoad::Loaded;
-    if (isLoaded) {
-        if (FileKindFromExtension(path) == FileKindCode::Motion) {
-            constexpr int CAPTURE = 2;
-            CheckFootstepsAndKeys(CAPTURE, 1);
-            for (int limb : kLimbs)
-                if (LimbHasObjectSpaceKeys(*records.record, limb))
-                    UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
-        }
-        AfterLoadRefresh(*this, !waitCursor);
-        load.Succeed();
-    } else {
-        records.record = GetLayerRecord(*records.record, formerLayer);
-    }
-    if (result != CaptureLoad::Cancelled) ReportLoad(promptMode, path, isLoaded);
-    return isLoaded;
-}
-
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     if (!fileName || !FileExists(fileName)) return 0;
-    return LoadCaptureFile(fileName, redraw, showMessages ? AskUser : ReportNothing, true, option);
+    return LoadCaptureFile(*this, fileName, redraw, showMessages ? AskUser : ReportNothing, true, option);
 }
 
-int KavMaster::OpenCaptureFileDialog(bool waitCursor) {
-    if (!records.record) return 0;
+int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
+    if (!rig.records.record) return 0;
     static int lastIndex = 1;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.MotionAndCaptureFilter, false);
@@ -144,11 +151,11 @@ int KavMaster::OpenCaptureFileDialog(bool waitCursor) {
     InitFileHistoryList(CaptureHistory);
     SetDialogDefaultName(true);
     const int formerChoice = std::exchange(motionLoadOptions.NoHostObjectLoad, 1);
-    const bool isChosen = ChooseFile(*this, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers});
+    const bool isChosen = ChooseFile(rig, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers});
     motionLoadOptions.NoHostObjectLoad = formerChoice;
     if (!isChosen) return 0;
     lastIndex = dialogs.FileDialogRecord.nFilterIndex;
-    const bool isLoaded = LoadCaptureFile(dialogs.CurrentFilePath, waitCursor, AskUser, true, 1);
+    const bool isLoaded = LoadCaptureFile(rig, dialogs.CurrentFilePath, waitCursor, AskUser, true, 1);
     SplitDialogFileName(true);
     if (isLoaded && waitCursor) RedrawNow();
     return isLoaded;

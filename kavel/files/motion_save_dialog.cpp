@@ -1,10 +1,13 @@
 // The dialog that saves motion and footstep files.
+#include "kavel/files/motion_save_dialog.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/figure_dialogs.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_save_panel.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -26,30 +29,30 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
     const MotionSaveOptions& options = motionSaveOptions;
     const WaitCursor wait;
     if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
-    master.ValidateMotionBeforeSave();
+    ValidateMotionBeforeSave(master);
     MoFlow& flow = *master.sources.moflow;
     if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
         master.records.record->clipEdited = 0;
     if (options.SaveSegment)
-        return master.SaveMotionSegment(path, options.SegmentStart, options.SegmentEnd,
-                                        options.SegmentOption);
-    return master.SaveMotionWithHostObjects(path);
+        return SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
+                                 options.SegmentOption);
+    return SaveMotionWithHostObjects(master, path);
 }
 
 }  // namespace
 
 int KavMaster::SaveFileDlg() {
     if (!records.record) return 0;
-    return records.record->figureMode ? SaveFigureDialog() : SaveMotionDialog();
+    return records.record->figureMode ? SaveFigureDialog(*this) : SaveMotionDialog(*this);
 }
 
-int KavMaster::SaveMotionDialog() {
-    if (!records.record) return 0;
+int SaveMotionDialog(KavMaster& rig) {
+    if (!rig.records.record) return 0;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.MotionAndStepFilter, !IsLayerFileOperation());
     PrepareFileDialog(MOTION_SAVE_PANEL, MotionSaveHookProc, SAVE_FLAGS);
-    SetMotionSaveRig(*this);
-    TakeRangeFromAnimation(*this);
+    SetMotionSaveRig(rig);
+    TakeRangeFromAnimation(rig);
     const MotionSaveOptions former = motionSaveOptions;
     InitFileHistoryList(MotionHistory);
     SetDialogDefaultName(false);
@@ -63,16 +66,16 @@ int KavMaster::SaveMotionDialog() {
     const bool isMotion = dialogs.FileDialogRecord.nFilterIndex == 1;
     FileKindCode kind = isMotion ? FileKindCode::Motion : FileKindCode::Footsteps;
     const char* path = dialogs.CurrentFilePath;
-    if (!CheckDialogFileKind(kind, records.record->figureMode)) return 0;
+    if (!CheckDialogFileKind(kind, rig.records.record->figureMode)) return 0;
     if (motionSaveOptions.SaveWithNextNumber && !IncrementFileNameNumber()) return 0;
     if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
 
     constexpr int NO_FOOTSTEPS = 214;
     bool isWritten = true;
-    if (kind == FileKindCode::Footsteps && records.record->freeForm) {
+    if (kind == FileKindCode::Footsteps && rig.records.record->freeForm) {
         ShowResourceMessage(NO_FOOTSTEPS, 1);
     } else {
-        isWritten = Write(*this, path, kind);
+        isWritten = Write(rig, path, kind);
         if (!isWritten) ReportFileError(path);
     }
     SplitDialogFileName(true);

@@ -32,6 +32,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 namespace {
@@ -43,7 +44,7 @@ void DescribeFile(KavMaster& master, MotionFileInfo& info) {
         const KeptPose kept(master);
         info.preview.RenderFrames(master, table.segmentStart, table.segmentEnd);
     }
-    master.UpdatePostMatrices(*master.records.record);
+    UpdatePostMatrices(master, *master.records.record);
 }
 
 // The record is posed on the way.
@@ -90,7 +91,7 @@ void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
 
 // What carries the rig, and what its limbs follow, are where they are at that time.
 void TakeSurroundings(KavMaster& master, SkeletonRecord& record, int time) {
-    master.UpdateIKObjectMatrices(time);
+    UpdateIKObjectMatrices(master, time);
     const SkeletonRecord& source = *master.records.record;
     PlaceRecord(record, GetPlacement(source));
     for (int id : kLimbs)
@@ -99,7 +100,7 @@ void TakeSurroundings(KavMaster& master, SkeletonRecord& record, int time) {
 
 // It has no keys of its own then.
 bool IsDrivenByClips(const KavMaster& master) {
-    return master.IsDrivenByMotionFlow() || ShowsMix(master);
+    return IsDrivenByMotionFlow(master) || ShowsMix(master);
 }
 
 // The rig's own keys, with others where the segment begins and ends.
@@ -121,11 +122,43 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     ExtractMotionRange(whole, segment, start, end);
 }
 
+int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, int keyPerFrame,
+                        MotionFileInfo& header) {
+    if (!rig.records.record || !path) return 0;
+    SkeletonRecord& record = *rig.records.record;
+    SkeletonRecord segment(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(segment, record, true);
+    segment.freeForm = segment.footsteps.allFreeForm = 1;
+
+    const bool isBaked = keyPerFrame || IsDrivenByClips(rig) || HasOtherLayers(record);
+    // What carries the rig moves it: that is no motion of its own.
+    rig.sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(rig);
+    if (isBaked) {
+        BakeOptions options;
+        options.from = BakeSource::ShownSegment;
+        options.keyEveryFrame = keyPerFrame != 0;
+        options.applyMoveAll = !IsCarriedByParent(rig);
+        const auto bake = IsDrivenByClips(rig) && !keyPerFrame ? BakeFewKeys : BakeMotionSourceToKeys;
+        if (!bake(record, rig, segment, start, end, options)) return 0;
+    } else {
+        CutOut(rig, segment, start, end);
+        // Footsteps moved its feet, and keys that are cut off bent the way between the others.
+        SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
+        const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
+        if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
+        for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
+    }
+    segment.freeForm = segment.footsteps.allFreeForm = 1;
+    segment.footsteps.Clear();
+    StoreMeasures(segment);
+    return Write(rig, segment, path, header);
+}
+
 }  // namespace
 
 Interval GetMotionRange(KavMaster& master) {
     int start = 0, end = 0;
-    if (master.IsDrivenByMotionFlow()) {
+    if (IsDrivenByMotionFlow(master)) {
         MoFlow& flow = *master.sources.moflow;
         return Interval(flow.GetStartFrame(), flow.GetEndFrame());
     }
@@ -148,77 +181,45 @@ bool IsLayerFileOperation() {
     return layerFile.LayerFileMode && layerFile.layer > 0;
 }
 
-int KavMaster::SaveMotionWithHostObjects(const char* path) {
-    if (!records.record || !path) return 0;
-    const KeptPose kept(*this);
-    SkeletonRecord& record = *records.record;
-    UpdatePostMatrices(record);
+int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
+    if (!rig.records.record || !path) return 0;
+    const KeptPose kept(rig);
+    SkeletonRecord& record = *rig.records.record;
+    UpdatePostMatrices(rig, record);
     StoreMeasures(record);
-    HostObjectAnims& table = *sources.hostObjects;
+    HostObjectAnims& table = *rig.sources.hostObjects;
 
     MotionFileInfo info;
-    const bool isBaked = IsDrivenByClips(*this);
-    Interval range = IsDrivenByMotionFlow() ? GetCOREInterface()->GetAnimRange() : GetMotionRange(*this);
-    if (ShowsMix(*this)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
+    const bool isBaked = IsDrivenByClips(rig);
+    Interval range = IsDrivenByMotionFlow(rig) ? GetCOREInterface()->GetAnimRange() : GetMotionRange(rig);
+    if (ShowsMix(rig)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
     table.isSegment = isBaked;
     table.segmentStart = table.motionStart = range.Start();
     table.segmentEnd = table.motionEnd = range.End();
-    DescribeFile(*this, info);
-    if (isBaked) return SaveKavfileSegmentI(path, range.Start(), range.End(), 1, info);
+    DescribeFile(rig, info);
+    if (isBaked) return SaveKavfileSegmentI(rig, path, range.Start(), range.End(), 1, info);
 
     table.isPlaced = 0;
-    if (!layerFile.LayerFileMode) return Write(*this, record, path, info);
+    if (!layerFile.LayerFileMode) return Write(rig, record, path, info);
     SkeletonRecord* layer = GetLayerRecord(record, layerFile.layer);
     if (!layer) return 0;
     const SingleLayer alone(*layer);
-    return Write(*this, *layer, path, info);
+    return Write(rig, *layer, path, info);
 }
 
-int KavMaster::SaveMotionSegment(const char* path, int start, int end, int keyPerFrame) {
-    if (!records.record) return 0;
-    const KeptPose kept(*this);
-    const Interval segment = ClampToMotion(*this, start, end), motion = GetMotionRange(*this);
-    HostObjectAnims& table = *sources.hostObjects;
+int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame) {
+    if (!rig.records.record) return 0;
+    const KeptPose kept(rig);
+    const Interval segment = ClampToMotion(rig, start, end), motion = GetMotionRange(rig);
+    HostObjectAnims& table = *rig.sources.hostObjects;
     table.isSegment = 1;
     table.segmentStart = segment.Start();
     table.segmentEnd = segment.End();
     table.motionStart = motion.Start();
     table.motionEnd = motion.End();
     MotionFileInfo info;
-    DescribeFile(*this, info);
-    return SaveKavfileSegmentI(path, segment.Start(), segment.End(), keyPerFrame, info);
-}
-
-int KavMaster::SaveKavfileSegmentI(const char* path, int start, int end, int keyPerFrame,
-                                   MotionFileInfo& header) {
-    if (!records.record || !path) return 0;
-    SkeletonRecord& record = *records.record;
-    SkeletonRecord segment(true, record.scaledDisplay != 0);
-    CopyStructureAndPosture(segment, record, true);
-    segment.freeForm = segment.footsteps.allFreeForm = 1;
-
-    const bool isBaked = keyPerFrame || IsDrivenByClips(*this) || HasOtherLayers(record);
-    // What carries the rig moves it: that is no motion of its own.
-    sources.hostObjects->isPlaced = isBaked && !IsCarriedByParent(*this);
-    if (isBaked) {
-        BakeOptions options;
-        options.from = BakeSource::ShownSegment;
-        options.keyEveryFrame = keyPerFrame != 0;
-        options.applyMoveAll = !IsCarriedByParent(*this);
-        const auto bake = IsDrivenByClips(*this) && !keyPerFrame ? BakeFewKeys : BakeMotionSourceToKeys;
-        if (!bake(record, *this, segment, start, end, options)) return 0;
-    } else {
-        CutOut(*this, segment, start, end);
-        // Footsteps moved its feet, and keys that are cut off bent the way between the others.
-        SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
-        const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
-        if (!BakeMotionSourceToKeys(record, *this, everyFrame, start, end, options)) return 0;
-        for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
-    }
-    segment.freeForm = segment.footsteps.allFreeForm = 1;
-    segment.footsteps.Clear();
-    StoreMeasures(segment);
-    return Write(*this, segment, path, header);
+    DescribeFile(rig, info);
+    return SaveKavfileSegmentI(rig, path, segment.Start(), segment.End(), keyPerFrame, info);
 }
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // What the saving of a rig's motion needs to know beforehand.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/host/base/interval.h"
 
 namespace kavel {
@@ -15,5 +16,9 @@ Interval ClampToMotion(KavMaster& master, int start, int end);
 
 // The layer file of an upper layer is read or written: it holds neither host objects nor extra tracks.
 bool IsLayerFileOperation();
+
+// Motion, footstep and capture files.
+int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame);
+int SaveMotionWithHostObjects(KavMaster& rig, const char* path);
 
 }  // namespace kavel

@@ -7,6 +7,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_records.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/files/file_dialogs.h"
@@ -141,7 +142,7 @@ std::string ShowMixerMotionSaveDialog(HWND owner, bool withOption) {
 
 // Copies
 
-bool KavMaster::SaveCopyCollectionDialog() {
+bool SaveCopyCollectionDialog(KavMaster& rig) {
     const CopyCollections& collections = GetCopyCollections();
     const size_t active = size_t(collections.activeCollection);
     if (active >= collections.copyCollections.size()) return false;
@@ -157,13 +158,13 @@ bool KavMaster::SaveCopyCollectionDialog() {
     const char* path = dialogs.CurrentFilePath;
     if (!CheckDialogFileKind(kind, false)) return false;
     if (FileExists(path) && !ConfirmOverwrite(path)) return false;
-    const bool isWritten = SaveCopyPasteFile(path);
+    const bool isWritten = rig.SaveCopyPasteFile(path);
     if (!isWritten) ReportFileError(path);
     SplitDialogFileName(true);
     return isWritten;
 }
 
-bool KavMaster::LoadCopyCollectionsDialog() {
+bool LoadCopyCollectionsDialog(KavMaster& rig) {
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.CopyFilter, false);
     PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
@@ -171,10 +172,10 @@ bool KavMaster::LoadCopyCollectionsDialog() {
     if (paths.empty()) return false;
 
     theHold.Begin();
-    SaveUndo(UNDO_COPY_COLLECTIONS);
+    SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     fileReading.FileIsNewer = 0;
     for (const std::string& path : paths) {
-        CopyCollection* collection = NewCopyCollection(DefaultCollectionName().c_str(), false);
+        CopyCollection* collection = NewCopyCollection(rig, DefaultCollectionName().c_str(), false);
         if (collection && ReadCopyFile(*collection, path.c_str())) continue;
         ReportNewerOrUnreadableFile(AskUser, path);
         theHold.Cancel();
@@ -183,7 +184,7 @@ bool KavMaster::LoadCopyCollectionsDialog() {
     constexpr int LOAD_TEXT = 97;
     AcceptUndo(LOAD_TEXT);
     RedrawNow();
-    UpdateCopyPasteRollout(true);
+    UpdateCopyPasteRollout(rig, true);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -21,5 +22,9 @@ std::string ShowTypedOpenDialog(const char* extension, const char* folder, const
 // Where a mixer's motion goes. withOption: the user also chooses between keys in every frame and those of the
 // clips.
 std::string ShowMixerMotionSaveDialog(HWND owner, bool withOption);
+
+// Motion, footstep and capture files.
+bool LoadCopyCollectionsDialog(KavMaster& rig);
+bool SaveCopyCollectionDialog(KavMaster& rig);
 
 }  // namespace kavel

@@ -10,15 +10,24 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -52,11 +61,11 @@ RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFla
     : master(master), undo(undo), cursor(waitCursor) {
     if (undo) {
         theHold.Begin();
-        master.SaveUndo(undoFlags);
+        SaveUndo(master, undoFlags);
     }
     std::copy(std::begin(adaptLocks), std::end(adaptLocks), formerLocks);
     std::fill(std::begin(adaptLocks), std::end(adaptLocks), 0);
-    master.ResetLimbHoldButtons();
+    ResetLimbHoldButtons(master);
     formerExtraTracks = std::exchange(master.evaluation.extraTrackEnable, 0);
     formerReading = std::exchange(fileReading.readingFile, 1);
     ShowOwnMotion();
@@ -104,27 +113,27 @@ void RigLoad::ShowMixAgain() {
     records.ownRecord = records.record;
     if (mix) records.record = mix;
     master.sources.mixer->CopyFigureFrom(*records.ownRecord);
-    master.ResyncMixerRecord();
+    ResyncMixerRecord(master);
 }
 
 void AfterLoadRefresh(KavMaster& master, bool quiet) {
     SkeletonRecord& record = LoadedRecord(master);
     {
         const FollowingNothing following(master);
-        master.GetFootstepRange(master.footsteps.footstepRange);
-        master.UpdateDependentIKObjectKeys(0, true);
-        master.InvalidatePart(part::Horizontal, 0);
-        master.UpdateSelectedTrajectories();
+        GetFootstepRange(master, master.footsteps.footstepRange);
+        UpdateDependentIKObjectKeys(master, 0, true);
+        InvalidatePart(master, part::Horizontal, 0);
+        UpdateSelectedTrajectories(master);
         UpdateEditedClip(master);
-        master.NotifyAllControllersChanged();
+        NotifyAllControllersChanged(master);
         if (quiet) return;
 
         LeaveFormerFootsteps(master);
-        master.UpdateTailKeySpinners();
-        master.ExtendAnimRangeToMotion();
+        UpdateTailKeySpinners(master);
+        ExtendAnimRangeToMotion(master);
         if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
         RunForwardKinematics(record, true);
-        master.RefreshRollouts(true, true);
+        RefreshRollouts(master, true, true);
     }
     HostObjectAnims& table = *master.sources.hostObjects;
     if (table.applyFlag) table.ClearTables();

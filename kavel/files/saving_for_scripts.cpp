@@ -62,7 +62,7 @@ int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool save
                            const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
     ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
     ChooseControllers(*this, saveExtraTracks, extraTracks);
-    return SaveMotionWithHostObjects(fileName);
+    return SaveMotionWithHostObjects(*this, fileName);
 }
 
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
@@ -70,7 +70,7 @@ int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int 
                                   const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
     ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
     ChooseControllers(*this, saveExtraTracks, extraTracks);
-    return SaveMotionSegment(fileName, start, end, keyPerFrame);
+    return SaveMotionSegment(*this, fileName, start, end, keyPerFrame);
 }
 
 }  // namespace kavel

@@ -1,5 +1,6 @@
 // The page from which footsteps are made: one by one, or in rows, in the gait and with the times that it
 // shows.
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
@@ -70,7 +71,7 @@ void Command(KavMaster& master, int id) {
     if (id == OTHER_SIDE || id == OTHER_SIDE_TOO) ToggleFootstepAddSide(false);
     CheckFootstepButton(AppendFootsteps, master.GetFSAppendState() != 0);
     CheckFootstepButton(CreateFootsteps, master.GetFSCreateState() != 0);
-    master.UpdateFootstepCreationButtons();
+    UpdateFootstepCreationButtons(master);
 }
 
 }  // namespace

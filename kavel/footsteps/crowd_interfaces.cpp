@@ -21,6 +21,9 @@
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -45,10 +48,10 @@ class RigInterface : public Interface {
         if (KavMaster* rig = Rig()) rig->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
     void BeginFigureMode(int withUndo) override {
-        if (KavMaster* rig = Rig()) rig->EnterFigureModeEx(withUndo != 0);
+        if (KavMaster* rig = Rig()) EnterFigureModeEx(*rig, withUndo != 0);
     }
     void EndFigureMode(int withUndo) override {
-        if (KavMaster* rig = Rig()) rig->ExitFigureModeEx(true, withUndo != 0);
+        if (KavMaster* rig = Rig()) ExitFigureModeEx(*rig, true, withUndo != 0);
     }
 
   protected:
@@ -70,25 +73,25 @@ class OurInternalKavel : public RigInterface<IOurKavExport> {
     }
     Point3 GetKavelPosition(int t, INode* node) override {
         Point3 position;
-        if (KavMaster* rig = Rig()) rig->GetNodeLinkPosition(position, t, node);
+        if (KavMaster* rig = Rig()) GetNodeLinkPosition(*rig, position, t, node);
         return position;
     }
     Quat GetKavelRotation(int t, INode* node) override {
         Quat rotation;
-        if (KavMaster* rig = Rig()) rig->GetNodeLinkRotation(rotation, t, node);
+        if (KavMaster* rig = Rig()) GetNodeLinkRotation(*rig, rotation, t, node);
         return rotation;
     }
     void SetKavelScale(const ScaleValue& factors, int t, INode* node) override {
-        if (KavMaster* rig = Rig()) rig->ScaleNode(factors.s, t, node);
+        if (KavMaster* rig = Rig()) ScaleNode(*rig, factors.s, t, node);
     }
     void SetKavelPosition(const Point3& position, int t, INode* node) override {
-        if (KavMaster* rig = Rig()) rig->SetLimbOrComPosition(position, t, node);
+        if (KavMaster* rig = Rig()) SetLimbOrComPosition(*rig, position, t, node);
     }
     void SetKavelRotation(const Quat& rotation, int t, INode* node, int apply) override {
-        if (KavMaster* rig = Rig()) rig->SetNodeRotation(rotation, t, node, apply != 0);
+        if (KavMaster* rig = Rig()) SetNodeRotation(*rig, rotation, t, node, apply != 0);
     }
     void ScaleKavel(float factor) override {
-        if (KavMaster* rig = Rig()) rig->RescaleFigure(factor);
+        if (KavMaster* rig = Rig()) RescaleFigure(*rig, factor);
     }
     float GetHeight() override { return Rig() ? Rig()->GetHeight() : 1; }
 
@@ -121,7 +124,7 @@ class OurInternalKavel : public RigInterface<IOurKavExport> {
     void GetPosition(int t, Point3* position) override;
     void SetFlowHeight(int t, float height) override;
     int IsReadyForCrowdComputation(int mode) override {
-        return Rig() ? Rig()->IsReadyForCrowdComputation(mode) : 0;
+        return Rig() ? kavel::IsReadyForCrowdComputation(*Rig(), mode) : 0;
     }
     void SetStartFrame(int t) override {
         if (Script* script = ActiveScript()) script->startFrame = t;

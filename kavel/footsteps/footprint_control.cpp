@@ -9,6 +9,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -16,8 +18,11 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/files/scene_file.h"
@@ -79,7 +84,7 @@ FootprintTrack* FootprintControl::Track() const {
 }
 
 FootprintTrack* FootprintControl::EditableTrack() const {
-    const bool isFrozen = master && (master->IsDrivenByMotionFlow() || master->modes.mixerMode);
+    const bool isFrozen = master && (IsDrivenByMotionFlow(*master) || master->modes.mixerMode);
     return isFrozen ? nullptr : Track();
 }
 
@@ -89,7 +94,7 @@ FootprintTrack* FootprintControl::DraggedTrack() const {
 }
 
 void FootprintControl::GetClassName(CStr& name) {
-    name = master ? master->MakeNodeName(part::Footprints, 0).c_str() : "";
+    name = master ? MakeNodeName(*master, part::Footprints, 0).c_str() : "";
 }
 
 void* FootprintControl::GetInterface(unsigned long id) {
@@ -127,12 +132,12 @@ void FootprintControl::CollectSystemNodes(Tab<INode*>& nodes, int context) {
 }
 
 void FootprintControl::SaveUndo(unsigned flags) {
-    if (master) master->SaveUndo(flags);
+    if (master) kavel::SaveUndo(*master, flags);
 }
 
 void FootprintControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (master && value) {
-        master->EvaluateNodeAtTime(t, *static_cast<Matrix3*>(value), valid, method, part::Footprints, 0);
+        EvaluateNodeAtTime(*master, t, *static_cast<Matrix3*>(value), valid, method, part::Footprints, 0);
     }
 }
 
@@ -189,9 +194,9 @@ void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
         modes = {&tools.move, &tools.rotate, &tools.scale, &tools.uniformScale, &tools.squash, &tools.select};
     }
     if (master && level == 0)
-        master->SetFootstepDeleteUser(UNREGISTER);
+        SetFootstepDeleteUser(*master, UNREGISTER);
     else if (master && GetMotionPanel().panelInterface)
-        master->SetFootstepDeleteUser(REGISTER);
+        SetFootstepDeleteUser(*master, REGISTER);
     TellChanged(this);
 }
 
@@ -242,7 +247,7 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (master->modes.motionFlowMode && master->sources.moflow->editing)
         master->records.record->clipEdited = 1;
     ShowFootstepMotion(*master, t);
-    master->UpdateFootstepCreationButtons();
+    UpdateFootstepCreationButtons(*master);
 }
 
 // Whole footsteps.

@@ -9,7 +9,9 @@
 
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/posture_drawing.h"
@@ -122,7 +124,7 @@ template <typename Action>
 void ForEachShownTrack(KavMaster& master, bool withPlacement, Action action) {
     const FootstepCopy& copy = GetFootstepCopy();
     const int target = master.footsteps.footstepsChanged ? copy.pasteTarget : -1;
-    if (master.IsDrivenByMotionFlow()) {
+    if (IsDrivenByMotionFlow(master)) {
         for (const ScriptClip& clip : master.sources.moflow->GetScriptClips())
             if (clip.motion && !clip.motion->freeForm)
                 action(clip.motion->footsteps, GetClipPlacement(clip.pivot, clip.angle, clip.offset),
@@ -233,10 +235,10 @@ void FootprintControl::GetWorldBoundBox(int, INode*, ViewExp* view, Box3& box) {
 
 static void SelectInViews(FootprintControl& control, const std::function<void(FootprintTrack&)>& select) {
     if (!control.Track()) return;
-    control.master->ApplyPendingFootstepChanges();
+    ApplyPendingFootstepChanges(*control.master);
     control.SaveSelection();
     select(*control.Track());
-    control.master->UpdateFootstepSelectionButtons();
+    UpdateFootstepSelectionButtons(*control.master);
     TellChanged(&control);
 }
 

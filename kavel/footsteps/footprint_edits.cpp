@@ -10,13 +10,20 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
@@ -127,7 +134,7 @@ void FootprintControl::FinishPasteDrag() {
     DropPendingEdits();
     if (IsTargetUnclear(*master)) AskForPasteTarget(*master);
     if (GetFootstepCopy().pasteTarget != -1) return CommitFootstepPaste(*master);
-    master->ApplyPendingFootstepChanges();
+    ApplyPendingFootstepChanges(*master);
     TellChanged(this);
     if (GetMotionPanel().panelInterface) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
@@ -147,28 +154,28 @@ void FootprintControl::FinishViewportEdit(int t) {
 void FootprintControl::FinishTrackEdit(int t) {
     constexpr int KEYS_SELECTED_TOO = 117, BEFORE_TIME_ZERO = 148, OF_EDIT = 3;
     const bool allKeys = std::exchange(allKeysEdit, 0);
-    if (!master->IsSelectionUnmixed()) {
+    if (!IsSelectionUnmixed(*master)) {
         ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
         return RestoreRig();
     }
-    if (master->HasFootstepBeforeZero()) {
+    if (HasFootstepBeforeZero(*master)) {
         ShowResourceMessage(BEFORE_TIME_ZERO, AS_WARNING);
         return RestoreRig();
     }
     FootprintTrack& track = *Track();
     RoundToFrames(track, firstChanged, lastChanged);
-    if (!master->CheckFootstepSides(OF_EDIT)) return RestoreRig();
+    if (!CheckFootstepSides(*master, OF_EDIT)) return RestoreRig();
     track.StoreFreeFormPeriods();
     if (!rangeKnown) WidenChangedRange();
     if (firstChanged < 0 || !ShrinkToActive(track, &firstChanged, &lastChanged)) return;
 
     const WaitCursor wait;
     const bool applied = ApplyTrackEdit(allKeys);
-    if (master->CheckFootstepsAndKeys(OF_EDIT, 0) || !applied) return RestoreRig();
+    if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
     MarkClipEdited(*master);
     ShowFootstepMotion(*master, t, firstChanged, lastChanged);
-    master->NotifyAllControllersChanged();
-    if (GetMotionPanel().panelInterface) master->RefreshRollouts(false, true);
+    NotifyAllControllersChanged(*master);
+    if (GetMotionPanel().panelInterface) RefreshRollouts(*master, false, true);
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {
@@ -206,8 +213,8 @@ void FootprintControl::WidenChangedRange() {
 
 void FootprintControl::RestoreRig() {
     // An older copy would take back more than this drag.
-    if (master->Flags() & FLAG_RECORDED) master->RestoreSavedRecord(false);
-    master->GetFootstepRange(master->footsteps.footstepRange);
+    if (master->Flags() & FLAG_RECORDED) RestoreSavedRecord(*master, false);
+    GetFootstepRange(*master, master->footsteps.footstepRange);
     TellChanged(this);
     TellChanged(GetNodeControl(*master, part::Horizontal, 0));
 }

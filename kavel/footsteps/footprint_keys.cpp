@@ -9,11 +9,16 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
 
@@ -258,9 +263,9 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             RecordLegKeyTiming(*master->records.record);
         }
         master->evaluation.evalValid = 0;
-        master->UpdateFootstepSelectionButtons();
-        master->InvalidatePart(part::Horizontal, 0);
-        master->UpdateSelectedTrajectories();
+        UpdateFootstepSelectionButtons(*master);
+        InvalidatePart(*master, part::Horizontal, 0);
+        UpdateSelectedTrajectories(*master);
         TellChanged(GetNodeControl(*master, part::Horizontal, 0));
         return;
     }
@@ -269,10 +274,10 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
     if (flags & SELECT_CLEAR_FIRST) track->ClearSelection();
     if (flags & SELECT_OFF) forEachHit([&](TrackHit hit) { TogglePart(*track, hit); });
     if (flags & SELECT_ON) forEachHit([&](TrackHit hit) { SelectPart(*track, hit); });
-    master->UpdateFootstepSelectionButtons();
+    UpdateFootstepSelectionButtons(*master);
     TellChanged(this);
     if (!GetMotionPanel().panelInterface) return;
-    master->UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(*master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -281,7 +286,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
 void FootprintControl::DeleteKeys(unsigned flags) {
     constexpr int KEYS_SELECTED_TOO = 117;
     if (!Track()) return;
-    if (master->IsSelectionUnmixed())
+    if (IsSelectionUnmixed(*master))
         DeleteFootsteps(*master, int(flags));
     else
         ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
@@ -292,7 +297,7 @@ void FootprintControl::FinishTimeEdit(Control* changed) {
     trackEditPending = rangeKnown = 1;
     track.SortByStartTime(true);
     track.StoreFreeFormPeriods();
-    master->GetFootstepRange(master->footsteps.footstepRange);
+    GetFootstepRange(*master, master->footsteps.footstepRange);
     TellChanged(changed);
 }
 
@@ -342,7 +347,7 @@ void FootprintControl::InsertTime(int at, int amount) {
 int FootprintControl::RescaleTime(Interval from, Interval to) {
     if (!EditableTrack()) return 1;
     if (master->records.record->freeForm)
-        master->RescaleFreeFormKeyTimes(from.Start(), from.End(), to.Start(), to.End());
+        RescaleFreeFormKeyTimes(*master, from.Start(), from.End(), to.Start(), to.End());
     else if (from.Length() > 0)
         ScaleTime(from, float(to.Length()) / float(from.Length()));
     return 1;
@@ -357,14 +362,14 @@ void FootprintControl::EditTimeRange(Interval range, unsigned flags) {
     if (steps.footstepRangeOverride)
         steps.footstepRange = range;
     else if (track->count > 0)
-        master->GetFootstepRange(steps.footstepRange);
+        GetFootstepRange(*master, steps.footstepRange);
     TellChanged(this);
 }
 
 void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
     FootprintTrack* track = EditableTrack();
     if (!track || !map || freeFormEdit) return;
-    if (!master->IsSelectionUnmixed()) {
+    if (!IsSelectionUnmixed(*master)) {
         trackEditPending = 1;  // the end of the drag tells the user
         return;
     }
@@ -398,7 +403,7 @@ void FootprintControl::MapKeys(TimeMap* map, unsigned flags) {
         if (firstSlid >= 0) firstChanged = std::min(firstChanged, firstSlid);
         lastChanged = std::max(lastChanged, lastSlid);
     }
-    master->GetFootstepRange(steps.footstepRange);
+    GetFootstepRange(*master, steps.footstepRange);
     TellChanged(this);
 }
 

@@ -334,7 +334,7 @@ int FootprintControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, con
     constexpr int MOTION_FLOW = 418, MIXER = 40204;
     if (!Track()) return 1;
     if (!EditableTrack())
-        DrawTrackLabel(dc, track, master->IsDrivenByMotionFlow() ? MOTION_FLOW : MIXER);
+        DrawTrackLabel(dc, track, IsDrivenByMotionFlow(*master) ? MOTION_FLOW : MIXER);
     else if (zoom > 0)
         RowPainter(*this, dc, paint, TimeScale(zoom, scroll)).Paint();
     return 1;

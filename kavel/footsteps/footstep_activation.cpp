@@ -25,13 +25,19 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -159,9 +165,9 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
 }
 
 void RefreshFootstepButtons(KavMaster& master) {
-    master.UpdateFootstepSelectionButtons();
-    master.UpdateFootstepCreationButtons();
-    master.GetFootstepRange(master.footsteps.footstepRange);
+    UpdateFootstepSelectionButtons(master);
+    UpdateFootstepCreationButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
 }
 
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
@@ -174,10 +180,10 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     master.evaluation.evalValid = 0;
-    master.NotifyAllControllersChanged();
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.InvalidatePart(part::Footprints, 0);
-    master.UpdateSelectedTrajectories();
+    NotifyAllControllersChanged(master);
+    UpdateDependentIKObjectKeys(master, 0, true);
+    InvalidatePart(master, part::Footprints, 0);
+    UpdateSelectedTrajectories(master);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }
 
@@ -188,7 +194,7 @@ void KavMaster::NewFootprintKeys() {
     SkeletonRecord& record = *records.record;
     FootprintTrack& track = record.footsteps;
     const WaitCursor wait;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     record.freeForm = track.allFreeForm = 0;
     const int last = track.count - 1;
     int first = 0;
@@ -222,7 +228,7 @@ void KavMaster::NewFootprintKeys() {
 
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(*this, 0, true);
 }
 
 void DeleteFootsteps(KavMaster& master, int flags) {
@@ -264,19 +270,19 @@ void DeactivateFootsteps(KavMaster& master) {
     }
     RefreshFootstepButtons(master);
     master.evaluation.evalValid = 0;
-    master.NotifyAllControllersChanged();
+    NotifyAllControllersChanged(master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
-void KavMaster::ApplyPendingFootstepChanges() {
-    if (!footsteps.footstepsChanged) return;
-    footsteps.footstepsChanged = 0;
+void ApplyPendingFootstepChanges(KavMaster& rig) {
+    if (!rig.footsteps.footstepsChanged) return;
+    rig.footsteps.footstepsChanged = 0;
     GetFootstepCopy().pasteState = 0;
     GetFootstepCopy().placementBoxStale = 1;
-    GetFootstepRange(footsteps.footstepRange);
+    GetFootstepRange(rig, rig.footsteps.footstepRange);
     CheckFootstepButton(PasteFootsteps, false);
-    UpdateFootstepCreationButtons();
-    UpdateFootstepSelectionButtons();
+    UpdateFootstepCreationButtons(rig);
+    UpdateFootstepSelectionButtons(rig);
     UpdateModeButtons();
 }
 
@@ -289,14 +295,14 @@ void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
         GetWidenedKeyRange(record, from, to, &from, &to);
         edited = Interval(from, to);
     }
-    master.UpdateAllIKObjectKeys(edited);
-    master.InvalidatePart(part::Footprints, 0);
+    UpdateAllIKObjectKeys(master, edited);
+    InvalidatePart(master, part::Footprints, 0);
     master.evaluation.evalValid = 0;
     EvaluatePosture(record, t, 1);
     if (record.figureMode) return;
     RunForwardKinematics(record, true);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    master.UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(master, 0, true);
 }
 
 }  // namespace kavel

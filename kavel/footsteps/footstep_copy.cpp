@@ -10,10 +10,15 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -56,8 +61,8 @@ void ShowPlacement(KavMaster& master) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     if (INode* steps = master.GetNode(part::Footprints, 0))
         steps->Refresh(GetCOREInterface()->GetTime(), false);
-    master.InvalidatePart(part::Footprints, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part::Footprints, 0);
+    UpdateSelectedTrajectories(master);
 }
 
 }  // namespace
@@ -77,7 +82,7 @@ void CopySelectedFootsteps(KavMaster& master) {
     FootstepCopy& copy = GetFootstepCopy();
     CopyFootsteps(*master.records.record, MakeRecord(copy.buffer), first, last);
     copy.available = 1;
-    master.UpdateFootstepCreationButtons();
+    UpdateFootstepCreationButtons(master);
     UpdateModeButtons();
 }
 
@@ -95,13 +100,13 @@ void BeginFootstepPaste(KavMaster& master, bool insertForm) {
         const RigEdit edit(master, PASTE_FOOTSTEPS);
         copy.insertForm = insertForm;
         PreparePastePlacement(master, *copy.buffer);
-        master.UpdateFootstepCreationButtons();
-        master.UpdateFootstepSelectionButtons();
+        UpdateFootstepCreationButtons(master);
+        UpdateFootstepSelectionButtons(master);
         GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
         ShowPlacement(master);
     }
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    master.RefreshRollouts(false, true);
+    RefreshRollouts(master, false, true);
 }
 
 bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {
@@ -182,14 +187,14 @@ void CommitFootstepPaste(KavMaster& master) {
     if (std::exchange(copy.insertForm, 0))
         PreparePastePlacement(master, *copy.tail);
     else
-        master.ApplyPendingFootstepChanges();
+        ApplyPendingFootstepChanges(master);
     master.evaluation.evalValid = 0;
     if (!rig.figureMode) {
         EvaluatePosture(rig, GetCOREInterface()->GetTime(), 1);
         RunForwardKinematics(rig, true);
-        master.UpdateDependentIKObjectKeys(0, true);
+        UpdateDependentIKObjectKeys(master, 0, true);
     }
-    master.ExtendAnimRangeToMotion();
+    ExtendAnimRangeToMotion(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 

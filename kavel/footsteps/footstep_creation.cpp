@@ -10,11 +10,13 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -94,8 +96,8 @@ void FprintAddCMode::EnterMode() {
     refusal = FootstepFits;
     ShowNextSide(std::exchange(isFirstEntry, false));
     if (KavMaster* master = Master()) {
-        master->UpdateFootstepCreationButtons();
-        master->UpdateFootstepSelectionButtons();
+        UpdateFootstepCreationButtons(*master);
+        UpdateFootstepSelectionButtons(*master);
     }
 }
 
@@ -106,7 +108,7 @@ void FprintAddCMode::ExitMode() {
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->PopPrompt();
     if (KavMaster* master = Master()) {
         master->modes.fsAppendState = master->modes.fsCreateState = 0;
-        master->UpdateFootstepCreationButtons();
+        UpdateFootstepCreationButtons(*master);
     }
 }
 
@@ -235,7 +237,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     if (where == BY_CURRENT_TIME) FindFootstepInsertIndex(*this);
     if (where == AT_END) settings.insertIndex = track.count;
     const int index = settings.insertIndex = std::clamp(settings.insertIndex, 0, track.count);
-    SaveUndo(UNDO_PROMPT_FOOTSTEP);
+    SaveUndo(*this, UNDO_PROMPT_FOOTSTEP);
 
     const bool startsNow = settings.createAtCurrentTime && where != AT_END;
     int start = startsNow ? -1 : FindNextFootstepStart(track, gait, true, false);
@@ -368,10 +370,10 @@ void FinishFootstepCreation(KavMaster& master) {
         if (IObjParam* panel = GetMotionPanel().panelInterface)
             panel->Redraw(panel->GetTime(), Interface::REDRAW_CHANGE_ENDED, control);
     }
-    master.ExtendAnimRangeToMotion();
-    master.UpdateFootstepSelectionButtons();
-    master.UpdateFootstepCreationButtons();
-    master.GetFootstepRange(master.footsteps.footstepRange);
+    ExtendAnimRangeToMotion(master);
+    UpdateFootstepSelectionButtons(master);
+    UpdateFootstepCreationButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
 }
 
 }  // namespace kavel

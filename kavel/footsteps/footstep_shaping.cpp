@@ -15,6 +15,9 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/controllers/control.h"
 
@@ -50,10 +53,10 @@ void ShowMovedFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     RebuildFootstepMatrices(record.footsteps);
-    master.InvalidatePart(part::Footprints, 0);
+    InvalidatePart(master, part::Footprints, 0);
     Control* control = GetNodeControl(master, part::Footprints, 0);
     if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    master.UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(master, 0, true);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime(), Interface::REDRAW_CHANGE_ENDED, control);
 }
 
@@ -102,14 +105,14 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
             TellChanged(GetNodeControl(master, part::Horizontal, 0));
         }
     }
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     host.Redraw(host.GetTime());
     AcceptUndo(edit == FootstepEdit::Bend ? BEND_FOOTSTEPS : SCALE_FOOTSTEPS);
 }
 
 void KavMaster::BendFootprints(float angle) {
     if (!records.record) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SaveFootstepComOffsets(*records.record);
     BendSelectedFootsteps(*this, angle);
     ApplyFootstepEdit(*this, FootstepEdit::Bend);
@@ -117,7 +120,7 @@ void KavMaster::BendFootprints(float angle) {
 
 void KavMaster::ScaleFootprints(float factor) {
     if (!records.record) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SaveFootstepComOffsets(*records.record);
     ScaleSelectedFootsteps(*this, factor);
     ApplyFootstepEdit(*this, FootstepEdit::Scale);

@@ -124,10 +124,10 @@ bool AskForParams(UnifyMotionParams& params) {
 
 }  // namespace
 
-bool KavMaster::UnifyMotion(int start, int end, bool quiet) {
-    SkeletonRecord& rig = *records.record;
-    if (!sources.moflow || !sources.moflow->GetActiveScript()) return false;
-    if (!modes.motionFlowMode || rig.clipEditActive) return false;
+bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
+    SkeletonRecord& rig = *master.records.record;
+    if (!master.sources.moflow || !master.sources.moflow->GetActiveScript()) return false;
+    if (!master.modes.motionFlowMode || rig.clipEditActive) return false;
     UnifyMotionParams& params = GetUnifyMotionParams();
     if (!quiet && !AskForParams(params)) return false;
 
@@ -136,9 +136,9 @@ bool KavMaster::UnifyMotion(int start, int end, bool quiet) {
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    if (!bake(rig, *this, baked, start, end, options)) return false;
+    if (!bake(rig, master, baked, start, end, options)) return false;
     if (params.fixTransitionLegs) {
-        FixLegsAcrossClipTransitions(baked, sources.moflow->GetTransitionFeet(),
+        FixLegsAcrossClipTransitions(baked, master.sources.moflow->GetTransitionFeet(),
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
@@ -148,7 +148,7 @@ bool KavMaster::UnifyMotion(int start, int end, bool quiet) {
     if (params.fixKnees)
         for (LimbRecord& leg : rig.legs)
             FixKneeExtension(rig, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
-    records.savedPlacement = Matrix();  // the keys lie where the script showed them
+    master.records.savedPlacement = Matrix();  // the keys lie where the script showed them
     return true;
 }
 

@@ -1,6 +1,7 @@
 // Bakes the motion that a rig's script of clips shows into keys of the rig, on request with repaired legs.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 class ISpinnerControl;
@@ -32,5 +33,8 @@ UnifyMotionParams& GetUnifyMotionParams();
 LRESULT UnifyMotionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
 
 constexpr int kUnifyMotionDialog = 600;
+
+// Footsteps: creation, keys, changes of many.
+bool UnifyMotion(KavMaster& rig, int start, int end, bool quiet);  // false: the user changed his mind
 
 }  // namespace kavel

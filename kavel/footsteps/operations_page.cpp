@@ -3,12 +3,15 @@
 
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -69,10 +72,10 @@ void SwitchPaste(KavMaster& master) {
         GetFootstepCopy().pasteState = HOLDING;
         return BeginFootstepPaste(master, true);
     }
-    master.ApplyPendingFootstepChanges();
+    ApplyPendingFootstepChanges(master);
     TellCentreOfMassChanged(master);
-    master.InvalidatePart(part::Footprints, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part::Footprints, 0);
+    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 
@@ -85,14 +88,14 @@ void Command(KavMaster& master, HWND page, int id) {
     if (id == PasteFootsteps) SwitchPaste(master);
     if (id == ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
     if (id == ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
-    master.UpdateFootstepSelectionButtons();
-    master.UpdateFootstepCreationButtons();
+    UpdateFootstepSelectionButtons(master);
+    UpdateFootstepCreationButtons(master);
 }
 
 void Reshape(KavMaster& master, HWND page, int spinner) {
     constexpr float DEGREE = std::numbers::pi_v<float> / 180;
     const float value = ReadSpinner(page, spinner);
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     if (spinner == BendSpinner)
         BendSelectedFootsteps(master, value * DEGREE);
     else

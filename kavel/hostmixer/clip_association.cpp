@@ -2,6 +2,7 @@
 
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/class_descriptors.h"
@@ -162,7 +163,7 @@ void ClipAssociation::RemoveWhenEmpty() {
     theHold.Begin();
     owner->RemoveClipAssociation(*this, true);
     AcceptUndo(kDelete);
-    GetMixerMain().UpdateLayout(false);
+    UpdateLayout(GetMixerMain(), false);
 }
 
 IOResult ClipAssociation::Save(ISave* save) {

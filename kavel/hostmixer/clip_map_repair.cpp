@@ -9,6 +9,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/edit/hold.h"
@@ -67,7 +68,7 @@ class NewMapRestore : public RestoreObj {
   private:
     void Exchange() {
         std::swap(source->mapFile, map);
-        GetMixerMain().RefreshReservoirWindow();
+        RefreshReservoirWindow(GetMixerMain());
     }
     const std::shared_ptr<BaseRsvrClip> source;
     AssetUser map;
@@ -173,7 +174,7 @@ void RepairClipMaps(const ClipMapRepair& repair) {
     }
     for (std::size_t i = 0; i < repair.slaves.size(); ++i) repair.slaves[i]->name = repair.newNames[i];
     if (!isComplete) ShowMixerMessage(kCannotWrite);
-    GetMixerMain().RefreshReservoirWindow();
+    RefreshReservoirWindow(GetMixerMain());
 }
 
 // ---- The question

@@ -32,7 +32,7 @@ class HostClipAccessor : public IAssetAccessor {
         GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
             if (IsUsedBy(mixer)) mixer.SetDirty(true);
         });
-        GetMixerMain().InvalidateTrackPane();
+        InvalidateTrackPane(GetMixerMain());
         return true;
     }
     int Kind() override { return ASSET_ANIMATION; }

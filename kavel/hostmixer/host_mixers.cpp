@@ -4,8 +4,11 @@
 
 #include "kavel/hostmixer/clip_map_repair.h"
 #include "kavel/hostmixer/track_controllers.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer_colours.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/class_desc.h"
@@ -133,7 +136,7 @@ ClipAssociation& TavoMotionClipMaster::CreateClipAssociationFromTracks(const std
 void TavoMotionClipMaster::DeleteClipAssociation(int i, bool bake, int mode) {
     if (i < 0 || i >= NumClipAssociations()) return;
     if (ClipAssociation* const association = GetClipAssociation(i)) {
-        GetMixerMain().ForgetMixer(association->mixer);
+        ForgetMixer(GetMixerMain(), association->mixer);
         if (MasterTavoClip* const master = association->GetMasterTavoClip()) master->RemoveAllSlaves(bake, mode);
     }
     pblock->Remove(kAssociations, i, 1);
@@ -172,12 +175,12 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
             return holder.DeleteAllClipAssociations(false, kLeaveTracks);
         case NOTIFY_BEFORE_NEW:
             holder.DeleteAllClipAssociations(false, kLeaveTracks);
-            return GetMixerMain().CloseDialogs(true);
+            return CloseDialogs(GetMixerMain(), true);
         case NOTIFY_BEFORE_RESET:
         case NOTIFY_BEFORE_OPEN:
             holder.DeleteAllClipAssociations(false, kLeaveTracks);
-            GetMixerMain().ResetSceneMixers(1);
-            return GetMixerMain().CloseMixerWindow(true);
+            ResetSceneMixers(GetMixerMain(), 1);
+            return CloseMixerWindow(GetMixerMain(), true);
         case NOTIFY_AFTER_RESET:
         case NOTIFY_AFTER_NEW:
         case NOTIFY_AFTER_OPEN:
@@ -224,7 +227,7 @@ void TavoMotionClipMaster::RestoreAssociationsAfterMerge() {
         ReferenceTarget* const entry = association;
         if (!isThere && association) Block()->Insert(kAssociations, 0, 1, &entry);
     }
-    GetMixerMain().UpdateLayout(false);
+    UpdateLayout(GetMixerMain(), false);
 }
 
 // ---- In the scene

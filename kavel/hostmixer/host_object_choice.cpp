@@ -2,9 +2,15 @@
 #include <algorithm>
 
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/host_object_choice.h"
 #include "kavel/hostmixer/node_picker.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/mixer/balance_dialog.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -111,7 +117,7 @@ int ProblemWithName(const std::string& name, const ClipAssociation* own) {
 
 }  // namespace
 
-void MixerMain::AddHostObjectMixer() {
+void AddHostObjectMixer(MixerMain& editor) {
     INodeTab selected;
     selected.Append(int(SelectedNodes().size()), SelectedNodes().data());
     AddTheseTavoObjects choice(nullptr, selected);
@@ -126,19 +132,19 @@ void MixerMain::AddHostObjectMixer() {
     }
 }
 
-void MixerMain::EditSelectedHostObjectMixer() {
+void EditSelectedHostObjectMixer(MixerMain& editor) {
     TavoMixer* mixer = nullptr;
-    ForEachMixer([&](BaseMixer& shown) {
+    editor.ForEachMixer([&](BaseMixer& shown) {
         if (!mixer && shown.selected) mixer = dynamic_cast<TavoMixer*>(&shown);
     });
-    if (!mixer) mixer = dynamic_cast<TavoMixer*>(FindSelectedTrack().mixer);
+    if (!mixer) mixer = dynamic_cast<TavoMixer*>(FindSelectedTrack(editor).mixer);
     if (!mixer || !mixer->owner) return;
     ClipAssociation& group = *mixer->owner;
     INodeTab nodes;
     group.GetNodes(nodes);
     EditTheseTavoObjects choice(&group, nodes);
     TavoUICallback field(group.GetMixerName(), true);
-    CloseDialogs(true);
+    CloseDialogs(editor, true);
     if (!GetCOREInterface()->SelectByName(&choice, &field) || !choice.accepted) return;
     if (const int problem = ProblemWithName(field.name, &group)) {
         ShowMixerMessage(problem);
@@ -238,9 +244,9 @@ void RebuildHostMixerNodes(ClipAssociation& association, const std::string& name
     }
     theHold.ClearUndo();  // former steps know the objects by their old places
     association.mixer.SetDirty(true);
-    GetMixerMain().RenumberDisplayedKavels();
-    GetMixerMain().UpdateBalanceDialog();
-    GetMixerMain().UpdateLayout(true);
+    RenumberDisplayedKavels(GetMixerMain());
+    UpdateBalanceDialog(GetMixerMain());
+    UpdateLayout(GetMixerMain(), true);
 }
 
 // ---- What a trackgroup drives

@@ -17,7 +17,7 @@ MasterTavoClip* TavoMixer::Master() const {
 void TavoMixer::SetDirty(bool) {
     dirty = 1;
     if (MasterTavoClip* const master = Master()) master->InvalidateSlaves();
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 // ---- Files

@@ -1,7 +1,10 @@
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
@@ -34,12 +37,12 @@ bool AddMixer(Tab<Entry>& entries, const char* name, Create create) {
     if (entries.Count() == 0) return false;
 
     theHold.Begin();
-    GetMixerMain().PutMixMainRest(0);
+    PutMixMainRest(GetMixerMain(), 0);
     TavoMixer& mixer = create(holder, name ? name : NodeOf(entries[0])->Name()).mixer;
     mixer.AddTrackgroup(0);
-    GetMixerMain().RenumberDisplayedKavels();
+    RenumberDisplayedKavels(GetMixerMain());
     AcceptUndo(kAddMixer);
-    GetMixerMain().UpdateLayout(true);
+    UpdateLayout(GetMixerMain(), true);
     return true;
 }
 
@@ -68,7 +71,7 @@ void TavoMixerManager::RemoveNthTavoMixer(int i, int bake, int) {
     theHold.Begin();  // earlier steps may name the mixer
     GetTavoMotionClipMaster()->RemoveClipAssociation(*group, bake != 0);
     AcceptUndo(kDelete);
-    GetMixerMain().UpdateLayout(false);
+    UpdateLayout(GetMixerMain(), false);
 }
 
 bool TavoMixerManager::AddTavoMixer(INodeTab& nodes, const char* name) {

@@ -1,4 +1,5 @@
 // The section for how the body falls and lands: values of the centre of mass's keys.
+#include "kavel/keytools/body_key_section.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -6,7 +7,11 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
@@ -33,42 +38,9 @@ bool HasKeyNow(const KeyTrack& track) {
     return track.HasKeyAtTime(GetCOREInterface()->GetTime());
 }
 
-}  // namespace
-
-bool IsBallisticTensionKey(const VerticalKeyRecord& key) {
-    enum { START, INSIDE, END, OUTSIDE };
-    const int a = key.phase[0], b = key.phase[1];
-    return (a == END && b >= END) || (a >= END && b == END) || (a == START && (b == START || b == OUTSIDE)) ||
-           (a == OUTSIDE && b == START);
-}
-
-void KavMaster::UpdateHorizontalKeySection() {
-    const HWND section = keyInfoSections.bodyKeys;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    const SkeletonRecord& record = *records.record;
-    ShowSpinner(section, BalanceSpinner, record.horizontalCurrent.balanceFactor);
-    Enable(BalanceSpinner, BalanceEdit,
-           HasKeyNow(*record.horizontalKeys.track) && keyInfoSelection.keyInfoMode == Horizontal &&
-               !record.layerBelow && MayEditKeyValues(*this));
-}
-
-void KavMaster::UpdateVerticalKeySection() {
-    const HWND section = keyInfoSections.bodyKeys;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    const SkeletonRecord& record = *records.record;
-    const bool isKeyHere = HasKeyNow(*record.verticalKeys.track);
-    const bool mayEdit = isKeyHere && keyInfoSelection.keyInfoMode == Vertical && MayEditKeyValues(*this);
-    ShowSpinner(section, DynamicsSpinner, record.verticalCurrent.dynamicsBlend);
-    Enable(DynamicsSpinner, DynamicsEdit, mayEdit);
-    const bool isFlight = isKeyHere && IsBallisticTensionKey(record.verticalCurrent);
-    isFlight ? ShowSpinner(section, FlightSpinner, record.verticalCurrent.ballisticTension)
-             : ShowNoValue(section, FlightSpinner);
-    Enable(FlightSpinner, FlightEdit, mayEdit && isFlight);
-}
-
-void KavMaster::SetBodyKeyValue(int control) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void SetBodyKeyValue(KavMaster& rig, int control) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const float value = ReadSpinner(keyInfoSections.bodyKeys, control);
     const auto set = [value](auto& current, auto& list, auto field) {
         current.*field = value;
@@ -80,26 +52,59 @@ void KavMaster::SetBodyKeyValue(int control) {
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::ballisticTension);
     if (control == DynamicsSpinner)
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::dynamicsBlend);
-    RefreshKeyInfo(keyInfoSelection.selectedPart, keyInfoSelection.selectedLink);
+    RefreshKeyInfo(rig, keyInfoSelection.selectedPart, keyInfoSelection.selectedLink);
 }
 
-void KavMaster::FinishBodyKeyEdit(int control) {
+void FinishBodyKeyEdit(KavMaster& rig, int control) {
     constexpr int UNDO = 287;
-    if (!records.record) return;
+    if (!rig.records.record) return;
     const int now = GetCOREInterface()->GetTime();
     if (control == DynamicsSpinner) {
-        EvaluatePosture(*records.record, now, 1);
-        RunForwardKinematics(*records.record, true);
-        UpdateDependentIKObjectKeys(0, true);
-        NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-        UpdateTrajectoriesAroundTime(now);
+        EvaluatePosture(*rig.records.record, now, 1);
+        RunForwardKinematics(*rig.records.record, true);
+        UpdateDependentIKObjectKeys(rig, 0, true);
+        rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+        UpdateTrajectoriesAroundTime(rig, now);
     } else {
         KeepVerticalBlendOnKey = control == BalanceSpinner;
-        KeySelectedParts(true, 0, -1, -1);
+        KeySelectedParts(rig, true, 0, -1, -1);
         KeepVerticalBlendOnKey = 0;
     }
     AcceptUndo(UNDO);
     RedrawNow();
+}
+
+}  // namespace
+
+bool IsBallisticTensionKey(const VerticalKeyRecord& key) {
+    enum { START, INSIDE, END, OUTSIDE };
+    const int a = key.phase[0], b = key.phase[1];
+    return (a == END && b >= END) || (a >= END && b == END) || (a == START && (b == START || b == OUTSIDE)) ||
+           (a == OUTSIDE && b == START);
+}
+
+void UpdateHorizontalKeySection(KavMaster& rig) {
+    const HWND section = keyInfoSections.bodyKeys;
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
+    ShowSpinner(section, BalanceSpinner, record.horizontalCurrent.balanceFactor);
+    Enable(BalanceSpinner, BalanceEdit,
+           HasKeyNow(*record.horizontalKeys.track) && keyInfoSelection.keyInfoMode == Horizontal &&
+               !record.layerBelow && MayEditKeyValues(rig));
+}
+
+void UpdateVerticalKeySection(KavMaster& rig) {
+    const HWND section = keyInfoSections.bodyKeys;
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
+    const bool isKeyHere = HasKeyNow(*record.verticalKeys.track);
+    const bool mayEdit = isKeyHere && keyInfoSelection.keyInfoMode == Vertical && MayEditKeyValues(rig);
+    ShowSpinner(section, DynamicsSpinner, record.verticalCurrent.dynamicsBlend);
+    Enable(DynamicsSpinner, DynamicsEdit, mayEdit);
+    const bool isFlight = isKeyHere && IsBallisticTensionKey(record.verticalCurrent);
+    isFlight ? ShowSpinner(section, FlightSpinner, record.verticalCurrent.ballisticTension)
+             : ShowNoValue(section, FlightSpinner);
+    Enable(FlightSpinner, FlightEdit, mayEdit && isFlight);
 }
 
 LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -117,8 +122,8 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
     if (!master || !IsSpinnerMessage(message)) return 0;
     const int id = LOWORD(wParam);
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { master->SetBodyKeyValue(id); },
-        [=] { master->FinishBodyKeyEdit(id); });
+        *master, message, HIWORD(wParam) != 0, [=] { SetBodyKeyValue(*master, id); },
+        [=] { FinishBodyKeyEdit(*master, id); });
     return 0;
 }
 

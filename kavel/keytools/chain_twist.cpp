@@ -12,6 +12,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
@@ -71,7 +73,7 @@ class ChainTwister {
         // The head's keys hold the neck.
         if (part_ == part::Neck || part_ == part::Head) record_->headCurrent.neck = chain_->current;
         RunForwardKinematics(*record_, true);
-        master_.InvalidatePart(part_, 0);
+        InvalidatePart(master_, part_, 0);
         TellChanged(GetNodeControl(master_, part_, 0));
     }
 
@@ -117,7 +119,7 @@ void SmoothChainTwist(KavMaster& master, int part, float bias) {
 void KeyWholeChains(KavMaster& master, int part) {
     // With a link mode on, links that have keys of their own are keyed together, from one posture.
     const int former = std::exchange(modeSwitches.chainLinkMode, BendLinks);
-    master.SetPartKey(GetCOREInterface()->GetTime(), false, true, false, part, part < 0 ? -1 : 0, true);
+    SetPartKey(master, GetCOREInterface()->GetTime(), false, true, false, part, part < 0 ? -1 : 0, true);
     modeSwitches.chainLinkMode = former;
 }
 

@@ -3,6 +3,7 @@
 
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/chain_twist.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -55,10 +56,10 @@ void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
     if (message == SPINNER_BUTTON_DOWN) {
         biasIsDragged = true;
         theHold.Begin();
-        master.SaveUndo(0);
+        SaveUndo(master, 0);
     } else if (message == SPINNER_CHANGED) {
         if (!biasIsDragged) theHold.Begin();
-        master.SaveUndo(0);
+        SaveUndo(master, 0);
         TakeBias();
         RedrawNow();
         if (!biasIsDragged) AcceptUndo(BIAS_UNDO);
@@ -113,7 +114,7 @@ int ChainTwistCommand(KavMaster& master, int button) {
     ApplyChainTwistToSelection(master, button);
     if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
     return 1;
 }
 

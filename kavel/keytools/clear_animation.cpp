@@ -1,6 +1,7 @@
 // Takes the animation away from a rig, or from its selected nodes. Both work on the current layer.
 #include <vector>
 
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -10,11 +11,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -62,7 +65,7 @@ void FollowMotionBelow(KavMaster& master) {
     if (!layer.layerBelow) return;
     for (auto limbs : {layer.Legs(), layer.Arms()}) {
         for (const LimbRecord& limb : limbs)
-            if (limb.retargetState && limb.keys.records.empty()) return master.Retarget();
+            if (limb.retargetState && limb.keys.records.empty()) return Retarget(master);
     }
 }
 
@@ -92,10 +95,10 @@ void KavMaster::ClearAllAnimation() {
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);
         DropFollowedNodes(*this);
-        ClearAllSubAnimKeys();
+        ClearAllSubAnimKeys(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
     }
-    RefreshRollouts(false, true);
+    kavel::RefreshRollouts(*this, false, true);
     ShowChangedMotion(*this);
 }
 

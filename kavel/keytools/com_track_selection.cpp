@@ -7,10 +7,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/footsteps/footstep_activation.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
@@ -48,7 +51,7 @@ class SelectionStep {
         if (any) {
             if (isOwn) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
             if (wasLocked) GetCOREInterface()->LockSelection(true);
-            master.UpdateSelectedTrajectories();
+            UpdateSelectedTrajectories(master);
             GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
         } else if (isOwn) {
             theHold.Cancel();
@@ -121,7 +124,7 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
     if (isOwnStep) theHold.Begin();
     if (host->SelectionLocked()) host->LockSelection(false);
     if (centre->Frozen()) centre->SetFrozen(false);
-    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    if (master.footsteps.footstepsChanged) ApplyPendingFootstepChanges(master);
     tracks.beingSet = 1;
     if (!tracks.lock) ApplyTrackLevelTool(level);
     tracks.trackMask = TrackMaskFromLevel(level);
@@ -135,9 +138,9 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
         ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime());
-    if (!selects) master.RefreshAfterCOMTrackChange();
+    if (!selects) RefreshAfterCOMTrackChange(master);
     if (isOwnStep) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
 }
 

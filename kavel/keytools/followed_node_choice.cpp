@@ -1,4 +1,6 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
+#include "kavel/keytools/followed_node_choice.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -6,9 +8,13 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/ik_key_controls.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
@@ -31,15 +37,15 @@ bool Follow(KavMaster& master, int part, INode* node) {
 
 // Only an open motion panel keeps up with what is selected.
 void FollowSelection(KavMaster& master) {
-    if (!GetMotionPanel().panelInterface) master.UpdateSelectedPart();
+    if (!GetMotionPanel().panelInterface) UpdateSelectedPart(master);
 }
 
 void ShowFollowing(KavMaster& master, int part) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    master.UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(master, 0, true);
     master.evaluation.evalValid = 0;
-    master.InvalidatePart(part, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part, 0);
+    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -51,18 +57,18 @@ int GetShownLimb() {
 }
 
 bool FollowIKObject(KavMaster& master, INode* node) {
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     const int limb = GetShownLimb();
     if (limb >= 0 && master.records.record && node != GetIKObject(master, limb) &&
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             LetGoOfIKObject(layer, limb, node != nullptr);
-        master.UpdateIKObjectKeys(limb, GetCOREInterface()->GetTime());
+        UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
         ShowFollowing(master, limb);
     }
-    master.UpdateIKKeyRollout();
-    master.UpdateLayersRollout();
+    UpdateIKKeyRollout(master);
+    UpdateLayersRollout(master);
     return true;
 }
 
@@ -76,28 +82,28 @@ INode* KavMaster::GetOsObject() {
     return GetIKObject(*this, keyInfoSelection.selectedPart);
 }
 
-void KavMaster::SetIKObjectFromParts(int limb, int objectPart, int objectLink) {
+void SetIKObjectFromParts(KavMaster& rig, int limb, int objectPart, int objectLink) {
     const int index = GetIKObjectIndex(limb);
     if (index < 0 || objectPart == -1 || objectLink == -1) return;
-    INode *object = GetNode(objectPart, objectLink), *own = GetNode(limb, 0);
-    if (!object || !own || object == ik.ikObjects[index] || object == own) return;
+    INode *object = rig.GetNode(objectPart, objectLink), *own = rig.GetNode(limb, 0);
+    if (!object || !own || object == rig.ik.ikObjects[index] || object == own) return;
     own->Controller()->ReplaceReference(TARGET_REFERENCE, object);
-    ik.ikObjectValidity[index] = Interval::AllTime();
+    rig.ik.ikObjectValidity[index] = Interval::AllTime();
 }
 
-void KavMaster::UpdateIKObjectMatrixForPart(int part, int t) {
+void UpdateIKObjectMatrixForPart(KavMaster& rig, int part, int t) {
     int limb = 0, digits = 0;
-    if (GetLimbGroupParts(part, &limb, &digits)) GetIKObjectTM(t, limb);
+    if (GetLimbGroupParts(part, &limb, &digits)) GetIKObjectTM(rig, t, limb);
 }
 
 void KavMaster::SetHeadObject(INode* node) {
     if (!records.record || node == ik.headTarget || (node && node == GetNode(part::Head, 0))) return;
     BeginScriptedStep();
     if (!Follow(*this, part::Head, node)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (SkeletonRecord& layer : LayersOf(*records.record)) ClearHeadTargetBlends(layer);
     ShowFollowing(*this, part::Head);
-    RefreshKeyInfoUI();
+    RefreshKeyInfoUI(*this);
 }
 
 INode* KavMaster::GetHeadObject() {

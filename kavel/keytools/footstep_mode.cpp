@@ -1,10 +1,13 @@
 // Footstep mode: the host edits the footsteps as sub-objects of their node.
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
@@ -17,14 +20,14 @@ void Leave(KavMaster& master) {
     const RigEdit step(master, SELECT_UNDO);
     LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 
 void Enter(KavMaster& master, INode* node) {
     constexpr int FOOTSTEP_LEVEL = 1;
     LeavePivots();
-    if (master.records.record->figureMode) master.ExitFigureMode(true);
+    if (master.records.record->figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
 
     const RigEdit step(master, SELECT_UNDO);
@@ -37,7 +40,7 @@ void Enter(KavMaster& master, INode* node) {
     RedrawNow();
     SetFootstepMode(master, true);
     master.display.showFootsteps = 1;
-    master.RefreshDisplayButtons();
+    RefreshDisplayButtons(master);
 }
 
 }  // namespace

@@ -4,11 +4,14 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/head_target_section.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/controllers/control.h"
@@ -23,13 +26,16 @@
 namespace kavel {
 namespace {
 
+void OnHeadBlendChanged(KavMaster& rig, int control);
+void OnHeadBlendAccepted(KavMaster& rig, int control);
+
 constexpr int TARGET_NAME = 1488;
 
 bool blendIsDragged = false;
 
 bool MayEditHead(const KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
-    return record && !master.IsDrivenByMotionFlow() && !record->figureMode && !record->talentFigMode &&
+    return record && !IsDrivenByMotionFlow(master) && !record->figureMode && !record->talentFigMode &&
            !record->layerBelow;
 }
 
@@ -50,21 +56,19 @@ void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
         theHold.Begin();
     } else if (message == SPINNER_CHANGED) {
         if (!blendIsDragged) theHold.Begin();
-        master.OnHeadBlendChanged(HeadSpinner);
-        if (!blendIsDragged) master.OnHeadBlendAccepted(HeadSpinner);
+        OnHeadBlendChanged(master, HeadSpinner);
+        if (!blendIsDragged) OnHeadBlendAccepted(master, HeadSpinner);
     } else {
         blendIsDragged = false;
-        if (isAccepted) return master.OnHeadBlendAccepted(HeadSpinner);
+        if (isAccepted) return OnHeadBlendAccepted(master, HeadSpinner);
         theHold.Cancel();
-        master.NotifyAllControllersChanged();
-        master.UpdateHeadTargetRollout();
+        NotifyAllControllersChanged(master);
+        UpdateHeadTargetRollout(master);
         RedrawNow();
     }
 }
 
-}  // namespace
-
-void KavMaster::InitHeadTargetRollout(HWND window) {
+void InitHeadTargetRollout(KavMaster& rig, HWND window) {
     constexpr int PICK_TOOLTIP = 40129;
     keyInfoSections.headTarget = window;
     SetUpWeightSpinner(window, HeadSpinner, HeadEdit);
@@ -72,11 +76,39 @@ void KavMaster::InitHeadTargetRollout(HWND window) {
     FillFollowToolbar(window, PICK_TOOLTIP);
 }
 
-void KavMaster::UpdateHeadTargetRollout() {
+void StartHeadTargetPick(KavMaster& rig) {
+    static std::unique_ptr<HeadTargCMode> current;
+    ShowFollowButton(keyInfoSections.headTarget, true);
+    auto next = std::make_unique<HeadTargCMode>(rig);
+    GetCOREInterface()->StartPick(next.get());  // ends the one before
+    current = std::move(next);
+}
+
+void OnHeadBlendChanged(KavMaster& rig, int control) {
+    if (control != HeadSpinner || !rig.records.record || keyInfoSelection.selectedPart != part::Head) return;
+    SaveUndo(rig, 0);
+    const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
+    rig.records.record->headCurrent.headBlend = blend;
+    if (HeadKeyRecord* key = CurrentKey(*rig.records.record)) key->headBlend = blend;
+    RefreshPartKeyInfo(rig, part::Head, 0);
+}
+
+void OnHeadBlendAccepted(KavMaster& rig, int control) {
+    constexpr int EDIT_KEY_UNDO = 287;
+    if (control != HeadSpinner) return;
+    rig.evaluation.evalValid = 0;
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    AcceptUndo(EDIT_KEY_UNDO);
+    RedrawNow();
+}
+
+}  // namespace
+
+void UpdateHeadTargetRollout(KavMaster& rig) {
     HWND section = keyInfoSections.headTarget;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    SkeletonRecord& record = *records.record;
-    const bool mayEdit = MayEditHead(*this);
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    const bool mayEdit = MayEditHead(rig);
     if (keyInfoSelection.selectedPart == part::Head) {
         const HeadKeyRecord* key = CurrentKey(record);
         ShowSpinner(section, HeadSpinner, key ? key->headBlend : record.headCurrent.headBlend);
@@ -86,33 +118,7 @@ void KavMaster::UpdateHeadTargetRollout() {
         EnableControl(section, HeadSpinner, false);
     }
     EnableFollowButton(section, mayEdit);
-    ShowText(section, TARGET_NAME, ik.headTarget ? ik.headTarget->Name() : "");
-}
-
-void KavMaster::StartHeadTargetPick() {
-    static std::unique_ptr<HeadTargCMode> current;
-    ShowFollowButton(keyInfoSections.headTarget, true);
-    auto next = std::make_unique<HeadTargCMode>(*this);
-    GetCOREInterface()->StartPick(next.get());  // ends the one before
-    current = std::move(next);
-}
-
-void KavMaster::OnHeadBlendChanged(int control) {
-    if (control != HeadSpinner || !records.record || keyInfoSelection.selectedPart != part::Head) return;
-    SaveUndo(0);
-    const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
-    records.record->headCurrent.headBlend = blend;
-    if (HeadKeyRecord* key = CurrentKey(*records.record)) key->headBlend = blend;
-    RefreshPartKeyInfo(part::Head, 0);
-}
-
-void KavMaster::OnHeadBlendAccepted(int control) {
-    constexpr int EDIT_KEY_UNDO = 287;
-    if (control != HeadSpinner) return;
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(EDIT_KEY_UNDO);
-    RedrawNow();
+    ShowText(section, TARGET_NAME, rig.ik.headTarget ? rig.ik.headTarget->Name() : "");
 }
 
 LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -120,8 +126,8 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
         SetPageMaster(section, lParam);
         SetDlgFont(section);
         KavMaster& master = *GetPageMaster(section);
-        master.InitHeadTargetRollout(section);
-        master.UpdateHeadTargetRollout();
+        InitHeadTargetRollout(master, section);
+        UpdateHeadTargetRollout(master);
         return 1;
     }
     KavMaster* master = GetPageMaster(section);
@@ -135,7 +141,7 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
         case WM_COMMAND:
             if (LOWORD(wParam) != FollowButton) return 0;
             if (IsFollowButtonChecked(section))
-                master->StartHeadTargetPick();
+                StartHeadTargetPick(*master);
             else
                 GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
             return 0;

@@ -1,12 +1,16 @@
 // What the host's tool says about the rig: which tracks of the centre of mass it edits, and whether the
 // selected nodes turn about their own axes.
+#include "kavel/keytools/host_tool.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/local_coordinates.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
@@ -44,14 +48,14 @@ bool IsHinge(const SkeletonRecord& record, int part, int link) {
 
 }  // namespace
 
-bool KavMaster::SyncCOMTrackMaskFromHostTool() {
+bool SyncCOMTrackMaskFromHostTool(KavMaster& rig) {
     COMTrackSelection& tracks = comTrackSelection;
     if (tracks.beingSet || tracks.lock) return false;
     const int former = tracks.trackMask;
     Interface& host = *GetCOREInterface();
-    INode* centre = GetNode(part::Horizontal, 0);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     if (!centre) {
-        if (!edits.justCloned) tracks.trackMask = 0;
+        if (!rig.edits.justCloned) tracks.trackMask = 0;
         return tracks.trackMask != former;
     }
     const int tool = host.CurrentMode()->Class();
@@ -68,30 +72,31 @@ bool KavMaster::SyncCOMTrackMaskFromHostTool() {
     return true;
 }
 
-void KavMaster::RefreshAfterCOMTrackChange() {
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    UpdateCOMTrackButtons(*this);
-    UpdateSelectedPart();
-    UpdateKeyframingToolsRollout();
-    RefreshKeyInfoUI();
+void RefreshAfterCOMTrackChange(KavMaster& rig) {
+    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+    UpdateCOMTrackButtons(rig);
+    UpdateSelectedPart(rig);
+    UpdateKeyframingToolsRollout(rig);
+    RefreshKeyInfoUI(rig);
 }
 
 void KavMaster::proc(Interface*) {
     const INode* centre = GetNode(part::Horizontal, 0);
-    if (SyncCOMTrackMaskFromHostTool() && centre && centre->Selected()) RefreshAfterCOMTrackChange();
+    if (SyncCOMTrackMaskFromHostTool(*this) && centre && centre->Selected())
+        RefreshAfterCOMTrackChange(*this);
 }
 
 void KavMaster::ModeChanged(CommandMode*, CommandMode* newMode) {
     ShowFootstepCreationRefusal();
-    const bool changed = SyncCOMTrackMaskFromHostTool();
+    const bool changed = SyncCOMTrackMaskFromHostTool(*this);
     if (newMode && newMode->Class() == CLASS_ROTATE) ApplyLocalCoordsFlag();
     const INode* centre = GetNode(part::Horizontal, 0);
-    if (changed && centre && centre->Selected()) RefreshAfterCOMTrackChange();
+    if (changed && centre && centre->Selected()) RefreshAfterCOMTrackChange(*this);
 }
 
-void KavMaster::UpdateLocalCoordsFlagFromSelection() {
+void UpdateLocalCoordsFlagFromSelection(KavMaster& master) {
     if (!GetMotionPanel().panelInterface) return;
-    SyncCOMTrackMaskFromHostTool();
+    SyncCOMTrackMaskFromHostTool(master);
     keyToolOptions.localCoordinates = 0;
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {

@@ -5,10 +5,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/selected_limbs.h"
+#include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -44,7 +47,7 @@ struct HeldLimbs {
         const int now = GetCOREInterface()->GetTime();
         bool isFirst = true;
         for (int limb : GetSelectedLimbs(master)) {
-            LinkTrackSet links = master.GetSelectedLinkMask(limb, false, 0);
+            LinkTrackSet links = GetSelectedLinkMask(master, limb, false, 0);
             WidenToSharedLinkTracks(record, limb, &links);
             areKeyed &= GetPartKeyTrack(record, limb)->HasLinkKeyAtTime(now, links);
             const LimbKeyRecord& pose = GetLimbRecordOfPart(record, limb)->current;
@@ -66,8 +69,8 @@ struct HeldLimbs {
 bool MayEditIKKeys(KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
     bool anyKeys = false;
-    return record && keyInfoSelection.limbOrDigitSelectionOnly && master.CanSetIKKeysOnSelection(anyKeys) &&
-           !master.IsDrivenByMotionFlow() && !record->figureMode && !record->talentFigMode &&
+    return record && keyInfoSelection.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(master, anyKeys) &&
+           !IsDrivenByMotionFlow(master) && !record->figureMode && !record->talentFigMode &&
            !record->layerBelow;
 }
 
@@ -116,7 +119,7 @@ HIMAGELIST FloaterImages() {
 
 }  // namespace
 
-void KavMaster::InitIKKeyRollout(HWND window) {
+void InitIKKeyRollout(KavMaster& rig, HWND window) {
     constexpr int PICK_TOOLTIP = 44, CHOOSE_PIVOT = 429, PIVOT_FLOATER = 621;
     keyInfoSections.ikKeys = window;
     SetUpWeightSpinner(window, BlendSpinner, BLEND_EDIT);
@@ -132,9 +135,9 @@ void KavMaster::InitIKKeyRollout(HWND window) {
     }
 }
 
-void KavMaster::UpdateIKKeyRollout() {
+void UpdateIKKeyRollout(KavMaster& rig) {
     if (!IsKeyInfoPageOpen() || !keyInfoSections.ikKeys) return;
-    RefreshIKKeyControls();
+    RefreshIKKeyControls(rig);
     if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON))) {
         if (button->Checked()) button->Enable();
         ReleaseICustButton(button);
@@ -149,11 +152,11 @@ void ShowPivotButton(bool checked) {
     ReleaseICustButton(button);
 }
 
-void KavMaster::RefreshIKKeyControls() {
+void RefreshIKKeyControls(KavMaster& rig) {
     HWND section = keyInfoSections.ikKeys;
     if (!section) return;
-    ShowIKObject(*this, section);
-    if (!MayEditIKKeys(*this)) {
+    ShowIKObject(rig, section);
+    if (!MayEditIKKeys(rig)) {
         for (int spinner : {BlendSpinner, TensionSpinner}) ShowNoValue(section, spinner);
         for (int control : {int(BlendSpinner), int(TensionSpinner), int(BodySpace), int(ObjectSpace),
                             int(JoinPivot), PIVOT_BUTTON})
@@ -161,12 +164,12 @@ void KavMaster::RefreshIKKeyControls() {
         EnableFollowButton(section, false);
         return;
     }
-    const HeldLimbs held(*this);
+    const HeldLimbs held(rig);
     for (int control : {BlendSpinner, TensionSpinner, BodySpace, ObjectSpace})
         EnableControl(section, control, held.areKeyed);
     const bool isHeld = held.areKeyed && held.areInObjectSpace;
     EnableControl(section, JoinPivot, isHeld);
-    EnableControl(section, PIVOT_BUTTON, isHeld && HasPivot(*this));
+    EnableControl(section, PIVOT_BUTTON, isHeld && HasPivot(rig));
     EnableFollowButton(section, keyInfoSelection.selectedPart >= 0);
 
     ShowWeight(section, BlendSpinner, held.blend);
@@ -175,14 +178,14 @@ void KavMaster::RefreshIKKeyControls() {
     ShowSpace(section, held.space);
 }
 
-void KavMaster::OnIKSpinnerChanged(int control) {
+void OnIKSpinnerChanged(KavMaster& rig, int control) {
     if (control == BlendSpinner || control == TensionSpinner)
-        SetIKBlendOrTensionOnSelection(control, ReadSpinner(keyInfoSections.ikKeys, control));
+        SetIKBlendOrTensionOnSelection(rig, control, ReadSpinner(keyInfoSections.ikKeys, control));
 }
 
-bool KavMaster::CanSetIKKeysOnSelection(bool& anyLimbKeys) {
+bool CanSetIKKeysOnSelection(KavMaster& master, bool& anyLimbKeys) {
     anyLimbKeys = false;
-    if (!records.record) return false;
+    if (!master.records.record) return false;
     Interface* host = GetCOREInterface();
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0, limb = 0, digits = 0;

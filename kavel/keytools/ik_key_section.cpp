@@ -5,6 +5,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
+#include "kavel/keytools/ik_key_controls.h"
+#include "kavel/keytools/ik_keys.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/master/master.h"
@@ -43,18 +46,18 @@ void SwitchPivotSelection(KavMaster& master, HWND section) {
     if (isOn && StartPivotSelection(master)) return;
     if (isOn) ShowPivotButton(false);
     EndPivotSelection();
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
 }
 
 void Command(KavMaster& master, HWND section, int id) {
     switch (id) {
         case BodySpace:
         case ObjectSpace:
-            master.SetIKSpaceOrJoinOnSelection(id, id == BodySpace ? 0 : kObjectSpace);
-            return master.UpdateIKKeyRollout();
+            SetIKSpaceOrJoinOnSelection(master, id, id == BodySpace ? 0 : kObjectSpace);
+            return UpdateIKKeyRollout(master);
         case JoinPivot:
-            master.SetIKSpaceOrJoinOnSelection(id, NextJoinPivot(master));
-            return master.UpdateIKKeyRollout();
+            SetIKSpaceOrJoinOnSelection(master, id, NextJoinPivot(master));
+            return UpdateIKKeyRollout(master);
         case FollowButton:
             return SwitchPick(master, section);
         case PIVOT_BUTTON:
@@ -72,7 +75,7 @@ LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM l
     if (message == WM_INITDIALOG) {
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        GetPageMaster(section)->InitIKKeyRollout(section);
+        InitIKKeyRollout(*GetPageMaster(section), section);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
@@ -82,8 +85,8 @@ LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM l
     if (message == WM_COMMAND) Command(*master, section, id);
     if (IsSpinnerMessage(message))
         EditWithKeySpinner(
-            *master, message, HIWORD(wParam) != 0, [=] { master->OnIKSpinnerChanged(id); },
-            [=] { master->OnIKSpinnerReleased(id); });
+            *master, message, HIWORD(wParam) != 0, [=] { OnIKSpinnerChanged(*master, id); },
+            [=] { OnIKSpinnerReleased(*master, id); });
     return 0;
 }
 

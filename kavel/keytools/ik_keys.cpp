@@ -1,4 +1,6 @@
 // How the keys of hands and feet are held.
+#include "kavel/keytools/followed_node_choice.h"
+#include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
 
 #include "kavel/engine/gait/planted_pivot.h"
@@ -6,18 +8,24 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
+
+void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t);
+void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind);
 
 constexpr int SET_KEY_UNDO = 94;
 constexpr int EDIT_KEY_UNDO = 287;
@@ -66,13 +74,13 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    master.UpdateIKObjectMatrixForPart(part, t);
+    UpdateIKObjectMatrixForPart(master, part, t);
 
     const RigEdit step(master, SET_KEY_UNDO);
     if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
-        master.SetPartKey(t, false, true, false, part, link, true);
+        SetPartKey(master, t, false, true, false, part, link, true);
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused
     }
@@ -84,27 +92,70 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikAnkleTension = limb.current.ikAnkleTension;
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
-    if (ikKeyDefaults.UseTcbIkDefaults) master.ApplyKindTCBDefaults(part, kind);
-    master.KeySelectedParts(false, t, part, link);
+    if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
+    KeySelectedParts(master, false, t, part, link);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    master.RefreshIKKeyControls();
+    RefreshIKKeyControls(master);
 }
 
 void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
-    if (!node) return master.SetIKKeyKindOnSelection(kind, false, t);
+    if (!node) return SetIKKeyKindOnSelection(master, kind, false, t);
     int part = 0, link = 0;
-    if (master.GetNodePartLink(node, part, link) && LimbOf(part) >= 0)
-        master.SetIKKeyKindAtTime(t, kind, part, link);
+    if (GetNodePartLink(master, node, part, link) && LimbOf(part) >= 0)
+        SetIKKeyKindAtTime(master, t, kind, part, link);
+}
+
+void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    if (useCurrentTime) t = GetCOREInterface()->GetTime();
+    PoseRigAt(rig, t);
+    {
+        const RigEdit step(rig, SET_KEY_UNDO);
+        ForEachSelectedLimb(rig, [&](int part, LimbRecord&) {
+            int freeForm = 0;
+            {
+                // Keying one limb poses the rig anew; the next one is keyed as it was.
+                const KeptPosture shown(record);
+                SetKindAt(rig, t, kind, part, -1);
+                freeForm = record.freeForm;
+            }
+            record.freeForm = freeForm;
+            UpdateIKObjectMatrixForPart(rig, part, t);
+        });
+    }
+    rig.evaluation.evalValid = 0;
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind) {
+    KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
+    const int key = keyInfoSelection.currentKey;
+    if (!track || key < 0 || key >= track->GetNumKeys()) return;
+    const IKKeyDefaults& d = ikKeyDefaults;
+    const auto apply = [&](TCBParams& tcb) {
+        tcb.tension = kind == PlantedKey ? d.PlantedTension : kind == SlidingKey ? d.SlidingTension : d.FreeTension;
+        tcb.continuity = kind == PlantedKey   ? d.PlantedContinuity
+                         : kind == SlidingKey ? d.SlidingContinuity
+                                              : d.FreeContinuity;
+        tcb.bias = kind == PlantedKey ? d.PlantedBias : kind == SlidingKey ? d.SlidingBias : d.FreeBias;
+    };
+    if (!track->separateTracks) return apply(track->keys[key].tcb);
+    for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link) {
+        const INode* node = rig.GetNode(part, link);
+        if (node && node->Selected())
+            apply(track->LinkKeyTCB(key, kavel::GetLinkTrackIndex(*rig.records.record, part, link, false)));
+    }
 }
 
 }  // namespace
 
 void KeySelectionAs(KavMaster& master, int kind) {
     if (keyInfoSelection.limbOrDigitSelectionOnly)
-        master.SetIKKeyKindOnSelection(kind, true, 0);
+        SetIKKeyKindOnSelection(master, kind, true, 0);
     else
-        master.SetPartKeyNow(false, true, true, -1, -1);
+        SetPartKeyNow(master, false, true, true, -1, -1);
 }
 
 void KavMaster::SetPlantedKey(int t, INode* node) {
@@ -119,79 +170,36 @@ void KavMaster::SetFreeKey(int t, INode* node) {
     SetKindOfNode(*this, t, node, FreeKey);
 }
 
-void KavMaster::SetIKKeyKindAtTime(int t, int kind, int part, int link) {
-    PoseRigAt(*this, t);
-    SetKindAt(*this, t, kind, part, link);
+void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link) {
+    PoseRigAt(rig, t);
+    SetKindAt(rig, t, kind, part, link);
 }
 
-void KavMaster::SetIKKeyKindOnSelection(int kind, bool useCurrentTime, int t) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
-    if (useCurrentTime) t = GetCOREInterface()->GetTime();
-    PoseRigAt(*this, t);
-    {
-        const RigEdit step(*this, SET_KEY_UNDO);
-        ForEachSelectedLimb(*this, [&](int part, LimbRecord&) {
-            int freeForm = 0;
-            {
-                // Keying one limb poses the rig anew; the next one is keyed as it was.
-                const KeptPosture shown(record);
-                SetKindAt(*this, t, kind, part, -1);
-                freeForm = record.freeForm;
-            }
-            record.freeForm = freeForm;
-            UpdateIKObjectMatrixForPart(part, t);
-        });
-    }
-    evaluation.evalValid = 0;
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-}
-
-void KavMaster::ApplyKindTCBDefaults(int part, int kind) {
-    KeyTrack* track = records.record ? GetPartKeyTrack(*records.record, part) : nullptr;
-    const int key = keyInfoSelection.currentKey;
-    if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    const IKKeyDefaults& d = ikKeyDefaults;
-    const auto apply = [&](TCBParams& tcb) {
-        tcb.tension = kind == PlantedKey ? d.PlantedTension : kind == SlidingKey ? d.SlidingTension : d.FreeTension;
-        tcb.continuity = kind == PlantedKey   ? d.PlantedContinuity
-                         : kind == SlidingKey ? d.SlidingContinuity
-                                              : d.FreeContinuity;
-        tcb.bias = kind == PlantedKey ? d.PlantedBias : kind == SlidingKey ? d.SlidingBias : d.FreeBias;
-    };
-    if (!track->separateTracks) return apply(track->keys[key].tcb);
-    for (int link = 0, count = CountAllLinks(*this, part); link < count; ++link) {
-        const INode* node = GetNode(part, link);
-        if (node && node->Selected())
-            apply(track->LinkKeyTCB(key, kavel::GetLinkTrackIndex(*records.record, part, link, false)));
-    }
-}
-
-void KavMaster::SetIKSpaceOrJoinOnSelection(int control, int value) {
-    if (!records.record) return;
-    const RigEdit step(*this, EDIT_KEY_UNDO);
-    ForEachSelectedLimb(*this, [&](int, LimbRecord& limb) {
+void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
+    if (!rig.records.record) return;
+    const RigEdit step(rig, EDIT_KEY_UNDO);
+    ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (control == BodySpace || control == ObjectSpace) limb.current.ikSpace = value;
         if (control == JoinPivot) limb.current.ikJoinedPivot = value;
     });
-    KeySelectedParts(true, 0, -1, -1);
+    KeySelectedParts(rig, true, 0, -1, -1);
 }
 
-void KavMaster::SetIKBlendOrTensionOnSelection(int control, float value) {
-    if (!records.record || (control != BlendSpinner && control != TensionSpinner)) return;
+void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
+    if (!rig.records.record || (control != BlendSpinner && control != TensionSpinner)) return;
     float LimbKeyRecord::*const field =
         control == BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
-    ForEachSelectedLimb(*this, [&](int part, LimbRecord& limb) {
+    ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
         if (limb.keys.records.empty()) return;
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
         limb.current.*field = limb.keys.records[key].*field = value;
-        RefreshPartKeyInfo(part, 0);
+        RefreshPartKeyInfo(rig, part, 0);
     });
 }
 
-void KavMaster::OnIKSpinnerReleased(int control) {
+void OnIKSpinnerReleased(KavMaster& rig, int control) {
     if (control != BlendSpinner && control != TensionSpinner) return;
-    KeySelectedParts(true, 0, -1, -1);
+    KeySelectedParts(rig, true, 0, -1, -1);
     AcceptUndo(EDIT_KEY_UNDO);
 }
 

@@ -13,12 +13,16 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -293,8 +297,8 @@ void TVKeyInfo::ApplySpinner(int control) {
         if (control == BlendSpinner) limb->current.ikBlend = value;
         if (control == TensionSpinner) limb->current.ikAnkleTension = value;
     }
-    controller->master->RefreshKeyInfoUI();
-    controller->master->RefreshPartKeyInfo(controller->part, 1);
+    RefreshKeyInfoUI(*controller->master);
+    RefreshPartKeyInfo(*controller->master, controller->part, 1);
 }
 
 void TVKeyInfo::FinishSpinner(int control) {
@@ -312,7 +316,7 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
         const NodeKeys keys(*controller);
         for (int key : SelectedKeys(keys)) times.push_back(keys.track->keys[key].time);
     }
-    if (!controller->master->RestoreSavedRecord(false)) return;
+    if (!RestoreSavedRecord(*controller->master, false)) return;
     for (int time : times) {
         const NodeKeys keys(*controller);
         EvaluatePosture(*keys.record, time, 1);
@@ -328,13 +332,13 @@ void TVKeyInfo::TellEdited() {
     FollowPartBetweenKeys(master, controller->part);
     EvaluatePosture(*master.records.record, interface->GetTime(), 1);
     master.evaluation.evalValid = 0;
-    master.InvalidatePart(controller->part, 0);
-    master.UpdateSelectedTrajectories();
-    master.UpdateDependentIKObjectKeys(0, true);
+    InvalidatePart(master, controller->part, 0);
+    UpdateSelectedTrajectories(master);
+    UpdateDependentIKObjectKeys(master, 0, true);
     controller->curveHandler->Invalidate();
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    master.RefreshKeyInfoUI();
-    master.RefreshPartKeyInfo(controller->part, 1);
+    RefreshKeyInfoUI(master);
+    RefreshPartKeyInfo(master, controller->part, 1);
     interface->Redraw(interface->GetTime());
 }
 

@@ -8,18 +8,32 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/body_key_section.h"
 #include "kavel/keytools/chosen_com_tracks.h"
+#include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_availability.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
+#include "kavel/keytools/key_params_section.h"
+#include "kavel/keytools/prop_key_section.h"
+#include "kavel/keytools/selected_links.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
@@ -32,6 +46,9 @@
 
 namespace kavel {
 namespace {
+
+void LayoutKeyInfoSections(KavMaster& rig);
+void GoToAdjacentKey(KavMaster& rig, bool previous);
 
 enum Control : int {
     CommandBar = 1346,
@@ -53,7 +70,7 @@ PageSections& Sections() {
                                   {40151, 415, HeadTargetRolloutProc},
                                   {40150, 416, BodyKeySectionProc},
                                   {40162, 545, PropKeySectionProc}},
-                                 &KavMaster::LayoutKeyInfoSections);
+                                 &LayoutKeyInfoSections);
     return sections;
 }
 
@@ -109,13 +126,13 @@ void Command(KavMaster& master, int button, int notification) {
     switch (button) {
         case KeyInfoPrevious:
         case KeyInfoNext:
-            return master.GoToAdjacentKey(button == KeyInfoPrevious);
+            return GoToAdjacentKey(master, button == KeyInfoPrevious);
         case SetButton:
-            master.SetPartKeyNow(false, true, true, -1, -1);
-            return master.RefreshKeyInfoUI();
+            SetPartKeyNow(master, false, true, true, -1, -1);
+            return RefreshKeyInfoUI(master);
         case DeleteButton:
-            master.SetPartKeyNow(true, false, true, -1, -1);
-            return master.RefreshKeyInfoUI();
+            SetPartKeyNow(master, true, false, true, -1, -1);
+            return RefreshKeyInfoUI(master);
         case PlantedKey:
         case SlidingKey:
         case FreeKey:
@@ -128,21 +145,87 @@ void Command(KavMaster& master, int button, int notification) {
     }
 }
 
+void InitKeyInfoRollout(KavMaster& rig, HWND window) {
+    constexpr int LATEST = 99999999;
+    constexpr float STEP = 10;
+    FillPageToolbar(GetDlgItem(window, KeyInfoSteps), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(window, CommandBar), KeyToolImages(), COMMAND_BUTTONS);
+    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, CommandBar));
+    for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
+        ICustButton* button = bar->Button(kind);
+        button->ReportRightClick(true);
+        ReleaseICustButton(button);
+    }
+    ReleaseICustToolbar(bar);
+    SetUpSpinner(window, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, STEP, SPINNER_TIME);
+}
+
+void LayoutKeyInfoSections(KavMaster& rig) {
+    Sections().Layout();
+    UpdateKeyInfoRollout(rig);
+}
+
+bool SelectionHasKeys(KavMaster& rig) {
+    bool any = false;
+    if (rig.records.record) ForEachSelectedTrack(rig, [&any](int, const KeyTrack&) { any = true; });
+    return any;
+}
+
+void GoToAdjacentKey(KavMaster& rig, bool previous) {
+    if (!rig.records.record) return;
+    const int now = GetCOREInterface()->GetTime();
+    // Beyond the last key the search goes on at the first one.
+    std::optional<int> near, wrapped;
+    const auto take = [previous](std::optional<int>& best, int time) {
+        if (!best || (previous ? time > *best : time < *best)) best = time;
+    };
+    ForEachSelectedTrack(rig, [&](int part, const KeyTrack& track) {
+        const LinkTrackSet links = GetSelectedLinkMask(rig, part, false, 1);
+        const int key = previous ? track.FindLinkKeyBeforeTimeWrap(now, links)
+                                 : track.FindLinkKeyAfterTimeWrap(now, links);
+        if (key < 0 || key >= track.GetNumKeys()) return;
+        const int time = track.keys[key].time;
+        take((previous ? time < now : time > now) ? near : wrapped, time);
+    });
+    GetCOREInterface()->SetTime(near ? *near : wrapped.value_or(now));
+}
+
+void SetCurrentKeyTime(KavMaster& rig, int control) {
+    if (control != KeyInfoTime || !rig.records.record || keyInfoSelection.selectedPart < 0) return;
+    KeyTrack* track = GetPartKeyTrack(*rig.records.record, keyInfoSelection.selectedPart);
+    const int key = keyInfoSelection.currentKey;
+    if (!track || key < 0 || key >= track->GetNumKeys()) return;
+    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, KeyInfoTime)));
+    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+}
+
+void FinishKeyTimeEdit(KavMaster& rig, int control) {
+    constexpr int UNDO = 287;
+    if (control != KeyInfoTime) return;
+    const int time = int(ReadSpinner(PageKeyInfo, KeyInfoTime));
+    rig.evaluation.evalValid = 0;
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    InvalidatePart(rig, keyInfoSelection.selectedPart, 0);
+    UpdateSelectedTrajectories(rig);
+    AcceptUndo(UNDO);
+    GetCOREInterface()->SetTime(time);
+}
+
 }  // namespace
 
 void ShowTrajectories(KavMaster& master, bool on) {
     displayOptions.trajectoriesShown = on;
-    master.RefreshDisplayButtons();
-    master.RefreshKeyInfoUI();
-    master.RefreshAllKeyInfo();
-    master.UpdateSelectedTrajectories();
+    RefreshDisplayButtons(master);
+    RefreshKeyInfoUI(master);
+    RefreshAllKeyInfo(master);
+    UpdateSelectedTrajectories(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
 
 bool MayEditKeyValues(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    return !master.IsDrivenByMotionFlow() && !record.figureMode && !record.talentFigMode &&
+    return !IsDrivenByMotionFlow(master) && !record.figureMode && !record.talentFigMode &&
            !master.IsBaseWithLayersAndSwitches() && (record.layerActive || !record.layerBelow);
 }
 
@@ -173,58 +256,38 @@ void EditWithKeySpinner(KavMaster& master, unsigned message, bool isAccepted,
         theHold.Begin();
     } else if (message == SPINNER_CHANGED) {
         if (!isDragged) theHold.Begin();
-        master.SaveUndo(0);
+        SaveUndo(master, 0);
         change();
         if (!isDragged) finish();
     } else {
         isDragged = false;
         if (isAccepted) return finish();
         theHold.Cancel();
-        master.NotifyAllControllersChanged();
-        master.RefreshKeyInfoUI();
+        NotifyAllControllersChanged(master);
+        RefreshKeyInfoUI(master);
         RedrawNow();
     }
 }
 
-void KavMaster::InitKeyInfoRollout(HWND window) {
-    constexpr int LATEST = 99999999;
-    constexpr float STEP = 10;
-    FillPageToolbar(GetDlgItem(window, KeyInfoSteps), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
-    FillPageToolbar(GetDlgItem(window, CommandBar), KeyToolImages(), COMMAND_BUTTONS);
-    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, CommandBar));
-    for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
-        ICustButton* button = bar->Button(kind);
-        button->ReportRightClick(true);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(bar);
-    SetUpSpinner(window, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, STEP, SPINNER_TIME);
-}
-
-void KavMaster::LayoutKeyInfoSections() {
-    Sections().Layout();
-    UpdateKeyInfoRollout();
-}
-
-void KavMaster::RefreshKeyInfoUI() {
-    UpdateKeyInfoRollout();
+void RefreshKeyInfoUI(KavMaster& rig) {
+    UpdateKeyInfoRollout(rig);
     if (PivotFloater::IsOpen()) PivotFloater::Update(false);
 }
 
-void KavMaster::UpdateKeyInfoRollout() {
-    if (!IsKeyInfoPageOpen() || !life.panelOpen || !records.record) return;
-    const SkeletonRecord& record = *records.record;
+void UpdateKeyInfoRollout(KavMaster& rig) {
+    if (!IsKeyInfoPageOpen() || !rig.life.panelOpen || !rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
     const KeyInfoSelection& shown = keyInfoSelection;
     const int now = GetCOREInterface()->GetTime();
     int maySet = 0, mayDelete = 0, third = 0;
-    GetKeyButtonStates(maySet, mayDelete, third, false, true);
+    GetKeyButtonStates(rig, maySet, mayDelete, third, false, true);
     const auto enable = [](int bar, int button, bool on) {
         EnableToolbarButton(PageKeyInfo, bar, button, on);
     };
     enable(CommandBar, SetButton, maySet);
     enable(CommandBar, DeleteButton, mayDelete);
     bool anyLimbKeys = false;
-    const bool areLimbs = shown.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(anyLimbKeys);
+    const bool areLimbs = shown.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(rig, anyLimbKeys);
     for (int kind : {PlantedKey, SlidingKey, FreeKey})
         enable(CommandBar, kind, areLimbs && maySet && !record.layerBelow);
 
@@ -232,32 +295,32 @@ void KavMaster::UpdateKeyInfoRollout() {
     const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 &&
                            shown.selectedLinkTrack >= 0 &&
                            track->HasLinkKeyAtTime(now, LinkTrackBit(shown.selectedLinkTrack));
-    const bool hasKeys = SelectionHasKeys();
+    const bool hasKeys = SelectionHasKeys(rig);
     for (int button : {KeyInfoPrevious, KeyInfoNext}) enable(KeyInfoSteps, button, hasKeys);
     ShowToolbarCheck(PageKeyInfo, CommandBar, KeyInfoTrajectories, displayOptions.trajectoriesShown);
     ShowKeyNumber(track, isKeyHere, now);
-    const bool mayMove = isKeyHere && MayMoveKey(*this, *track, now);
+    const bool mayMove = isKeyHere && MayMoveKey(rig, *track, now);
     EnableControl(PageKeyInfo, KeyInfoTime, mayMove);
     EnableControl(PageKeyInfo, KeyInfoTimeEdit, mayMove);
 
-    UpdateKeyTimeSpinner();
-    UpdateKeyParamsSection();
-    UpdateIKKeyRollout();
-    UpdateHeadTargetRollout();
-    UpdateVerticalKeySection();
-    UpdateHorizontalKeySection();
-    UpdatePropKeySection();
+    UpdateKeyTimeSpinner(rig);
+    UpdateKeyParamsSection(rig);
+    UpdateIKKeyRollout(rig);
+    UpdateHeadTargetRollout(rig);
+    UpdateVerticalKeySection(rig);
+    UpdateHorizontalKeySection(rig);
+    UpdatePropKeySection(rig);
 }
 
-void KavMaster::UpdateKeyTimeSpinner() {
+void UpdateKeyTimeSpinner(KavMaster& rig) {
     constexpr int LATEST_FRAME = 10000;
-    if (!IsKeyInfoPageOpen() || !records.record) return;
+    if (!IsKeyInfoPageOpen() || !rig.records.record) return;
     const int now = GetCOREInterface()->GetTime(), frame = GetTicksPerFrame();
-    const KeyTrack* track = ShownTrack(*records.record, keyInfoSelection.selectedPart);
+    const KeyTrack* track = ShownTrack(*rig.records.record, keyInfoSelection.selectedPart);
     const int key = track ? track->FindKeyAtOrBeforeTime(now) : -1;
     int first = 0, last = LATEST_FRAME * frame;
     if (key >= 0 && !track->keys[key].footstepLocked) {
-        if (!records.record->freeForm) records.record->footsteps.GetTimeRange(&first, &last);
+        if (!rig.records.record->freeForm) rig.records.record->footsteps.GetTimeRange(&first, &last);
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
     }
@@ -267,53 +330,7 @@ void KavMaster::UpdateKeyTimeSpinner() {
     ShowSpinner(PageKeyInfo, KeyInfoTime, now);
 }
 
-void KavMaster::SetCurrentKeyTime(int control) {
-    if (control != KeyInfoTime || !records.record || keyInfoSelection.selectedPart < 0) return;
-    KeyTrack* track = GetPartKeyTrack(*records.record, keyInfoSelection.selectedPart);
-    const int key = keyInfoSelection.currentKey;
-    if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, KeyInfoTime)));
-    RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
-}
-
-void KavMaster::FinishKeyTimeEdit(int control) {
-    constexpr int UNDO = 287;
-    if (control != KeyInfoTime) return;
-    const int time = int(ReadSpinner(PageKeyInfo, KeyInfoTime));
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    InvalidatePart(keyInfoSelection.selectedPart, 0);
-    UpdateSelectedTrajectories();
-    AcceptUndo(UNDO);
-    GetCOREInterface()->SetTime(time);
-}
-
-void KavMaster::GoToAdjacentKey(bool previous) {
-    if (!records.record) return;
-    const int now = GetCOREInterface()->GetTime();
-    // Beyond the last key the search goes on at the first one.
-    std::optional<int> near, wrapped;
-    const auto take = [previous](std::optional<int>& best, int time) {
-        if (!best || (previous ? time > *best : time < *best)) best = time;
-    };
-    ForEachSelectedTrack(*this, [&](int part, const KeyTrack& track) {
-        const LinkTrackSet links = GetSelectedLinkMask(part, false, 1);
-        const int key = previous ? track.FindLinkKeyBeforeTimeWrap(now, links)
-                                 : track.FindLinkKeyAfterTimeWrap(now, links);
-        if (key < 0 || key >= track.GetNumKeys()) return;
-        const int time = track.keys[key].time;
-        take((previous ? time < now : time > now) ? near : wrapped, time);
-    });
-    GetCOREInterface()->SetTime(near ? *near : wrapped.value_or(now));
-}
-
-bool KavMaster::SelectionHasKeys() {
-    bool any = false;
-    if (records.record) ForEachSelectedTrack(*this, [&any](int, const KeyTrack&) { any = true; });
-    return any;
-}
-
-int KavMaster::IsKeyActionEnabled(int action) {
+int IsKeyActionEnabled(KavMaster& rig, int action) {
     enum {
         SET_KEY = 40015,
         SET_PLANTED = 40138,
@@ -321,27 +338,27 @@ int KavMaster::IsKeyActionEnabled(int action) {
         SET_FREE = 40142,
         CHOOSE_PIVOT = 40198
     };
-    if (!records.record) return 0;
-    if (!GetMotionPanel().panelInterface) UpdateSelectedPart();
+    if (!rig.records.record) return 0;
+    if (!GetMotionPanel().panelInterface) UpdateSelectedPart(rig);
     int maySet = 0, mayUpdate = 0, third = 0;
-    GetKeyButtonStates(maySet, mayUpdate, third, false, true);
+    GetKeyButtonStates(rig, maySet, mayUpdate, third, false, true);
     if (action == SET_KEY) return maySet;
     if (action == SET_PLANTED || action == SET_SLIDING || action == SET_FREE) {
         bool anyKeys = false;
-        return maySet && keyInfoSelection.limbOrDigitSelectionOnly && !records.record->layerBelow &&
-               CanSetIKKeysOnSelection(anyKeys);
+        return maySet && keyInfoSelection.limbOrDigitSelectionOnly && !rig.records.record->layerBelow &&
+               CanSetIKKeysOnSelection(rig, anyKeys);
     }
     if (action != CHOOSE_PIVOT) return 1;
-    const LimbRecord* limb = GetLimbRecordOfPart(*records.record, keyInfoSelection.selectedPart);
+    const LimbRecord* limb = GetLimbRecordOfPart(*rig.records.record, keyInfoSelection.selectedPart);
     return mayUpdate && limb && limb->current.ikSpace && !IsNearZero(limb->current.ikBlend);
 }
 
 LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageKeyInfo, page, lParam);
-        master.InitKeyInfoRollout(page);
+        InitKeyInfoRollout(master, page);
         Sections().Make(page, FIRST_SECTION_TOP, lParam);
-        master.LayoutKeyInfoSections();
+        LayoutKeyInfoSections(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
@@ -358,8 +375,8 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
         case SPINNER_BUTTON_UP: {
             const int id = LOWORD(wParam);
             EditWithKeySpinner(
-                *master, message, HIWORD(wParam) != 0, [=] { master->SetCurrentKeyTime(id); },
-                [=] { master->FinishKeyTimeEdit(id); });
+                *master, message, HIWORD(wParam) != 0, [=] { SetCurrentKeyTime(*master, id); },
+                [=] { FinishKeyTimeEdit(*master, id); });
             break;
         }
         default:

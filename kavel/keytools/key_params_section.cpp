@@ -1,4 +1,5 @@
 // The section for how a key shapes the motion around it, and for where its node is.
+#include "kavel/keytools/key_params_section.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -8,7 +9,11 @@
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
@@ -74,15 +79,13 @@ void MoveTo(KavMaster& master, int axis, float value) {
     const KeyInfoSelection& shown = keyInfoSelection;
     Point3 way(0, 0, 0);
     way[axis] = value - PlaceOf(*node)[axis];
-    master.MovePartByDelta(shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
-    master.KeySelectedParts(true, 0, -1, -1);
-    master.NotifyAllControllersChanged();
+    MovePartByDelta(master, shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
+    KeySelectedParts(master, true, 0, -1, -1);
+    NotifyAllControllersChanged(master);
     RedrawNow();
 }
 
-}  // namespace
-
-void KavMaster::InitKeyParamsSection(HWND section) {
+void InitKeyParamsSection(KavMaster& rig, HWND section) {
     keyInfoSections.keyParams = section;
     SetUpTCBSpinners(section);
     constexpr double FARTHEST = 1e30;
@@ -90,68 +93,70 @@ void KavMaster::InitKeyParamsSection(HWND section) {
         SetUpSpinner(section, spinner, spinner + 1, -FARTHEST, FARTHEST, 0.1f, SPINNER_LENGTH);
 }
 
-void KavMaster::UpdateKeyParamsSection() {
+void UpdateKeyPositionSpinners(KavMaster& rig) {
     const HWND section = keyInfoSections.keyParams;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    const TCBParams* values = CurrentValues(*this);
-    const bool mayEdit = values && MayEditKeyValues(*this);
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    INode* node = ShownNode(rig);
+    for (int axis = 0; axis < 3; ++axis) {
+        const int spinner = PLACE_SPINNERS[axis];
+        node ? ShowSpinner(section, spinner, PlaceOf(*node)[axis]) : ShowNoValue(section, spinner);
+        const bool mayPlace = node && MayPlace(rig, axis);
+        EnableControl(section, spinner, mayPlace);
+        EnableControl(section, spinner + 1, mayPlace);
+    }
+}
+
+void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
+    const int id = LOWORD(wParam);
+    for (int axis = 0; axis < 3; ++axis)
+        if (PLACE_SPINNERS[axis] == id) return MoveTo(rig, axis, ReadSpinner(section, id));
+    TCBParams* values = CurrentValues(rig);
+    if (!values) return;
+    for (const auto& [spinner, edit, value] : TCB_SPINNERS)
+        if (spinner == id) values->*value = ReadSpinner(section, id);
+    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+    ShowTCBGraph(section, values);
+}
+
+void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
+    constexpr int UNDO = 287;
+    rig.evaluation.evalValid = 0;
+    KeySelectedParts(rig, true, 0, -1, -1);
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    UpdateTrajectoriesAroundTime(rig, GetCOREInterface()->GetTime());
+    AcceptUndo(UNDO);
+    RedrawNow();
+}
+
+}  // namespace
+
+void UpdateKeyParamsSection(KavMaster& rig) {
+    const HWND section = keyInfoSections.keyParams;
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    const TCBParams* values = CurrentValues(rig);
+    const bool mayEdit = values && MayEditKeyValues(rig);
     for (const auto& [spinner, edit, value] : TCB_SPINNERS) {
         values ? ShowSpinner(section, spinner, values->*value) : ShowNoValue(section, spinner);
         EnableControl(section, spinner, mayEdit);
         EnableControl(section, edit, mayEdit);
     }
     ShowTCBGraph(section, values);
-    UpdateKeyPositionSpinners();
-}
-
-void KavMaster::UpdateKeyPositionSpinners() {
-    const HWND section = keyInfoSections.keyParams;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    INode* node = ShownNode(*this);
-    for (int axis = 0; axis < 3; ++axis) {
-        const int spinner = PLACE_SPINNERS[axis];
-        node ? ShowSpinner(section, spinner, PlaceOf(*node)[axis]) : ShowNoValue(section, spinner);
-        const bool mayPlace = node && MayPlace(*this, axis);
-        EnableControl(section, spinner, mayPlace);
-        EnableControl(section, spinner + 1, mayPlace);
-    }
-}
-
-void KavMaster::ApplyKeyParamsSpinner(WPARAM wParam, HWND section) {
-    const int id = LOWORD(wParam);
-    for (int axis = 0; axis < 3; ++axis)
-        if (PLACE_SPINNERS[axis] == id) return MoveTo(*this, axis, ReadSpinner(section, id));
-    TCBParams* values = CurrentValues(*this);
-    if (!values) return;
-    for (const auto& [spinner, edit, value] : TCB_SPINNERS)
-        if (spinner == id) values->*value = ReadSpinner(section, id);
-    RefreshPartKeyInfo(keyInfoSelection.selectedPart, 1);
-    ShowTCBGraph(section, values);
-}
-
-void KavMaster::FinishKeyParamsEdit(WPARAM) {
-    constexpr int UNDO = 287;
-    evaluation.evalValid = 0;
-    KeySelectedParts(true, 0, -1, -1);
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    UpdateTrajectoriesAroundTime(GetCOREInterface()->GetTime());
-    AcceptUndo(UNDO);
-    RedrawNow();
+    UpdateKeyPositionSpinners(rig);
 }
 
 LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        GetPageMaster(section)->InitKeyParamsSection(section);
+        InitKeyParamsSection(*GetPageMaster(section), section);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
     if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
     if (!master || !IsSpinnerMessage(message)) return 0;
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { master->ApplyKeyParamsSpinner(wParam, section); },
-        [=] { master->FinishKeyParamsEdit(wParam); });
+        *master, message, HIWORD(wParam) != 0, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
+        [=] { FinishKeyParamsEdit(*master, wParam); });
     return 0;
 }
 

@@ -1,4 +1,5 @@
 // Keys of many parts at one time, with everything that depends on them.
+#include "kavel/keytools/key_worker.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -13,10 +14,14 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/keytools/selected_links.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 
@@ -82,9 +87,9 @@ void ReleaseKeylessLimbs(SkeletonRecord& record) {
 
 }  // namespace
 
-void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     SkeletonRecord& posture = GetWorkRecord(WorkRecord::KeyedPosture);
     PartFlags parts = flagged;
     DropSharedTracks(parts);
@@ -99,20 +104,21 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
             const KeyTrack* track = GetPartKeyTrack(record, part);
             if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track &&
                 track->separateTracks)
-                *masks.Of(part) = GetSelectedLinkMask(part, true, 1);
+                *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
             restorePosture();
         });
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
-        if (IsLimbPartId(part)) GetIKObjectTM(t, part);
+        if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
         SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
-        NotifyPartControllerChanged(part);
-        if (!GetLimbRecordOfPart(record, part)) restorePosture();  // the motion was followed up at other times
+        NotifyPartControllerChanged(rig, part);
+        if (!GetLimbRecordOfPart(record, part))
+            restorePosture();  // the motion was followed up at other times
         for (int limb : kRightLimbsFirst) {
             if (HasLimb(parts, limb))
-                UpdateIKKeyRun(*this, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
+                UpdateIKKeyRun(rig, record, *GetLimbRecordOfPart(record, limb), t, mode != SetKeyAndUpdate);
         }
         restorePosture();
         if (mode != SetKeyAndUpdate) ReleaseKeylessLimbs(record);
@@ -125,7 +131,7 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
         UpdateActiveFootsteps(record);
     }
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
-        UpdateAllIKObjectKeys();
+        UpdateAllIKObjectKeys(rig);
     if (HasAny(parts,
                {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical})) {
         for (int i = 0; i < 3; ++i) {
@@ -134,15 +140,15 @@ void KavMaster::SetKeysOnParts(int t, int mode, const PartFlags& flagged, LinkTr
                 RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
         }
     }
-    if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable();
-    if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys();
-    if (modes.motionFlowMode && sources.moflow->editing) record.clipEdited = 1;
+    if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable(rig);
+    if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
+    if (rig.modes.motionFlowMode && rig.sources.moflow->editing) record.clipEdited = 1;
 }
 
-void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkTrackMasks& masks, int part,
-                                      int link) {
+void InvalidateCurveKeysAt(KavMaster& rig, int t, const PartFlags& parts, const LinkTrackMasks& masks,
+                           int part, int link) {
     const auto invalidate = [&](int ofPart, int ofLink) {
-        KavSlaveControl* control = GetTrackControl(*this, ofPart, ofLink);
+        KavSlaveControl* control = GetTrackControl(rig, ofPart, ofLink);
         if (control && control->curveHandler) control->curveHandler->InvalidateKeyAt(t);
     };
     if (part >= 0 && link >= 0) {
@@ -150,15 +156,16 @@ void KavMaster::InvalidateCurveKeysAt(int t, const PartFlags& parts, const LinkT
         // A moved finger takes the arm along, whose links may have keys of their own around this one.
         int limb = 0, digits = 0;
         if (!GetLimbGroupParts(part, &limb, &digits)) return;
-        const KeyTrack& track = *GetPartKeyTrack(*records.record, limb);
-        for (int other = 0; track.separateTracks && other < GetLinkCount(*records.record, limb); ++other) {
-            const int linkTrack = kavel::GetLinkTrackIndex(*records.record, limb, other, false);
+        const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, limb);
+        for (int other = 0; track.separateTracks && other < GetLinkCount(*rig.records.record, limb);
+             ++other) {
+            const int linkTrack = kavel::GetLinkTrackIndex(*rig.records.record, limb, other, false);
             if (track.HasLinkKeyAtTime(t, LinkTrackBit(linkTrack))) invalidate(limb, other);
         }
         return;
     }
-    ForEachLink(*this, [&](int ofPart, int ofLink) {
-        const int linkTrack = kavel::GetLinkTrackIndex(*records.record, ofPart, ofLink, true);
+    ForEachLink(rig, [&](int ofPart, int ofLink) {
+        const int linkTrack = kavel::GetLinkTrackIndex(*rig.records.record, ofPart, ofLink, true);
         if (parts.Has(ofPart) && masks.Get(ofPart).Has(linkTrack)) invalidate(ofPart, ofLink);
     });
 }

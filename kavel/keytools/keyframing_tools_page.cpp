@@ -7,10 +7,14 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/path_bend.h"
+#include "kavel/keytools/separate_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -25,6 +29,8 @@
 
 namespace kavel {
 namespace {
+
+void FillXtraTracksCombo(KavMaster& rig, HWND window);
 
 constexpr int UPPER_BAR = 1067, LOWER_BAR = 1068;
 enum Control : int {
@@ -95,7 +101,7 @@ void Mirror(KavMaster& master, int notification) {
 void SwitchXtraTracks(KavMaster& master) {
     const int chosen = master.life.selectedKeyTool;
     const int on = chosen >= 0 ? !master.GetSeparateTracks(XtraIndexToId(chosen))
-                               : master.GetXtrasSeparateTracksState() != 1;
+                               : GetXtrasSeparateTracksState(master) != 1;
     for (int xtra = 0; xtra < GetXtraCount(*master.records.record); ++xtra)
         if (chosen < 0 || xtra == chosen) master.SetSeparateTracks(XtraIndexToId(xtra), on);
 }
@@ -115,13 +121,13 @@ void OnXtraList(KavMaster& master, HWND page, int notification) {
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification != CBN_SELCHANGE) return;
     master.life.selectedKeyTool = int(SendMessage(GetDlgItem(page, XtraList), CB_GETCURSEL, 0, 0)) - 1;
-    master.FillXtraTracksCombo(page);
+    FillXtraTracksCombo(master, page);
 }
 
 void SwitchAnchor(KavMaster& master, int part) {
     LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     limb.holdFlag = !limb.holdFlag;
-    master.SetLimbAnchor(part);  // as the flag says
+    SetLimbAnchor(master, part);  // as the flag says
 }
 
 void Command(KavMaster& master, HWND page, int id, int notification) {
@@ -138,8 +144,8 @@ void Command(KavMaster& master, HWND page, int id, int notification) {
     if (id == ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
     if (id == Manipulate) master.SetManipSubAnims(!master.GetManipSubAnims());
     if (id == ExtraTracks) RedrawNow();
-    master.RefreshKeyInfoUI();
-    master.UpdateKeyframingToolsRollout();
+    RefreshKeyInfoUI(master);
+    UpdateKeyframingToolsRollout(master);
 }
 
 // The spinner tells the whole angle since the press; the path takes each step of it.
@@ -155,14 +161,14 @@ void OnBend(KavMaster& master, unsigned message, bool isAccepted) {
     if (message == SPINNER_CHANGED) {
         if (!isDragged) theHold.Begin();
         const float angle = ReadSpinner(PageKeyframingTools, BendSpinner), former = isDragged ? bent : 0;
-        master.SaveUndo(0);
-        master.BendHorizontalKeys((angle - former) * DEGREE);
+        SaveUndo(master, 0);
+        BendHorizontalKeys(master, (angle - former) * DEGREE);
         bent = angle;
         if (isDragged) return;
     }
     isDragged = false;
     ShowSpinner(PageKeyframingTools, BendSpinner, 0);
-    if (message == SPINNER_CHANGED || isAccepted) return master.FinishPathBend();
+    if (message == SPINNER_CHANGED || isAccepted) return FinishPathBend(master);
     theHold.Cancel();
     RedrawNow();
 }
@@ -177,14 +183,7 @@ bool MayKeyParentLinks(KavMaster& master) {
            master.GetSeparateTracks(limb);
 }
 
-}  // namespace
-
-HIMAGELIST KeyToolImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 46, 140, 142);
-    return images;
-}
-
-void KavMaster::InitKeyframingToolsRollout(HWND window) {
+void InitKeyframingToolsRollout(KavMaster& rig, HWND window) {
     FillPageToolbar(GetDlgItem(window, UPPER_BAR), KeyToolImages(), UPPER_BUTTONS);
     FillPageToolbar(GetDlgItem(window, LOWER_BAR), KeyToolImages(), LOWER_BUTTONS);
     const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
@@ -194,41 +193,12 @@ void KavMaster::InitKeyframingToolsRollout(HWND window) {
     SetUpSpinner(window, BendSpinner, BendEdit, -1e30, 1e30, 0.05f, SPINNER_FLOAT);
 }
 
-void KavMaster::UpdateKeyframingToolsRollout() {
-    const HWND page = GetMotionPanel().pages[PageKeyframingTools].window;
-    if (!life.panelOpen || !page || !records.record) return;
-    const SkeletonRecord& record = *records.record;
-    const bool isFree = !IsBaseWithLayersAndSwitches(), isBase = isFree && !record.layerBelow;
-    for (const Anchor& anchor : ANCHORS) {
-        ShowAnchorButton(anchor.limb, GetLimbRecordOfPart(record, anchor.limb)->holdFlag != 0);
-        EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow());
-    }
-    for (int button : {ExtraTracks, ClearSelected, ClearAll})
-        EnableToolbarButton(page, UPPER_BAR, button, isFree);
-    for (int button : {Manipulate, MultipleKeys}) EnableToolbarButton(page, LOWER_BAR, button, isFree);
-    EnableToolbarButton(page, LOWER_BAR, MirrorButton, isBase);
-    EnableToolbarButton(page, LOWER_BAR, ParentLinks, MayKeyParentLinks(*this));
-    ShowToolbarCheck(page, UPPER_BAR, ExtraTracks, GetEnableSubAnims());
-    ShowToolbarCheck(page, LOWER_BAR, Manipulate, GetManipSubAnims());
-    ShowToolbarCheck(page, LOWER_BAR, ParentLinks, keyToolOptions.keyParentLinks);
-    for (const TrackGroup& group : TRACK_GROUPS) {
-        ShowCheck(page, group.check, GetSeparateTracks(group.part) != 0);
-        EnableControl(page, group.check, isBase && !record.figureMode);
-    }
-    ShowCheck(page, AllTracksInView, GetShowAllTracksInTV());
-    FillXtraTracksCombo(page);
-}
-
-void KavMaster::UpdateKeyframingButtonsEnable() {
-    UpdateKeyInfoRollout();
-}
-
-void KavMaster::FillXtraTracksCombo(HWND window) {
+void FillXtraTracksCombo(KavMaster& rig, HWND window) {
     constexpr int ALL_XTRAS = 651, SEPARATE = 652;
-    if (!records.record) return;
-    const SkeletonRecord& record = *records.record;
+    if (!rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
     const int count = GetXtraCount(record);
-    int& chosen = life.selectedKeyTool;
+    int& chosen = rig.life.selectedKeyTool;
     if (chosen < -1 || chosen >= count) chosen = -1;
     const HWND list = GetDlgItem(window, XtraList);
     const auto add = [list](const std::string& text) {
@@ -237,23 +207,61 @@ void KavMaster::FillXtraTracksCombo(HWND window) {
     SendMessage(list, CB_RESETCONTENT, 0, 0);
     if (count > 0) add(LoadResourceCStr(ALL_XTRAS).Data());
     for (int xtra = 0; xtra < count; ++xtra) {
-        const bool isSeparate = GetSeparateTracks(XtraIndexToId(xtra)) != 0;
+        const bool isSeparate = rig.GetSeparateTracks(XtraIndexToId(xtra)) != 0;
         add(record.xtras[xtra]->name +
             (isSeparate ? std::string("  ") + LoadResourceCStr(SEPARATE).Data() : ""));
     }
     SendMessage(list, CB_SETCURSEL, count > 0 ? chosen + 1 : -1, 0);
 
-    const int state = chosen >= 0 ? GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState();
+    const int state =
+        chosen >= 0 ? rig.GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState(rig);
     ShowCheck(window, XtraTracks, state < 0 ? BST_INDETERMINATE : state != 0);
-    EnableControl(window, XtraTracks,
-                  count > 0 && !record.figureMode && !record.layerBelow && !IsBaseWithLayersAndSwitches());
+    EnableControl(
+        window, XtraTracks,
+        count > 0 && !record.figureMode && !record.layerBelow && !rig.IsBaseWithLayersAndSwitches());
+}
+
+}  // namespace
+
+HIMAGELIST KeyToolImages() {
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 46, 140, 142);
+    return images;
+}
+
+void UpdateKeyframingToolsRollout(KavMaster& rig) {
+    const HWND page = GetMotionPanel().pages[PageKeyframingTools].window;
+    if (!rig.life.panelOpen || !page || !rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
+    const bool isFree = !rig.IsBaseWithLayersAndSwitches(), isBase = isFree && !record.layerBelow;
+    for (const Anchor& anchor : ANCHORS) {
+        ShowAnchorButton(anchor.limb, GetLimbRecordOfPart(record, anchor.limb)->holdFlag != 0);
+        EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow(rig));
+    }
+    for (int button : {ExtraTracks, ClearSelected, ClearAll})
+        EnableToolbarButton(page, UPPER_BAR, button, isFree);
+    for (int button : {Manipulate, MultipleKeys}) EnableToolbarButton(page, LOWER_BAR, button, isFree);
+    EnableToolbarButton(page, LOWER_BAR, MirrorButton, isBase);
+    EnableToolbarButton(page, LOWER_BAR, ParentLinks, MayKeyParentLinks(rig));
+    ShowToolbarCheck(page, UPPER_BAR, ExtraTracks, rig.GetEnableSubAnims());
+    ShowToolbarCheck(page, LOWER_BAR, Manipulate, rig.GetManipSubAnims());
+    ShowToolbarCheck(page, LOWER_BAR, ParentLinks, keyToolOptions.keyParentLinks);
+    for (const TrackGroup& group : TRACK_GROUPS) {
+        ShowCheck(page, group.check, rig.GetSeparateTracks(group.part) != 0);
+        EnableControl(page, group.check, isBase && !record.figureMode);
+    }
+    ShowCheck(page, AllTracksInView, rig.GetShowAllTracksInTV());
+    FillXtraTracksCombo(rig, page);
+}
+
+void UpdateKeyframingButtonsEnable(KavMaster& rig) {
+    UpdateKeyInfoRollout(rig);
 }
 
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageKeyframingTools, page, lParam);
-        master.InitKeyframingToolsRollout(page);
-        master.UpdateKeyframingToolsRollout();
+        InitKeyframingToolsRollout(master, page);
+        UpdateKeyframingToolsRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageKeyframingTools, page, message, wParam, lParam);

@@ -8,12 +8,18 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/followed_node_choice.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/ik_keys.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 
@@ -40,8 +46,8 @@ class HiddenTrajectories {
         : master_(master), former_(std::exchange(displayOptions.trajectoriesShown, 0)) {}
     ~HiddenTrajectories() {
         displayOptions.trajectoriesShown = former_;
-        master_.RefreshDisplayButtons();
-        master_.RefreshKeyInfoUI();
+        RefreshDisplayButtons(master_);
+        RefreshKeyInfoUI(master_);
     }
     HiddenTrajectories(const HiddenTrajectories&) = delete;
     HiddenTrajectories& operator=(const HiddenTrajectories&) = delete;
@@ -69,7 +75,7 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     limb.keyedWhileHeld = limb.keys.track->HasKeyAtTime(now);
     limb.heldTime = now;
     limb.holdFlag = 0;  // the key takes the posture of now
-    master.SetIKKeyKindAtTime(now, SlidingKey, part, link);
+    SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
     limb.holdFlag = limb.keys.track->HasKeyAtTime(now);
     if (limb.holdFlag) return;
     GiveBackPivot(limb);
@@ -81,9 +87,9 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
     GiveBackPivot(limb);
     if (!limb.keyedWhileHeld) {
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
-        master.LeaveFreeFormWithoutKeys();
+        LeaveFreeFormWithoutKeys(master);
     }
-    master.InvalidatePart(part, 0);
+    InvalidatePart(master, part, 0);
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RedrawNow();
@@ -105,38 +111,38 @@ void EnableAnchorButton(int limb, bool on) {
     EnableToolbarButton(PageKeyframingTools, toolbar, button, on);
 }
 
-void KavMaster::SetLimbAnchor(int part) {
-    if (!records.record || !IsLimbPartId(part)) return;
-    SkeletonRecord& record = *records.record;
+void SetLimbAnchor(KavMaster& rig, int part) {
+    if (!rig.records.record || !IsLimbPartId(part)) return;
+    SkeletonRecord& record = *rig.records.record;
     if (IsArmGroupPartId(part) && record.armCount == 0) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    const HiddenTrajectories hidden(*this);
+    const HiddenTrajectories hidden(rig);
 
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;
     limb.holdFlag = !isAnchored;
-    const RigEdit step(*this, ANCHOR_UNDO);
+    const RigEdit step(rig, ANCHOR_UNDO);
     limb.holdFlag = isAnchored;
 
     const int end = GetLinkCount(record, part) - 1;
-    if (INode* node = GetNode(part, end)) {
+    if (INode* node = rig.GetNode(part, end)) {
         GetMotionPanel().AnnounceSelection(BodyNodes);
         GetCOREInterface()->Select(node);
     }
     MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
     TakeEndOrientation(limb);
-    UpdateIKObjectMatrixForPart(part, GetCOREInterface()->GetTime());
+    UpdateIKObjectMatrixForPart(rig, part, GetCOREInterface()->GetTime());
     if (isAnchored)
-        Anchor(*this, limb, part, end);
+        Anchor(rig, limb, part, end);
     else
-        Release(*this, limb, part);
+        Release(rig, limb, part);
 }
 
-void KavMaster::ResetLimbHoldButtons() {
-    if (!records.record) return;
+void ResetLimbHoldButtons(KavMaster& rig) {
+    if (!rig.records.record) return;
     for (int limb : kLimbs) {
         ShowAnchorButton(limb, false);
-        DropAnchor(*GetLimbRecordOfPart(*records.record, limb));
+        DropAnchor(*GetLimbRecordOfPart(*rig.records.record, limb));
     }
 }
 

@@ -2,6 +2,8 @@
 // The limb's record keeps the state.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 struct LimbRecord;
@@ -12,5 +14,11 @@ void DropAnchor(LimbRecord& limb);
 // The limb's button among the keyframing tools, when there is one.
 void ShowAnchorButton(int limb, bool pressed);
 void EnableAnchorButton(int limb, bool on);
+
+// Controls of the motion panel that follow the rig.
+void ResetLimbHoldButtons(KavMaster& rig);
+
+// Clearing, mirroring, held limbs, bent paths.
+void SetLimbAnchor(KavMaster& rig, int limb);
 
 }  // namespace kavel

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -141,36 +142,36 @@ void MoveBack(KavMaster& master, SkeletonRecord& record, const Matrix& former, i
     ResetAllLimbKeys(record, &master, true);
 }
 
-}  // namespace
-
-bool KavMaster::Mirror(bool inPlace) {
-    if (!records.record || IsUpperLayerActive() || IsBaseWithLayersAndSwitches()) return false;
-    SkeletonRecord& record = *records.record;
-    if (record.figureMode || modes.motionFlowMode || modes.mixerMode) return false;
-    const RigEdit step(*this, MIRROR_UNDO);
+bool Mirror(KavMaster& rig, bool inPlace) {
+    if (!rig.records.record || rig.IsUpperLayerActive() || rig.IsBaseWithLayersAndSwitches()) return false;
+    SkeletonRecord& record = *rig.records.record;
+    if (record.figureMode || rig.modes.motionFlowMode || rig.modes.mixerMode) return false;
+    const RigEdit step(rig, MIRROR_UNDO);
     const WaitCursor wait;
     const int now = GetCOREInterface()->GetTime();
 
     const int moveAllMode = std::exchange(modeSwitches.moveAllMode, 0);
-    if (moveAllMode) CollapseMoveAllMode();
+    if (moveAllMode) CollapseMoveAllMode(rig);
     const Matrix former = CentreOfMassAt(record, now);
-    MirrorKeys(*this, record);
-    if (inPlace) MoveBack(*this, record, former, now);
+    MirrorKeys(rig, record);
+    if (inPlace) MoveBack(rig, record, former, now);
     modeSwitches.moveAllMode = moveAllMode;
-    if (moveAllMode) UpdateMoveAllDialog(*this);
+    if (moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 
-    RefreshRollouts(false, true);
-    ShowChangedMotion(*this);
+    RefreshRollouts(rig, false, true);
+    ShowChangedMotion(rig);
     return true;
 }
 
+}  // namespace
+
 int KavMaster::Mirror() {
-    return Mirror(false);
+    return kavel::Mirror(*this, false);
 }
 
 int KavMaster::MirrorInPlace() {
-    return Mirror(true);
+    return kavel::Mirror(*this, true);
 }
 
 }  // namespace kavel

@@ -32,6 +32,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/progress.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -156,7 +157,7 @@ class Baking {
                     master.sources.mixer->EvaluateMix(time, false, true);
                     break;
                 }
-                if (!master.IsDrivenByMotionFlow()) {
+                if (!IsDrivenByMotionFlow(master)) {
                     keyEveryFrame = true;
                     return PoseRigItself(time);
                 }
@@ -168,12 +169,12 @@ class Baking {
     }
 
     void PoseRigItself(int time) {
-        master.UpdateIKObjectMatrices(time);  // its limbs reach from what carries the rig
+        UpdateIKObjectMatrices(master, time);  // its limbs reach from what carries the rig
         EvaluatePosture(source, time, 1);
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
             const bool isHeld = limb.current.ikSpace == kObjectSpace && !limb.keys.records.empty();
-            if (isHeld && PartExists(source, part)) master.UpdateLimbFromIKObject(part, time);
+            if (isHeld && PartExists(source, part)) UpdateLimbFromIKObject(master, part, time);
         }
         // A layer shows the body balanced as its base has it.
         source.horizontalCurrent.balanceFactor = GetBaseLayer(source).horizontalCurrent.balanceFactor;

@@ -39,20 +39,20 @@ void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
 }
 
 // The rig stays where it is: its keys carry the placement from now on.
-void KavMaster::CollapseMoveAllMode() {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void CollapseMoveAllMode(KavMaster& rig) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const Matrix centre = record.comMatrix;
     MoveMotion(record, Matrix(record.rootMatrix));
-    if (record.footsteps.count > 0) TellChanged(GetNodeControl(*this, part::Footprints, 0));
+    if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
     PlaceRecord(record, Matrix3());
-    placement.rigFrame = placement.rigFrameInverse = Matrix3();
-    evaluation.evalValid = 0;
+    rig.placement.rigFrame = rig.placement.rigFrameInverse = Matrix3();
+    rig.evaluation.evalValid = 0;
     for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm}) {
         if (!PartExists(record, part)) continue;
-        const bool followsObject = GetIKObject(*this, part);  // and stays where that is
-        ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, part), !followsObject);
+        const bool followsObject = GetIKObject(rig, part);  // and stays where that is
+        ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), !followsObject);
     }
 }
 

@@ -1,6 +1,8 @@
 // Moves and turns the whole animation of a rig: the path of its centre of mass, and its footsteps.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -8,5 +10,8 @@ struct SkeletonRecord;
 // The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that are held to a
 // place in the scene have to be set again afterwards.
 void MoveMotion(SkeletonRecord& record, const float matrix[16]);
+
+// Clearing, mirroring, held limbs, bent paths.
+void CollapseMoveAllMode(KavMaster& rig);
 
 }  // namespace kavel

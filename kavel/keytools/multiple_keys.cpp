@@ -5,10 +5,18 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/transform_setting.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/controllers/control.h"
@@ -31,14 +39,14 @@ int OppositeOf(int part) {
 }  // namespace
 
 int KavMaster::SetMultipleKeys() {
-    if (!MayKeyInCurrentMode(true)) return 0;
+    if (!MayKeyInCurrentMode(*this, true)) return 0;
     SkeletonRecord& record = *records.record;
     const int now = GetCOREInterface()->GetTime();
     const PartTransformRecord last = edits.lastMove;
     const bool isMove = last.command == PartTransformRecord::MOVE;
     WaitCursor wait;
     theHold.Begin();
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     edits.multipleKeys = 1;
 
     bool anyKeyed = false, bodyKeyed = false, limbKeyed[part::LeftLeg + 2] = {};
@@ -46,11 +54,11 @@ int KavMaster::SetMultipleKeys() {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         const int links = CountAllLinks(*this, part), opposite = OppositeOf(part);
         const auto wasMoved = [&](int link) {
-            return GetLinkState(part, link) || GetLinkState(opposite, link);
+            return GetLinkState(*this, part, link) || GetLinkState(*this, opposite, link);
         };
         bool isConcerned = false;
         for (int link = 0; link < links; ++link) isConcerned |= wasMoved(link);
-        if (!isConcerned || !track || !MayKeyLimbOnLayer(part, true)) return;
+        if (!isConcerned || !track || !MayKeyLimbOnLayer(*this, part, true)) return;
 
         for (int i = 0; i < track->GetNumKeys(); ++i) {
             if (!track->IsKeySelectedInAnyLinkTrack(i)) continue;
@@ -60,7 +68,7 @@ int KavMaster::SetMultipleKeys() {
             for (int link = firstLink; link < links; ++link) {
                 if (firstLink == 0 && !wasMoved(link)) continue;
                 PartTransformRecord again = last;
-                SetPartValue(part, link, time, again, 0, METHOD_RELATIVE, nullptr);
+                SetPartValue(*this, part, link, time, again, 0, METHOD_RELATIVE, nullptr);
             }
             TakeExtraTracksOff(*this, part, time);
             if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
@@ -75,7 +83,7 @@ int KavMaster::SetMultipleKeys() {
         if (!isMove || IsMovablePart(part)) setKeysOf(part);
 
     if (bodyKeyed) {
-        UpdateAllIKObjectKeys();
+        UpdateAllIKObjectKeys(*this);
     } else {
         for (int limb : kRightLimbsFirst)
             if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
@@ -89,12 +97,12 @@ int KavMaster::SetMultipleKeys() {
 
     edits.multipleKeys = edits.editedDuringDrag = 0;
     evaluation.evalValid = 0;
-    UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(*this, 0, true);
     EvaluatePostureWithSubAnims(record, *this, now, 1);
-    InvalidatePart(part::Horizontal, 0);
-    UpdateSelectedTrajectories();
-    RefreshKeyInfoUI();
-    RefreshAllKeyInfo();
+    InvalidatePart(*this, part::Horizontal, 0);
+    UpdateSelectedTrajectories(*this);
+    RefreshKeyInfoUI(*this);
+    RefreshAllKeyInfo(*this);
     GetCOREInterface()->Redraw(now);
     return anyKeyed;
 }

@@ -1,4 +1,5 @@
 // The path of the centre of mass bends at its selected keys: the rig goes on in another direction.
+#include "kavel/keytools/path_bend.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -9,7 +10,12 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/controllers/control.h"
 
@@ -24,9 +30,9 @@ static void BendAtKey(SkeletonRecord& record, int key, float angle) {
     for (int turned : {key, key + 1}) TurnPathTangents(record, half, turned);
 }
 
-void KavMaster::BendHorizontalKeys(float angle) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void BendHorizontalKeys(KavMaster& rig, float angle) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const std::vector<Key>& keys = record.horizontalKeys.track->keys;
     bool any = false;
     for (size_t first = 0, end = 0; first < keys.size(); first = end + 1) {
@@ -39,30 +45,30 @@ void KavMaster::BendHorizontalKeys(float angle) {
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
-    MarkClipEdited(*this);
-    evaluation.evalValid = 0;
-    InvalidatePart(part::Footprints, 0);
-    TellCentreOfMassChanged(*this);
-    UpdateDependentIKObjectKeys(0, true);
+    MarkClipEdited(rig);
+    rig.evaluation.evalValid = 0;
+    InvalidatePart(rig, part::Footprints, 0);
+    TellCentreOfMassChanged(rig);
+    UpdateDependentIKObjectKeys(rig, 0, true);
     Interface* host = GetCOREInterface();
-    host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(*this, part::Footprints, 0));
+    host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(rig, part::Footprints, 0));
 }
 
-void KavMaster::FinishPathBend() {
+void FinishPathBend(KavMaster& rig) {
     constexpr int BEND_UNDO = 451;
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     UpdateFootstepMotion(record, -1, -1);
-    UpdateAllIKObjectKeys();
-    SelectPostureSource(GetCOREInterface()->GetTime());
-    InvalidatePart(part::Horizontal, 0);
-    MarkClipEdited(*this);
-    RegroupLinkTrackKeys(false);
+    UpdateAllIKObjectKeys(rig);
+    SelectPostureSource(rig, GetCOREInterface()->GetTime());
+    InvalidatePart(rig, part::Horizontal, 0);
+    MarkClipEdited(rig);
+    RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
-    NotifyAllControllersChanged();
-    UpdateDependentIKObjectKeys(0, true);
-    UpdateSelectedTrajectories();
+    NotifyAllControllersChanged(rig);
+    UpdateDependentIKObjectKeys(rig, 0, true);
+    UpdateSelectedTrajectories(rig);
     RedrawNow();
     AcceptUndo(BEND_UNDO);
 }

@@ -1,4 +1,5 @@
 // The section for what a prop goes along with: for its place one parent, for its rotation another.
+#include "kavel/keytools/prop_key_section.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -38,6 +39,14 @@ int PropParentCodeToItem(int code) {
     return code >= 1 && code <= 3 ? code : 0;
 }
 
+void SetPropKeyPosSpace(KavMaster& rig, HWND section) {
+    SetParent(rig, section, PLACE_LIST, &PropKeyRecord::posSpace);
+}
+
+void SetPropKeyRotSpace(KavMaster& rig, HWND section) {
+    SetParent(rig, section, ROTATION_LIST, &PropKeyRecord::rotSpace);
+}
+
 }  // namespace
 
 void FillPropParentCombo(HWND list) {
@@ -55,26 +64,18 @@ void ShowPropParent(HWND list, int parent) {
     SendMessage(list, CB_SETCURSEL, PropParentCodeToItem(parent), 0);
 }
 
-void KavMaster::UpdatePropKeySection() {
+void UpdatePropKeySection(KavMaster& rig) {
     const HWND section = keyInfoSections.propKeys;
-    if (!IsKeyInfoPageOpen() || !section || !records.record) return;
-    const PropRecord* prop = ShownProp(*this);
+    if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
+    const PropRecord* prop = ShownProp(rig);
     const bool mayEdit = prop && prop->keys.track->HasKeyAtTime(GetCOREInterface()->GetTime()) &&
-                         !records.record->layerBelow && MayEditKeyValues(*this);
+                         !rig.records.record->layerBelow && MayEditKeyValues(rig);
     const auto show = [&](int list, int parent) {
         EnableControl(section, list, mayEdit);
         if (prop) ShowPropParent(GetDlgItem(section, list), parent);
     };
     show(PLACE_LIST, prop ? prop->current.posSpace : 0);
     show(ROTATION_LIST, prop ? prop->current.rotSpace : 0);
-}
-
-void KavMaster::SetPropKeyPosSpace(HWND section) {
-    SetParent(*this, section, PLACE_LIST, &PropKeyRecord::posSpace);
-}
-
-void KavMaster::SetPropKeyRotSpace(HWND section) {
-    SetParent(*this, section, ROTATION_LIST, &PropKeyRecord::rotSpace);
 }
 
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -90,8 +91,8 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
     if (!master || message != WM_COMMAND) return 0;
     switch (HIWORD(wParam)) {
         case CBN_SELCHANGE:
-            if (LOWORD(wParam) == PLACE_LIST) master->SetPropKeyPosSpace(section);
-            if (LOWORD(wParam) == ROTATION_LIST) master->SetPropKeyRotSpace(section);
+            if (LOWORD(wParam) == PLACE_LIST) SetPropKeyPosSpace(*master, section);
+            if (LOWORD(wParam) == ROTATION_LIST) SetPropKeyRotSpace(*master, section);
             break;
         case CBN_SETFOCUS:
             DisableAccelerators();

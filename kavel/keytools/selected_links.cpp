@@ -1,8 +1,10 @@
 // From the selected nodes to the parts and link tracks that are keyed.
+#include "kavel/keytools/selected_links.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chosen_com_tracks.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/selected_limbs.h"
@@ -49,18 +51,18 @@ std::vector<int> GetSelectedLimbs(KavMaster& master) {
     return limbs;
 }
 
-bool KavMaster::CollectSelectedParts(PartFlags& parts) {
+bool CollectSelectedParts(KavMaster& rig, PartFlags& parts) {
     parts = {};
     Interface* host = GetCOREInterface();
     if (host->SelectedCount() == 0) return false;
-    SyncCOMTrackMaskFromHostTool();
+    SyncCOMTrackMaskFromHostTool(rig);
     bool any = false;
     const auto flag = [&](int part) {
         if (int* entry = parts.Of(part)) *entry = 1, any = true;
     };
     for (int i = 0; i < host->SelectedCount(); ++i) {
         int part = 0, link = 0;
-        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != this) continue;
+        if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &rig) continue;
         if (part == part::Horizontal) {
             ForEachChosenCOMTrack(flag);
         } else if (part != part::Footprints) {
@@ -70,43 +72,47 @@ bool KavMaster::CollectSelectedParts(PartFlags& parts) {
     return any;
 }
 
-LinkTrackSet KavMaster::GetSelectedLinkMask(int part, bool allLinks, int trackFlag) {
-    if (!records.record) return {};
-    const auto isSelected = [this](int ofPart, int link) {
-        INode* node = GetNode(ofPart, link);
+LinkTrackSet GetSelectedLinkMask(KavMaster& rig, int part, bool allLinks, int trackFlag) {
+    if (!rig.records.record) return {};
+    const auto isSelected = [&rig](int ofPart, int link) {
+        INode* node = rig.GetNode(ofPart, link);
         return node && node->Selected();
     };
     const int partner = PartnerOf(part);
-    return MaskOfLinks(
-               *this, part, trackFlag,
-               [&](int link) { return allLinks ? GetNode(part, link) != nullptr : isSelected(part, link); }) |
-           MaskOfLinks(*this, partner, trackFlag, [&](int link) { return isSelected(partner, link); });
+    return MaskOfLinks(rig, part, trackFlag,
+                       [&](int link) {
+                           return allLinks ? rig.GetNode(part, link) != nullptr : isSelected(part, link);
+                       }) |
+           MaskOfLinks(rig, partner, trackFlag, [&](int link) { return isSelected(partner, link); });
 }
 
-LinkTrackSet KavMaster::GetFlaggedLinkMask(int part, const int (&flags)[part::StandardCount][kMaxLinks]) {
-    if (!records.record || !IsStandardPartId(part)) return {};
+LinkTrackSet GetFlaggedLinkMask(KavMaster& rig, int part,
+                                const int (&flags)[part::StandardCount][kMaxLinks]) {
+    if (!rig.records.record || !IsStandardPartId(part)) return {};
     const int partner = PartnerOf(part);
     const auto isFlagged = [&flags](int ofPart) {
         return [&flags, ofPart](int link) { return link < kMaxLinks && flags[ofPart][link]; };
     };
-    return MaskOfLinks(*this, part, false, isFlagged(part)) |
-           MaskOfLinks(*this, partner, false, isFlagged(partner));
+    return MaskOfLinks(rig, part, false, isFlagged(part)) |
+           MaskOfLinks(rig, partner, false, isFlagged(partner));
 }
 
-void KavMaster::BuildSelectedLinkMasks(LinkTrackMasks& masks) {
-    if (!records.record) return;
-    const SkeletonRecord& record = *records.record;
+void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks) {
+    if (!rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
     const bool spreads = IsLinkSpreadModeActive();
     for (int part = 0; part < part::StandardCount; ++part) {
         int limb = 0, digits = 0;
         const bool movesAsWhole = IsLimbPartId(part) && GetLimbGroupParts(part, &limb, &digits) &&
                                   kavel::GetSeparateTracks(record, digits) &&
                                   !kavel::GetSeparateTracks(record, limb);
-        masks.parts[part] = GetSelectedLinkMask(part, (spreads && IsChainPartId(part)) || movesAsWhole, 1);
+        masks.parts[part] =
+            GetSelectedLinkMask(rig, part, (spreads && IsChainPartId(part)) || movesAsWhole, 1);
         if (keyToolOptions.keyParentLinks && part <= part::RightToes)
             masks.parts[part] = ExtendMaskToParentLinks(masks.parts[part]);
     }
-    for (int i = 0; i < kMaxXtras; ++i) masks.xtras[i] = GetSelectedLinkMask(XtraIndexToId(i), spreads, 1);
+    for (int i = 0; i < kMaxXtras; ++i)
+        masks.xtras[i] = GetSelectedLinkMask(rig, XtraIndexToId(i), spreads, 1);
 }
 
 }  // namespace kavel

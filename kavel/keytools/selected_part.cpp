@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
@@ -116,8 +117,8 @@ KeyInfoMode ReadSelection(KavMaster& master) {
 
 }  // namespace
 
-int KavMaster::UpdateSelectedPart() {
-    return keyInfoSelection.keyInfoMode = ReadSelection(*this);
+int UpdateSelectedPart(KavMaster& rig) {
+    return keyInfoSelection.keyInfoMode = ReadSelection(rig);
 }
 
 }  // namespace kavel

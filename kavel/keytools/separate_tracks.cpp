@@ -12,9 +12,17 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/keytools/selected_part.h"
+#include "kavel/keytools/separate_tracks.h"
+#include "kavel/keytools/shown_motion.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/windows/dialog.h"
 
@@ -103,10 +111,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     SetSeparateTracks(record, part, on);
 }
 
-}  // namespace
-
-void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
-    SkeletonRecord* edited = EditedRecord(*this);
+void SetLimbSeparateTracks(KavMaster& rig, int limb, bool on) {
+    SkeletonRecord* edited = EditedRecord(rig);
     if (!edited || !GetPartKeyTrack(*edited, limb)) return;
     SkeletonRecord& record = *edited;
     const auto sides = SidesOf(record, limb);
@@ -135,8 +141,8 @@ void KavMaster::SetLimbSeparateTracks(int limb, bool on) {
     kavel::SyncLinkTrackCounts(record);
 }
 
-void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
-    SkeletonRecord* edited = EditedRecord(*this);
+void SetDigitSeparateTracks(KavMaster& rig, int digits, bool on, bool quiet) {
+    SkeletonRecord* edited = EditedRecord(rig);
     if (!edited || !GetPartKeyTrack(*edited, digits)) return;
     SkeletonRecord& record = *edited;
     const auto sides = SidesOf(record, digits);
@@ -146,7 +152,7 @@ void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
     if (changes && on) {
         if (!quiet && !layerFile.LayerFileMode && !AllowsPivotsToGo(record, sides[0].limb)) return;
         if (!layerFile.LayerFileMode || layerFile.layer <= 0)
-            for (const LimbSide& side : sides) ReleaseDigitPivots(*this, record, side);
+            for (const LimbSide& side : sides) ReleaseDigitPivots(rig, record, side);
         for (const LimbSide& side : sides) {
             const int linkTracks = links + side.record->hand.digitCount;
             SplitTrack(side.Track(), linkTracks);
@@ -171,18 +177,20 @@ void KavMaster::SetDigitSeparateTracks(int digits, bool on, bool quiet) {
     kavel::SyncLinkTrackCounts(record);
 }
 
+}  // namespace
+
 void KavMaster::SetSeparateTracks(int part, int on) {
     if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches()) return;
     SkeletonRecord* record = EditedRecord(*this);
     if (!record) return;
     const bool isLayerFile = layerFile.LayerFileMode;
-    if (!life.beingCreated && !isLayerFile) SaveUndo(0);
+    if (!life.beingCreated && !isLayerFile) SaveUndo(*this, 0);
     int limb = 0, digits = 0;
     const bool isLimb = GetLimbGroupParts(part, &limb, &digits);
     if (isLimb && part == limb)
-        SetLimbSeparateTracks(part, on != 0);
+        SetLimbSeparateTracks(*this, part, on != 0);
     else if (isLimb)
-        SetDigitSeparateTracks(part, on != 0, !keyToolOptions.interactiveRequest);
+        SetDigitSeparateTracks(*this, part, on != 0, !keyToolOptions.interactiveRequest);
     else if (IsChainPartId(part) || part == part::Neck)
         SetChainSeparateTracks(*record, part, on != 0);
     if (isLayerFile) return;
@@ -192,26 +200,26 @@ void KavMaster::SetSeparateTracks(int part, int on) {
         if (changed < 0) continue;
         if (isLimb) {
             GetLimbGroupParts(changed, &limb, &digits);
-            InvalidatePartCurves(limb, false);
-            InvalidatePartCurves(digits, false);
+            InvalidatePartCurves(*this, limb, false);
+            InvalidatePartCurves(*this, digits, false);
         } else {
-            InvalidatePartCurves(changed, false);
+            InvalidatePartCurves(*this, changed, false);
         }
-        RefreshPartKeyInfo(changed, 1);
+        RefreshPartKeyInfo(*this, changed, 1);
     }
-    UpdateSelectedPart();
-    UpdateSelectedTrajectories();
-    RefreshKeyInfoUI();
-    UpdateKeyframingToolsRollout();
-    NotifyControllersStructureChanged();
+    UpdateSelectedPart(*this);
+    UpdateSelectedTrajectories(*this);
+    RefreshKeyInfoUI(*this);
+    UpdateKeyframingToolsRollout(*this);
+    NotifyControllersStructureChanged(*this);
 }
 
-int KavMaster::GetXtrasSeparateTracksState() {
+int GetXtrasSeparateTracksState(KavMaster& rig) {
     int common = -1;
-    const int count = records.record ? GetXtraCount(*records.record) : 0;
+    const int count = rig.records.record ? GetXtraCount(*rig.records.record) : 0;
     for (int i = 0; i < count; ++i) {
-        if (!HasXtra(*records.record, i)) continue;
-        const int state = GetSeparateTracks(XtraIndexToId(i));
+        if (!HasXtra(*rig.records.record, i)) continue;
+        const int state = rig.GetSeparateTracks(XtraIndexToId(i));
         if (common >= 0 && state != common) return -1;
         common = state;
     }

@@ -1,15 +1,18 @@
 // The page for the poses from which upper arms and thighs take their twist, and for the bias of the links
 // below.
+#include "kavel/keytools/twist_pose_page.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
@@ -20,6 +23,9 @@
 
 namespace kavel {
 namespace {
+
+bool NextTwistPose(KavMaster& rig);
+bool PreviousTwistPose(KavMaster& rig);
 
 enum Control : int {
     BiasSpinner = 1083,
@@ -43,7 +49,7 @@ struct Shown {
     explicit Shown(KavMaster& master) : part(keyInfoSelection.selectedPart) {
         const int link = keyInfoSelection.selectedLink;
         if (!IsLimbPartId(part) || link < 0) return;
-        if (link == TwistPoseLink(part)) table = master.GetTwistPoseTable(part);
+        if (link == TwistPoseLink(part)) table = GetTwistPoseTable(master, part);
         const LinkRole role = GetPartLinkRole(*master.records.record, part, link);
         if (role == LowerLink || role == HorseLink)
             twistPart = TwistPartOfLink(*master.records.record, part, link);
@@ -78,14 +84,14 @@ void Run(int undo, Edit edit) {
 }
 
 void Apply(KavMaster& master, int part, bool oppositeToo) {
-    master.ApplyTwistPose(part, master.GetCurrentTwistPoseIndex(part), oppositeToo);
+    master.ApplyTwistPose(part, GetCurrentTwistPoseIndex(master, part), oppositeToo);
 }
 
 bool GoTo(KavMaster& master, int step) {
     const int part = keyInfoSelection.selectedPart;
-    if (!master.SetCurrentTwistPose(part, master.GetCurrentTwistPoseIndex(part) + step)) return false;
+    if (!SetCurrentTwistPose(master, part, GetCurrentTwistPoseIndex(master, part) + step)) return false;
     Apply(master, part, false);
-    master.UpdateTwistPoseRollout();
+    UpdateTwistPoseRollout(master);
     return true;
 }
 
@@ -94,30 +100,30 @@ void OnList(KavMaster& master, HWND page, int notification) {
     const int part = keyInfoSelection.selectedPart;
     if (notification == CBN_SETFOCUS) DisableAccelerators();
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
-    if (notification == CBN_DROPDOWN) master.UpdateTwistPoseRollout();
+    if (notification == CBN_DROPDOWN) UpdateTwistPoseRollout(master);
     if (notification == CBN_EDITCHANGE) {
         char name[64] = "";
         GetWindowText(list, name, sizeof name);
-        master.SetTwistPoseName(part, master.GetCurrentTwistPoseIndex(part), name);
+        master.SetTwistPoseName(part, GetCurrentTwistPoseIndex(master, part), name);
     }
     if (notification != CBN_SELCHANGE) return;
-    master.SetCurrentTwistPose(part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
+    SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
     Apply(master, part, false);
-    master.UpdateTwistPoseRollout();
+    UpdateTwistPoseRollout(master);
 }
 
 void Command(KavMaster& master, int id) {
     constexpr int CREATE = 531, DELETE = 532, SET = 533;
-    const int part = keyInfoSelection.selectedPart, current = master.GetCurrentTwistPoseIndex(part);
-    if (id == NextButton) master.NextTwistPose();
-    if (id == PreviousButton) master.PreviousTwistPose();
+    const int part = keyInfoSelection.selectedPart, current = GetCurrentTwistPoseIndex(master, part);
+    if (id == NextButton) NextTwistPose(master);
+    if (id == PreviousButton) PreviousTwistPose(master);
     if (id == CreatePose)
         Run(CREATE, [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
     if (id == DeletePose) Run(DELETE, [&] { return master.DeleteTwistPose(part, current); });
     if (id == BuiltInPoses) Run(SET, [&] { return master.SetDefaultTwistPoses(part); });
     if (id == SetPose)
         Run(SET, [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
-    master.UpdateTwistPoseRollout();
+    UpdateTwistPoseRollout(master);
 }
 
 void TakeValue(KavMaster& master, HWND page, int spinner) {
@@ -146,9 +152,9 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
     if (message == SPINNER_BUTTON_UP) isDragged = false;
     if (message == SPINNER_BUTTON_UP && !isAccepted) {
         theHold.Cancel();
-        return master.UpdateTwistPoseRollout();
+        return UpdateTwistPoseRollout(master);
     }
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     TakeValue(master, page, spinner);
     if (!isDragged) AcceptUndo(spinner == TwistSpinner ? TWIST : BIAS);
 }
@@ -159,20 +165,20 @@ void OpenPage(HWND page) {
     SetUpSpinner(page, TwistSpinner, TwistEdit, -180, 180, 1, SPINNER_INT);
 }
 
+bool NextTwistPose(KavMaster& rig) {
+    return GoTo(rig, 1);
+}
+
+bool PreviousTwistPose(KavMaster& rig) {
+    return GoTo(rig, -1);
+}
+
 }  // namespace
 
-bool KavMaster::NextTwistPose() {
-    return GoTo(*this, 1);
-}
-
-bool KavMaster::PreviousTwistPose() {
-    return GoTo(*this, -1);
-}
-
-void KavMaster::UpdateTwistPoseRollout() {
+void UpdateTwistPoseRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageTwistPoses].window;
-    if (!life.panelOpen || !page || !records.record) return;
-    const Shown shown(*this);
+    if (!rig.life.panelOpen || !page || !rig.records.record) return;
+    const Shown shown(rig);
     const bool hasPose = shown.HasPose();
     const TwistPose* pose = hasPose ? &shown.table->poses[shown.table->current] : nullptr;
     FillList(page, shown);
@@ -185,7 +191,7 @@ void KavMaster::UpdateTwistPoseRollout() {
     const bool isLower = shown.twistPart >= 0;
     ShowValue(page, BiasSpinner, BiasEdit, hasPose || isLower,
               pose      ? pose->bias
-              : isLower ? kavel::GetTwistBias(*records.record, shown.twistPart)
+              : isLower ? kavel::GetTwistBias(*rig.records.record, shown.twistPart)
                         : 0);
 }
 
@@ -194,7 +200,7 @@ LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageTwistPoses, page, lParam);
         OpenPage(page);
-        master.UpdateTwistPoseRollout();
+        UpdateTwistPoseRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageTwistPoses, page, message, wParam, lParam);

@@ -8,25 +8,27 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
 namespace {
 
 const TwistPose* FindPose(KavMaster& master, int part, int index) {
-    const TwistPoseTable* table = master.GetTwistPoseTable(part);
+    const TwistPoseTable* table = GetTwistPoseTable(master, part);
     return table && table->Has(index) ? &table->poses[index] : nullptr;
 }
 
 // The value of one pose. Also succeeds without such a pose.
 bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*field, float value) {
-    TwistPoseTable* table = master.GetTwistPoseTable(part);
+    TwistPoseTable* table = GetTwistPoseTable(master, part);
     if (!table) return false;
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     if (table->Has(index) && std::isfinite(value)) table->poses[index].*field = value;
-    master.SaveTwistPosesToGlobals();
+    SaveTwistPosesToGlobals(master);
     return true;
 }
 
@@ -39,26 +41,26 @@ void TellLimbTurned(KavMaster& master, int part) {
 
 }  // namespace
 
-TwistPoseTable* KavMaster::GetTwistPoseTable(int part) {
-    if (!records.record || !IsLimbPartId(part)) return nullptr;
-    return &records.record->twistPoses[IsLegGroupPartId(part)];
+TwistPoseTable* GetTwistPoseTable(KavMaster& rig, int part) {
+    if (!rig.records.record || !IsLimbPartId(part)) return nullptr;
+    return &rig.records.record->twistPoses[IsLegGroupPartId(part)];
 }
 
-int KavMaster::GetCurrentTwistPoseIndex(int part) {
-    const TwistPoseTable* table = GetTwistPoseTable(part);
+int GetCurrentTwistPoseIndex(KavMaster& rig, int part) {
+    const TwistPoseTable* table = GetTwistPoseTable(rig, part);
     return table ? table->current : -1;
 }
 
-bool KavMaster::SetCurrentTwistPose(int part, int index) {
-    TwistPoseTable* table = GetTwistPoseTable(part);
+bool SetCurrentTwistPose(KavMaster& rig, int part, int index) {
+    TwistPoseTable* table = GetTwistPoseTable(rig, part);
     if (!table || !table->Has(index)) return false;
     table->current = index;
     return true;
 }
 
-void KavMaster::SaveTwistPosesToGlobals() {
-    if (!records.record) return;
-    const SkeletonRecord& record = *records.record;
+void SaveTwistPosesToGlobals(KavMaster& rig) {
+    if (!rig.records.record) return;
+    const SkeletonRecord& record = *rig.records.record;
     TwistPoseDefaults& defaults = GetTwistPoseDefaults();
     for (int limbs = 0; limbs < 2; ++limbs) defaults.lastUsed[limbs] = record.twistPoses[limbs];
     constexpr int PARTS[] = {part::LeftForearmTwist, part::LeftCalfTwist, part::RightHorseTwist};
@@ -66,53 +68,53 @@ void KavMaster::SaveTwistPosesToGlobals() {
 }
 
 int KavMaster::NumTwistPoses(int part) {
-    const TwistPoseTable* table = GetTwistPoseTable(part);
+    const TwistPoseTable* table = GetTwistPoseTable(*this, part);
     return table ? static_cast<int>(table->poses.size()) : 0;
 }
 
 int KavMaster::CreateTwistPose(int part) {
-    TwistPoseTable* table = GetTwistPoseTable(part);
+    TwistPoseTable* table = GetTwistPoseTable(*this, part);
     if (!table || !PartExists(*records.record, part)) return 0;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     return table->Add() && SetTwistPose(part, table->current);
 }
 
 bool KavMaster::SetTwistPose(int part, int index) {
-    TwistPoseTable* table = GetTwistPoseTable(part);
+    TwistPoseTable* table = GetTwistPoseTable(*this, part);
     if (!table || !PartExists(*records.record, part)) return false;
     PoseRigAt(*this, GetCOREInterface()->GetTime());
     const LimbDirections lies = GetLimbDirections(*records.record, part);
     const float axis[3] = {lies.axis.x, lies.axis.y, lies.axis.z};
     const float side[3] = {lies.side.x, lies.side.y, lies.side.z};
     const Rotation& rotation = GetLimbRecordOfPart(*records.record, part)->current.upperRotation;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     if (!table->SetPoseData(index, rotation, axis, side, 0.5f)) return false;
-    SaveTwistPosesToGlobals();
+    SaveTwistPosesToGlobals(*this);
     return true;
 }
 
 bool KavMaster::DeleteTwistPose(int part, int index) {
-    TwistPoseTable* table = GetTwistPoseTable(part);
+    TwistPoseTable* table = GetTwistPoseTable(*this, part);
     if (!table) return false;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     if (!table->Delete(index)) return false;
-    SaveTwistPosesToGlobals();
+    SaveTwistPosesToGlobals(*this);
     return true;
 }
 
 // Of all limbs.
 int KavMaster::SetDefaultTwistPoses(int) {
     if (!records.record) return 0;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (int limbs = 0; limbs < 2; ++limbs)
         records.record->twistPoses[limbs] = GetTwistPoseDefaults().builtIn[limbs];
     return 1;
 }
 
 bool KavMaster::SetTwistPoseName(int part, int index, const char* name) {
-    TwistPoseTable* table = GetTwistPoseTable(part);
+    TwistPoseTable* table = GetTwistPoseTable(*this, part);
     if (!table || !table->SetName(index, name)) return false;
-    SaveTwistPosesToGlobals();
+    SaveTwistPosesToGlobals(*this);
     return true;
 }
 

@@ -1,7 +1,9 @@
 // How the mix of a rig keeps its balance. The small window stays with the mixer that it was opened for.
+#include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -103,20 +105,20 @@ LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
 
 }  // namespace
 
-void MixerMain::OpenBalanceDialog() {
-    BaseMixer* mixer = GetSingleSelectedMixer();
-    if (windows.balanceDialog || !mixer || mixer->IsTavoMixer()) return;
-    windows.balanceDialog = CreateDialogParam(resourceLibrary, kTemplate, windows.window, BalanceDialogProc,
-                                              reinterpret_cast<LPARAM>(mixer));
-    UpdateBalanceDialog();
+void OpenBalanceDialog(MixerMain& editor) {
+    BaseMixer* mixer = GetSingleSelectedMixer(editor);
+    if (editor.windows.balanceDialog || !mixer || mixer->IsTavoMixer()) return;
+    editor.windows.balanceDialog = CreateDialogParam(resourceLibrary, kTemplate, editor.windows.window,
+                                                     BalanceDialogProc, reinterpret_cast<LPARAM>(mixer));
+    UpdateBalanceDialog(editor);
 }
 
 // Once something else is selected, it can't be told whose balance it is; the user opens it anew.
-void MixerMain::UpdateBalanceDialog() {
-    const HWND dialog = windows.balanceDialog;
+void UpdateBalanceDialog(MixerMain& editor) {
+    const HWND dialog = editor.windows.balanceDialog;
     if (!dialog) return;
     const BaseMixer* mixer = MixerOf(dialog);
-    if (mixer && GetSingleSelectingMixer() == mixer) {
+    if (mixer && GetSingleSelectingMixer(editor) == mixer) {
         ShowValues(dialog, *mixer);
         return;
     }
@@ -129,9 +131,10 @@ void MixerMain::UpdateBalanceDialog() {
     SetWindowText(dialog, LoadResourceCStr(kNoMixerTitle).Data());
 }
 
-void MixerMain::CloseBalanceDialog(bool post) {
-    if (!windows.balanceDialog) return;
-    post ? void(PostMessage(windows.balanceDialog, WM_CLOSE, 0, 0)) : void(DestroyWindow(windows.balanceDialog));
+void CloseBalanceDialog(MixerMain& editor, bool post) {
+    if (!editor.windows.balanceDialog) return;
+    post ? void(PostMessage(editor.windows.balanceDialog, WM_CLOSE, 0, 0))
+         : void(DestroyWindow(editor.windows.balanceDialog));
 }
 
 }  // namespace kavel

@@ -1,10 +1,12 @@
 // New clips on the selected track, from files or from what the reservoir holds.
+#include "kavel/mixer/clip_adding.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/source_saving.h"
 #include "kavel/plugin/window_helpers.h"
@@ -31,8 +33,8 @@ void ShowNewClips(const EditorPlace& place) {
 
 }  // namespace
 
-bool MixerMain::AddClipFilesToTrack() {
-    const EditorPlace place = FindSelectedTrack();
+bool AddClipFilesToTrack(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTrack(editor);
     if (!place.track) return false;
     if (place.mixer->IsTavoMixer()) return AddTavoClipFilesToTrack(place);
     const ClipMotionDialog options;
@@ -44,10 +46,11 @@ bool MixerMain::AddClipFilesToTrack() {
     return isAdded;
 }
 
-bool MixerMain::AddReservoirClipsToTrack() {
-    const EditorPlace place = FindSelectedTrack();
+bool AddReservoirClipsToTrack(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTrack(editor);
     if (!place.track) return false;
-    const std::vector<SourceFile*> files = ChooseFileGroups(windows.window, !place.mixer->IsTavoMixer());
+    const std::vector<SourceFile*> files =
+        ChooseFileGroups(editor.windows.window, !place.mixer->IsTavoMixer());
     if (place.mixer->IsTavoMixer()) return AddReservoirTavoClipsToTrack(place, files);
     const WaitCursor wait;
     bool isAdded = false;

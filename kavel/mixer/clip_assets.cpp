@@ -3,16 +3,17 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/files/folders.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -35,8 +36,8 @@ class MixerAssetAccessor : public IAssetAccessor {
             return Refuse(asset, kWrongExtension);
         if (!GetReservoir().RelinkMotionGroup(*group, IAssetManager::Get().AssetFor(asset.FileName())))
             return Refuse(asset, kUnreadable);
-        GetMixerMain().RefreshReservoirWindow();
-        GetMixerMain().InvalidateTrackPane();
+        RefreshReservoirWindow(GetMixerMain());
+        InvalidateTrackPane(GetMixerMain());
         return true;
     }
     int Kind() override { return ASSET_ANIMATION; }

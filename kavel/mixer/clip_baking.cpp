@@ -9,10 +9,12 @@
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/clip_baking.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/source_saving.h"
 #include "kavel/plugin/master/master.h"
@@ -20,11 +22,11 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -293,23 +295,23 @@ LRESULT MixerDestinationFileDlgProc(HWND window, unsigned message, WPARAM wParam
 
 // ---- Commands of the mixer editor
 
-void MixerMain::ShowMixerDestinationFileDialog() {
+void ShowMixerDestinationFileDialog(MixerMain& editor) {
     constexpr int kDialog = 575;
-    const EditorPlace place = FindSelectedClip();
+    const EditorPlace place = FindSelectedClip(editor);
     if (!place.clip || place.mixer->IsTavoMixer() || !place.clip->source) return;
     DestinationFileDialog dialog(place);
     DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), MixerDestinationFileDlgProc,
                    reinterpret_cast<LPARAM>(&dialog));
 }
 
-void MixerMain::RunClipFileCommand() {
-    const EditorPlace place = FindSelectedClip();
+void RunClipFileCommand(MixerMain& editor) {
+    const EditorPlace place = FindSelectedClip(editor);
     auto* mixer = dynamic_cast<Mixer*>(place.mixer);
-    if (mixer && CountSelectedClips() == 1) mixer->BakeClipToFile(*place.trackgroup, *place.clip);
+    if (mixer && CountSelectedClips(editor) == 1) mixer->BakeClipToFile(*place.trackgroup, *place.clip);
 }
 
-void MixerMain::RunTransitionFileCommand() {
-    const EditorPlace place = FindSelectedTransition(true);
+void RunTransitionFileCommand(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTransition(editor, true);
     if (auto* mixer = dynamic_cast<Mixer*>(place.mixer))
         mixer->BakeTransitionToFile(*place.trackgroup, *place.track, *place.clip, *place.next);
 }

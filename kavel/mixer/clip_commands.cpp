@@ -1,4 +1,6 @@
 // Commands on the clips, transitions and keys that are selected. Who calls holds the undo step.
+#include "kavel/mixer/clip_commands.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
@@ -7,20 +9,20 @@
 
 namespace kavel {
 
-void MixerMain::DeleteSelectedClips() {
-    ForEachTrack(*this, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void DeleteSelectedClips(MixerMain& editor) {
+    ForEachTrack(editor, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         bool removed = false;
         ForEachRow(track, [&](ClipRow& row) { removed = RemoveSelectedClips(row) || removed; });
         if (!removed) return;
         track.FindTransitions(false, true);
         mixer.SetDirty(track.tracktype == kTransitionTrack);
     });
-    selectionChanged = true;
+    editor.selectionChanged = true;
 }
 
-void MixerMain::DeleteSelectedTimeWarpKeys() {
-    if (!tools.editTimeWarps) return;
-    ForEachMixer([](BaseMixer& mixer) {
+void DeleteSelectedTimeWarpKeys(MixerMain& editor) {
+    if (!editor.tools.editTimeWarps) return;
+    editor.ForEachMixer([](BaseMixer& mixer) {
         bool removed = false;
         mixer.ForEachClip([&](MXclip& clip) {
             removed = (clip.timeWarpActive && clip.timeWarps.DeleteSelected()) || removed;
@@ -29,8 +31,8 @@ void MixerMain::DeleteSelectedTimeWarpKeys() {
     });
 }
 
-void MixerMain::DeleteSelectedWeightKeys() {
-    ForEachMixer([](BaseMixer& mixer) {
+void DeleteSelectedWeightKeys(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         bool removed = false;
         ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
             removed = shown.curve.DeleteSelectedKeys() || removed;
@@ -39,8 +41,8 @@ void MixerMain::DeleteSelectedWeightKeys() {
     });
 }
 
-void MixerMain::SetSelectedClipsTimeWarp(bool on) {
-    ForEachMixer([&](BaseMixer& mixer) {
+void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         bool changed = false;
         mixer.ForEachClip([&](MXclip& clip) {
             if (!clip.selected || bool(clip.timeWarpActive) == on) return;
@@ -54,8 +56,8 @@ void MixerMain::SetSelectedClipsTimeWarp(bool on) {
 }
 
 // The clips behind make room for one that became longer, and follow one that became shorter.
-void MixerMain::ResetSelectedClipsToSource(bool keepLength, bool resetWeights, bool dropWarp) {
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         bool found = false;
         track.ForEachClip([&](MXclip& clip) {
             if (!clip.selected) return;
@@ -72,14 +74,14 @@ void MixerMain::ResetSelectedClipsToSource(bool keepLength, bool resetWeights, b
 
 // ---- Transitions
 
-bool MixerMain::OptimizeTransitions(bool selectedOnly) {
+bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
     constexpr int kDone = 40417, kImpossible = 40418;
     if (!AskTransitionSearch(transitionSearch)) return false;
     int changed = 0;
     bool isPossible = true;
     {
         const WaitCursor wait;
-        ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
             isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
             mixer.SetDirty(true);
@@ -92,9 +94,9 @@ bool MixerMain::OptimizeTransitions(bool selectedOnly) {
 
 // ---- Into the rig's own keys
 
-bool MixerMain::CopySelectedClipSourceToKavel() {
-    const EditorPlace place = FindSelectedClip();
-    if (CountSelectedClips() != 1 || place.mixer->IsTavoMixer()) return false;
+bool CopySelectedClipSourceToKavel(MixerMain& editor) {
+    const EditorPlace place = FindSelectedClip(editor);
+    if (CountSelectedClips(editor) != 1 || place.mixer->IsTavoMixer()) return false;
     place.mixer->CopyClipSourceToKavel(place.clip);
     return true;
 }

@@ -86,10 +86,8 @@ void AttachSubAnimClip(KavMaster& rig, std::vector<INode*> merged, const HostObj
     if (clip >= 0) source.hostClip = std::make_shared<HostClip>(master, clip);
 }
 
-}  // namespace
-
 // Undo of the clip leaves the tracks, which are still then.
-void MixerMain::MergeHostObjectsFromMotionFile(KavMaster& rig, RsvrClip& source) {
+void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip& source) {
     std::string path;
     if (!source.file.FullPath(path)) return;
     HostObjectAnims table(&rig);
@@ -102,6 +100,8 @@ void MixerMain::MergeHostObjectsFromMotionFile(KavMaster& rig, RsvrClip& source)
     AttachSubAnimClip(rig, merged, table, source);
     for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
 }
+
+}  // namespace
 
 // Rigs may share a motion, but the tracks move the nodes of one rig: each has a source of its own then.
 void Mixer::ResolveSources() {
@@ -117,7 +117,7 @@ void Mixer::ResolveSources() {
         if (!source) return;
         clip.source = source;
         if (!source->hostClip || !source->hostClip->Master())
-            GetMixerMain().MergeHostObjectsFromMotionFile(*master, *source);
+            MergeHostObjectsFromMotionFile(GetMixerMain(), *master, *source);
     });
 }
 

@@ -3,20 +3,22 @@
 #include <algorithm>
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/other_file_dialogs.h"
+#include "kavel/mixer/clip_commands.h"
 #include "kavel/mixer/file_group_dialogs.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/source_saving.h"
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/other_file_dialogs.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -97,8 +99,8 @@ bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& f
 void FitReplacedClips(MixerMain& editor) {
     const ClipReplacement& replacement = clipReplacement;
     if (replacement.length != KeepClipLength) {
-        editor.ResetSelectedClipsToSource(replacement.length == CutToClipLength, replacement.resetWeights,
-                                          replacement.dropTimeWarps);
+        ResetSelectedClipsToSource(editor, replacement.length == CutToClipLength, replacement.resetWeights,
+                                   replacement.dropTimeWarps);
         return;
     }
     if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
@@ -164,35 +166,35 @@ bool AskHowToReplace(HWND owner) {
 
 }  // namespace
 
-bool MixerMain::ReplaceClipSourcesWithFile() {
+bool ReplaceClipSourcesWithFile(MixerMain& editor) {
     KindCount tracks;
-    CountSelectedClips(&tracks);
+    CountSelectedClips(editor, &tracks);
     if ((tracks.rig > 0) == (tracks.host > 0)) return false;
     const ClipMotionDialog options;
     const std::vector<std::string> paths =
         tracks.rig ? std::vector{ChooseMotionFilePath("")} : ChooseTavoFiles(false, "");
-    if (paths.empty() || paths[0].empty() || !AskHowToReplace(windows.window)) return false;
+    if (paths.empty() || paths[0].empty() || !AskHowToReplace(editor.windows.window)) return false;
     const AssetUser file = ClipFile(paths[0]);
     const WaitCursor wait;
     const bool isReplaced =
-        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, file, options.Chosen())
-                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, file);
-    if (isReplaced) FitReplacedClips(*this);
+        tracks.rig ? ReplaceSelectedClipSources(editor, clipReplacement.scope, file, options.Chosen())
+                   : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, file);
+    if (isReplaced) FitReplacedClips(editor);
     return isReplaced;
 }
 
-bool MixerMain::ReplaceClipSourcesFromReservoir() {
+bool ReplaceClipSourcesFromReservoir(MixerMain& editor) {
     KindCount tracks;
-    CountSelectedClips(&tracks);
+    CountSelectedClips(editor, &tracks);
     if ((tracks.rig > 0) == (tracks.host > 0)) return false;
-    const SourceFile* chosen = ChooseFileGroup(windows.window, tracks.rig > 0, clipReplacement);
+    const SourceFile* chosen = ChooseFileGroup(editor.windows.window, tracks.rig > 0, clipReplacement);
     if (!chosen) return false;
     const WaitCursor wait;
-    const bool isReplaced =
-        tracks.rig ? ReplaceSelectedClipSources(*this, clipReplacement.scope, chosen->file,
-                                                *static_cast<const RsvrFileGroup*>(chosen))
-                   : ReplaceSelectedTavoClipSources(*this, clipReplacement.scope, chosen->file);
-    if (isReplaced) FitReplacedClips(*this);
+    const bool isReplaced = tracks.rig
+                                ? ReplaceSelectedClipSources(editor, clipReplacement.scope, chosen->file,
+                                                             *static_cast<const RsvrFileGroup*>(chosen))
+                                : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, chosen->file);
+    if (isReplaced) FitReplacedClips(editor);
     return isReplaced;
 }
 

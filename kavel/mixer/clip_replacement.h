@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/mixer/mixer_main.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/handles.h"
 
@@ -52,5 +53,9 @@ bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner);
 bool AddTavoClipFilesToTrack(const EditorPlace& place);
 bool AddReservoirTavoClipsToTrack(const EditorPlace& place, const std::vector<SourceFile*>& files);
 bool ReplaceSelectedTavoClipSources(MixerMain& editor, int scope, const AssetUser& file);
+
+// Clips from files. False: nothing came of it.
+bool ReplaceClipSourcesWithFile(MixerMain& editor);
+bool ReplaceClipSourcesFromReservoir(MixerMain& editor);
 
 }  // namespace kavel

@@ -4,16 +4,20 @@
 #include <memory>
 
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_colours.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/track_pane.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -25,6 +29,9 @@ namespace kavel {
 // ---- Rigs that come and go
 
 namespace {
+
+void SyncDisplayedKavels(MixerMain& editor, const std::vector<KavMaster*>& masters);
+void InsertDisplayedKavel(MixerMain& editor, KavMaster& master);
 
 // Watches the centre of mass of every rig. Entries of deleted nodes stay empty, so that undo can fill them again.
 class AllKavs : public ReferenceMaker {
@@ -52,10 +59,10 @@ class AllKavs : public ReferenceMaker {
         if (isNew) nodes.resize(i + 1);
         nodes[i] = static_cast<INode*>(target);
         // A deletion that is done again only takes the reference away.
-        if (!isNew) GetMixerMain().SyncDisplayedKavels(Masters());
+        if (!isNew) SyncDisplayedKavels(GetMixerMain(), Masters());
     }
     int NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) override {
-        if (message == MESSAGE_CONTROLLER_REPLACED) GetMixerMain().SyncDisplayedKavels(Masters());
+        if (message == MESSAGE_CONTROLLER_REPLACED) SyncDisplayedKavels(GetMixerMain(), Masters());
         return REFERENCE_SUCCEEDED;
     }
 
@@ -72,79 +79,81 @@ bool IsIn(const std::vector<KavMaster*>& masters, const KavMaster* master) {
     return std::find(masters.begin(), masters.end(), master) != masters.end();
 }
 
-}  // namespace
-
-void RegisterKavelWithMixer(KavMaster& master) {
-    WatchedRigs().AddKavel(master);
-}
-
-void MixerMain::SyncDisplayedKavels(const std::vector<KavMaster*>& masters) {
-    const std::vector<KavMaster*> former = displayedKavs;
-    std::erase_if(displayedKavs, [&](KavMaster* master) {
+void SyncDisplayedKavels(MixerMain& editor, const std::vector<KavMaster*>& masters) {
+    const std::vector<KavMaster*> former = editor.displayedKavs;
+    std::erase_if(editor.displayedKavs, [&](KavMaster* master) {
         if (IsIn(masters, master)) return false;
-        ForgetMixer(*master->sources.mixer);
+        ForgetMixer(editor, *master->sources.mixer);
         return true;
     });
     for (KavMaster* master : masters)
-        if (master->sources.mixerDisplayIndex != -1 && !IsIn(displayedKavs, master)) InsertDisplayedKavel(*master);
-    if (displayedKavs == former) return;
-    RenumberDisplayedKavels();
-    ShowChangedMixes();
+        if (master->sources.mixerDisplayIndex != -1 && !IsIn(editor.displayedKavs, master))
+            InsertDisplayedKavel(editor, *master);
+    if (editor.displayedKavs == former) return;
+    RenumberDisplayedKavels(editor);
+    ShowChangedMixes(editor);
 }
 
-// A drag that is under way ends, and the row's controls go.
-void MixerMain::ForgetMixer(BaseMixer& mixer) {
-    EndDrag();
-    mixer.controls.reset();
-    mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
-}
-
-// ---- The list
-
-void MixerMain::InsertDisplayedKavel(KavMaster& master) {
+void InsertDisplayedKavel(MixerMain& editor, KavMaster& master) {
     Mixer& mixer = *master.sources.mixer;
     if (!mixer.colour) mixer.colour = int(NextMixerColour());
     const auto behind = [&](const KavMaster* other) {
         return other->sources.mixerDisplayIndex > master.sources.mixerDisplayIndex;
     };
     const bool isNew = master.sources.mixerDisplayIndex == -1;
-    displayedKavs.insert(isNew ? displayedKavs.end()
-                               : std::find_if(displayedKavs.begin(), displayedKavs.end(), behind),
-                         &master);
+    editor.displayedKavs.insert(
+        isNew ? editor.displayedKavs.end()
+              : std::find_if(editor.displayedKavs.begin(), editor.displayedKavs.end(), behind),
+        &master);
 }
 
-void MixerMain::AddKavelToDisplay(KavMaster& master) {
-    if (IsIn(displayedKavs, &master)) return;
-    InsertDisplayedKavel(master);
-    RenumberDisplayedKavels();
-    ShowChangedMixes();
+}  // namespace
+
+void RegisterKavelWithMixer(KavMaster& master) {
+    WatchedRigs().AddKavel(master);
 }
 
-void MixerMain::ShowKavelInMixer(KavMaster& master) {
-    if (IsIn(displayedKavs, &master)) return;
+// A drag that is under way ends, and the row's controls go.
+void ForgetMixer(MixerMain& editor, BaseMixer& mixer) {
+    EndDrag(editor);
+    mixer.controls.reset();
+    mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
+}
+
+// ---- The list
+
+void AddKavelToDisplay(MixerMain& editor, KavMaster& master) {
+    if (IsIn(editor.displayedKavs, &master)) return;
+    InsertDisplayedKavel(editor, master);
+    RenumberDisplayedKavels(editor);
+    ShowChangedMixes(editor);
+}
+
+void ShowKavelInMixer(MixerMain& editor, KavMaster& master) {
+    if (IsIn(editor.displayedKavs, &master)) return;
     Mixer& mixer = *master.sources.mixer;
     if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
     mixer.minimized = 0;
-    InsertDisplayedKavel(master);
-    RenumberDisplayedKavels();
-    master.EnterMixerMode(true);
-    ShowChangedMixes();
+    InsertDisplayedKavel(editor, master);
+    RenumberDisplayedKavels(editor);
+    EnterMixerMode(master, true);
+    ShowChangedMixes(editor);
 }
 
-void MixerMain::RemoveKavelFromDisplay(KavMaster& master) {
-    if (IsIn(displayedKavs, &master)) {
-        ForgetMixer(*master.sources.mixer);
-        std::erase(displayedKavs, &master);
+void RemoveKavelFromDisplay(MixerMain& editor, KavMaster& master) {
+    if (IsIn(editor.displayedKavs, &master)) {
+        ForgetMixer(editor, *master.sources.mixer);
+        std::erase(editor.displayedKavs, &master);
         master.sources.mixerDisplayIndex = -1;
-        RenumberDisplayedKavels();
+        RenumberDisplayedKavels(editor);
     }
-    ShowChangedMixes();
+    ShowChangedMixes(editor);
 }
 
-void MixerMain::RemoveSelectedMixers() {
-    const std::vector<KavMaster*> shown = displayedKavs;
+void RemoveSelectedMixers(MixerMain& editor) {
+    const std::vector<KavMaster*> shown = editor.displayedKavs;
     for (KavMaster* master : shown)
-        if (master->sources.mixer->selected) RemoveKavelFromDisplay(*master);
+        if (master->sources.mixer->selected) RemoveKavelFromDisplay(editor, *master);
     // Host objects keep their mix as keys.
     TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
     for (int i = hostMixers ? hostMixers->NumClipAssociations() - 1 : -1; i >= 0; --i)
@@ -152,18 +161,20 @@ void MixerMain::RemoveSelectedMixers() {
             hostMixers->DeleteClipAssociation(i, true, 0);
 }
 
-void MixerMain::ClearDisplayedKavs() {
-    for (KavMaster* master : displayedKavs) ForgetMixer(*master->sources.mixer);
-    displayedKavs.clear();
+void ClearDisplayedKavs(MixerMain& editor) {
+    for (KavMaster* master : editor.displayedKavs) ForgetMixer(editor, *master->sources.mixer);
+    editor.displayedKavs.clear();
 }
 
-void MixerMain::MarkDisplayedKavels() {
-    for (KavMaster* master : CollectSceneRigs()) master->sources.shownInMixerEditor = IsIn(displayedKavs, master);
+void MarkDisplayedKavels(MixerMain& editor) {
+    for (KavMaster* master : CollectSceneRigs())
+        master->sources.shownInMixerEditor = IsIn(editor.displayedKavs, master);
 }
 
-int MixerMain::RenumberDisplayedKavels() {
-    for (std::size_t i = 0; i < displayedKavs.size(); ++i) displayedKavs[i]->sources.mixerDisplayIndex = int(i);
-    return int(displayedKavs.size());
+int RenumberDisplayedKavels(MixerMain& editor) {
+    for (std::size_t i = 0; i < editor.displayedKavs.size(); ++i)
+        editor.displayedKavs[i]->sources.mixerDisplayIndex = int(i);
+    return int(editor.displayedKavs.size());
 }
 
 int MixerMain::NumMixers() const {
@@ -186,10 +197,10 @@ int MixerMain::IndexOfMixer(const BaseMixer& mixer) const {
 }
 
 // Mixers of host objects leave with their scene by themselves. Those of a scene without rigs keep their sources.
-void MixerMain::ResetSceneMixers(int) {
+void ResetSceneMixers(MixerMain& editor, int) {
     Reservoir& reservoir = GetReservoir();
     reservoir.motionGroups.clear();
-    if (NumMixers() == int(displayedKavs.size())) reservoir.tavoGroups.clear();
+    if (editor.NumMixers() == int(editor.displayedKavs.size())) reservoir.tavoGroups.clear();
 }
 
 // ---- The dialog that adds rigs
@@ -237,10 +248,10 @@ LRESULT KavelPickDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lP
 
 }  // namespace
 
-void MixerMain::AddKavelsDialog() {
+void AddKavelsDialog(MixerMain& editor) {
     RigChoice choice;
     for (KavMaster* rig : CollectSceneRigs())
-        if (!IsIn(displayedKavs, rig)) choice.rigs.push_back(rig);
+        if (!IsIn(editor.displayedKavs, rig)) choice.rigs.push_back(rig);
     if (DialogBoxParam(resourceLibrary, kAddRigsDialog, GetCOREInterface()->MainWindow(), KavelPickDlgProc,
                        reinterpret_cast<LPARAM>(&choice)) != IDOK)
         return;
@@ -248,10 +259,10 @@ void MixerMain::AddKavelsDialog() {
         Mixer& mixer = *rig->sources.mixer;
         if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
         mixer.minimized = 0;
-        InsertDisplayedKavel(*rig);
+        InsertDisplayedKavel(editor, *rig);
     }
-    RenumberDisplayedKavels();
-    ShowChangedMixes();
+    RenumberDisplayedKavels(editor);
+    ShowChangedMixes(editor);
 }
 
 }  // namespace kavel

@@ -1,7 +1,9 @@
 // What the user sees while the mouse is over the mixer's track pane: the cursor, and the times of what is dragged.
+#include "kavel/mixer/drag_feedback.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
@@ -112,65 +114,67 @@ int CursorOf(const MixerMain& editor, bool editTool, bool live) {
 
 }  // namespace
 
-void MixerMain::SetTrackPaneCursor(bool editTool, bool live) {
-    if (!windows.window) return;
-    if (busy) {
+void SetTrackPaneCursor(MixerMain& editor, bool editTool, bool live) {
+    if (!editor.windows.window) return;
+    if (editor.busy) {
         SetCursor(LoadCursor(nullptr, IDC_WAIT));
         return;
     }
-    const int cursor = CursorOf(*this, editTool, live);
+    const int cursor = CursorOf(editor, editTool, live);
     if (cursor == kUnchanged) return;
     SetCursor(cursor < 0 ? GetCOREInterface()->HostCursor(-cursor) : LoadCursor(resourceLibrary, cursor));
 }
 
-void MixerMain::ShowDragStatus() {
+void ShowDragStatus(MixerMain& editor) {
     constexpr int kTime = 40270, kChange = 40271;
     const auto show = [&](int time, int change) {
-        SetStatus(LoadResourceText(kTime, TimeToString(time)).c_str(),
+        SetStatus(editor, LoadResourceText(kTime, TimeToString(time)).c_str(),
                   LoadResourceText(kChange, TimeToString(change)).c_str());
     };
-    if (drag.dragState != EditDrag) {
-        SetStatus("", "");
+    if (editor.drag.dragState != EditDrag) {
+        SetStatus(editor, "", "");
         return;
     }
-    const int origin = mixerOptions.showGlobal && hit.hitClip ? hit.hitClip->globstart : 0;
+    const int origin = mixerOptions.showGlobal && editor.hit.hitClip ? editor.hit.hitClip->globstart : 0;
     const auto ofScene = [&](int global, int local) { return mixerOptions.showGlobal ? global : local; };
-    switch (hit.hitKind) {
+    switch (editor.hit.hitKind) {
         case HitKind::Clip: {
-            MXclip& clip = *hit.hitClip;
+            MXclip& clip = *editor.hit.hitClip;
             const ClipSnapshot& saved = clip.snapshot;
-            if (hit.hitClipPart == HitPart::End) {
+            if (editor.hit.hitClipPart == HitPart::End) {
                 show(ofScene(clip.globend, clip.LocalToScaledLocal(clip.trimend)), clip.globend - saved.globend);
             } else {
-                const int start = drag.dragCopies ? saved.copyStart : clip.globstart;
+                const int start = editor.drag.dragCopies ? saved.copyStart : clip.globstart;
                 show(ofScene(start, clip.LocalToScaledLocal(clip.trimstart)), start - saved.globstart);
             }
             return;
         }
         case HitKind::TimeCursor:
-            SetStatus(LoadResourceText(kTime, TimeToString(GetCOREInterface()->GetTime())).c_str(), "");
+            SetStatus(editor, LoadResourceText(kTime, TimeToString(GetCOREInterface()->GetTime())).c_str(),
+                      "");
             return;
         case HitKind::WeightKey: {
-            const WeightKey& key = hit.Curve()->keys[hit.hitWeightKey];
-            const int time = drag.dragCopies ? key.pendingTime : key.time;
+            const WeightKey& key = editor.hit.Curve()->keys[editor.hit.hitWeightKey];
+            const int time = editor.drag.dragCopies ? key.pendingTime : key.time;
             show(time + origin, time - key.savedTime);
             return;
         }
         case HitKind::TimeWarpPoint: {
-            const TimeWarp::Marker& marker = hit.hitTimeWarpSide == WarpOrg ? TimeWarp::kOrg : TimeWarp::kWarp;
-            const WarpPoint& point = hit.hitClip->timeWarps.points[hit.hitTimeWarpKey];
+            const TimeWarp::Marker& marker =
+                editor.hit.hitTimeWarpSide == WarpOrg ? TimeWarp::kOrg : TimeWarp::kWarp;
+            const WarpPoint& point = editor.hit.hitClip->timeWarps.points[editor.hit.hitTimeWarpKey];
             show(point.*marker.time + origin, point.*marker.time - point.*marker.saved);
             return;
         }
         case HitKind::TransitionPoint: {
-            const MXclip& clip = *hit.hitClip;
-            const bool into = hit.hitTransitionEnd == IntoClip;
+            const MXclip& clip = *editor.hit.hitClip;
+            const bool into = editor.hit.hitTransitionEnd == IntoClip;
             const int time = into ? clip.prevTransOutpt : clip.transInpt;
             show(time + origin, time - (into ? clip.snapshot.prevTransOutpt : clip.snapshot.transInpt));
             return;
         }
         default:
-            SetStatus("", "");
+            SetStatus(editor, "", "");
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/editor_drags.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "platform/host/core/core_interface.h"
 
@@ -20,17 +21,17 @@ bool IsTransitionTrack(const MXtrack* track) {
 
 // ---- At the press
 
-void MixerMain::SnapshotForDrag() {
-    ForEachMixer([](BaseMixer& mixer) {
+void SnapshotForDrag(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         mixer.balanceWeightCurve.SnapshotKeys();
         mixer.ForEachTrack([](MXtrack& track) { track.weightCurve.SnapshotKeys(); });
         mixer.ForEachClip([](MXclip& clip) { clip.TakeSnapshot(); });
     });
-    drag.validOffset = 0;
+    editor.drag.validOffset = 0;
 }
 
-void MixerMain::SnapshotRowLayout() {
-    ForEachMixer([](BaseMixer& mixer) {
+void SnapshotRowLayout(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         mixer.savedHeights = mixer.heights;
         for (const auto& group : mixer.trackgroups) group->savedHeights = group->heights;
         mixer.ForEachTrack([](MXtrack& track) {
@@ -40,25 +41,27 @@ void MixerMain::SnapshotRowLayout() {
     });
 }
 
-int MixerMain::DraggedTime() const {
-    return ScreenXToTime(drag.currentPoint.x) - drag.pressTime;
+int DraggedTime(const MixerMain& editor) {
+    return ScreenXToTime(editor.drag.currentPoint.x) - editor.drag.pressTime;
 }
 
 // ---- Clips
 
 // They may lie over others meanwhile; the drop is refused then.
-void MixerMain::MoveDraggedClips(int offset) {
-    const bool slides = tools.tool == Tool::Slide && !drag.dragCopies;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void MoveDraggedClips(MixerMain& editor, int offset) {
+    const bool slides = editor.tools.tool == Tool::Slide && !editor.drag.dragCopies;
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         const bool hasTransitions = track.tracktype == kTransitionTrack;
         bool found = false;
         ForEachRow(track, [&](const ClipRow& row) { found = found || HasSelectedClip(row); });
         if (!found) return;
         if (!slides) {
             ForEachRow(track, [&](ClipRow& row) {
-                MoveSelectedClips(row, offset, drag.dragCopies, !hasTransitions && mixerOptions.snapToClips);
+                MoveSelectedClips(row, offset, editor.drag.dragCopies,
+                                  !hasTransitions && mixerOptions.snapToClips);
             });
-            if (hasTransitions && mixerOptions.snapToClips) track.SnapDraggedClips(offset, drag.dragCopies);
+            if (hasTransitions && mixerOptions.snapToClips)
+                track.SnapDraggedClips(offset, editor.drag.dragCopies);
         } else if (!hasTransitions) {
             RippleMoveSelectedClips(track.rowA, offset);
         } else {
@@ -69,22 +72,22 @@ void MixerMain::MoveDraggedClips(int offset) {
             const auto [first, last] = std::minmax_element(starts.begin(), starts.end());
             ForEachRow(track, [&](ClipRow& row) { RippleClipsAtTime(row, offset > 0 ? *first : *last, offset); });
         }
-        if (!drag.dragCopies) mixer.SetDirty(hasTransitions);
+        if (!editor.drag.dragCopies) mixer.SetDirty(hasTransitions);
     });
 }
 
-void MixerMain::DragClipEdge(int offset) {
-    MXclip& clip = *hit.hitClip;
-    MXtrack& track = *hit.hitTrack;
-    const ClipRow& row = hit.hitRow == IMXtrack::RowB ? track.rowB : track.rowA;
+void DragClipEdge(MixerMain& editor, int offset) {
+    MXclip& clip = *editor.hit.hitClip;
+    MXtrack& track = *editor.hit.hitTrack;
+    const ClipRow& row = editor.hit.hitRow == IMXtrack::RowB ? track.rowB : track.rowA;
     const MXclip *previous = nullptr, *next = nullptr;
     for (const auto& other : row) {
         if (other.get() == &clip) continue;
         if (other->globstart < clip.snapshot.globstart) previous = other.get();
         else if (!next) next = other.get();
     }
-    const bool atStart = hit.hitClipPart == HitPart::Start;
-    if (drag.dragTrim) {
+    const bool atStart = editor.hit.hitClipPart == HitPart::Start;
+    if (editor.drag.dragTrim) {
         clip.DragTrim(offset, atStart, previous, next);
     } else {
         int edge = 0;
@@ -93,32 +96,33 @@ void MixerMain::DragClipEdge(int offset) {
                            track.FindNearestClipEdge(clip, time, atStart, edge);
         clip.DragScaleEdge(offset, atStart, previous, next, snaps ? &edge : nullptr);
     }
-    hit.hitMixer->SetDirty(IsTransitionTrack(&track));
+    editor.hit.hitMixer->SetDirty(IsTransitionTrack(&track));
 }
 
-void MixerMain::DragTransitionPoint(int offset) {
-    const bool intoClip = hit.hitTransitionEnd == IntoClip;
-    hit.hitClip->DragTransitionPoint(intoClip, offset);
-    if (IsTransitionTrack(hit.hitTrack) && mixerOptions.snapToClips)
-        hit.hitTrack->SnapTransitionPoint(*hit.hitClip, intoClip);
-    hit.hitMixer->SetDirty(IsTransitionTrack(hit.hitTrack));
+void DragTransitionPoint(MixerMain& editor, int offset) {
+    const bool intoClip = editor.hit.hitTransitionEnd == IntoClip;
+    editor.hit.hitClip->DragTransitionPoint(intoClip, offset);
+    if (IsTransitionTrack(editor.hit.hitTrack) && mixerOptions.snapToClips)
+        editor.hit.hitTrack->SnapTransitionPoint(*editor.hit.hitClip, intoClip);
+    editor.hit.hitMixer->SetDirty(IsTransitionTrack(editor.hit.hitTrack));
 }
 
 // ---- Keys
 
-CurvePlace MixerMain::PlaceOfHitCurve() const {
-    if (hit.hitTrack) return PlaceOfWeights(*hit.hitTrack, hit.hitClip);
-    return {hit.hitMixer->heights.balanceRowBottom, hit.hitMixer->heights.balanceRowTop, 0};
+CurvePlace PlaceOfHitCurve(const MixerMain& editor) {
+    if (editor.hit.hitTrack) return PlaceOfWeights(*editor.hit.hitTrack, editor.hit.hitClip);
+    return {editor.hit.hitMixer->heights.balanceRowBottom, editor.hit.hitMixer->heights.balanceRowTop, 0};
 }
 
-void MixerMain::DragWeightKeys(int offset) {
-    const CurvePlace place = PlaceOfHitCurve();
-    float change = float(drag.pressPoint.y - drag.currentPoint.y) / std::max(place.zeroRow - place.oneRow, 1);
-    if (!tools.weightKeyMovesTime) offset = 0;
-    if (!tools.weightKeyMovesValue) change = 0;
+void DragWeightKeys(MixerMain& editor, int offset) {
+    const CurvePlace place = PlaceOfHitCurve(editor);
+    float change = float(editor.drag.pressPoint.y - editor.drag.currentPoint.y) /
+                   std::max(place.zeroRow - place.oneRow, 1);
+    if (!editor.tools.weightKeyMovesTime) offset = 0;
+    if (!editor.tools.weightKeyMovesValue) change = 0;
     const int step = mixerOptions.snapFrames ? KavGetTicksPerFrame() : 1;
     const auto forEachCurve = [&](auto action) {
-        ForEachMixer([&](BaseMixer& mixer) {
+        editor.ForEachMixer([&](BaseMixer& mixer) {
             ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
                 if (shown.curve.CountSelected() > 0) action(shown);
             });
@@ -126,23 +130,24 @@ void MixerMain::DragWeightKeys(int offset) {
     };
     forEachCurve([&](const ShownCurve& shown) {
         const int end = shown.clip ? shown.clip->globend : 0;
-        shown.curve.ClampTimeDelta(shown.place.origin, end, drag.dragCopies, shown.clip != nullptr, step, offset);
+        shown.curve.ClampTimeDelta(shown.place.origin, end, editor.drag.dragCopies, shown.clip != nullptr,
+                                   step, offset);
         shown.curve.ClampWeightDelta(change, true, true);
     });
-    if (offset != 0 || change != 0) drag.pressSelected = false;
+    if (offset != 0 || change != 0) editor.drag.pressSelected = false;
     forEachCurve([&](const ShownCurve& shown) {
         constexpr int kNoLimit = 0x3FFFFFFF;
         const int length = shown.clip ? shown.clip->globend - shown.clip->globstart : kNoLimit;
-        shown.curve.MoveSelectedTimes(offset, drag.dragCopies);
-        shown.curve.SnapSelectedTimes(shown.clip ? 0 : -kNoLimit, length, drag.dragCopies);
-        shown.curve.MoveSelectedWeights(change, drag.dragCopies);
-        if (!drag.dragCopies) shown.mixer.SetDirty(false);
+        shown.curve.MoveSelectedTimes(offset, editor.drag.dragCopies);
+        shown.curve.SnapSelectedTimes(shown.clip ? 0 : -kNoLimit, length, editor.drag.dragCopies);
+        shown.curve.MoveSelectedWeights(change, editor.drag.dragCopies);
+        if (!editor.drag.dragCopies) shown.mixer.SetDirty(false);
     });
 }
 
-void MixerMain::DragTimeWarpKeys(int offset) {
+void DragTimeWarpKeys(MixerMain& editor, int offset) {
     const auto forEachClip = [&](auto action) {
-        ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.weightMode) return;
             track.ForEachClip([&](MXclip& clip) {
                 if (clip.timeWarpActive && clip.timeWarps.CountSelected() > 0) action(mixer, clip);
@@ -150,7 +155,7 @@ void MixerMain::DragTimeWarpKeys(int offset) {
         });
     };
     forEachClip([&](BaseMixer&, MXclip& clip) { clip.timeWarps.ClampDelta(clip.globend - clip.globstart, offset); });
-    if (offset != 0) drag.pressSelected = false;
+    if (offset != 0) editor.drag.pressSelected = false;
     forEachClip([&](BaseMixer& mixer, MXclip& clip) {
         clip.timeWarps.MoveSelected(offset, clip.globend - clip.globstart);
         mixer.SetDirty(true);
@@ -171,12 +176,12 @@ void ScaleTrackgroup(MXtrackgroup& group, int pivot, float factor, int offset) {
 }  // namespace
 
 // A handle scales what the bar spans, the bar itself moves it. What would leave clips without length isn't done.
-void MixerMain::DragRangeBar(int offset) {
-    BaseMixer& mixer = *hit.hitMixer;
+void DragRangeBar(MixerMain& editor, int offset) {
+    BaseMixer& mixer = *editor.hit.hitMixer;
     int start = 0, end = 0;
     bool isEmpty = true;
     const auto forEachGroup = [&](auto action) {
-        if (hit.hitTrackgroup) return action(*hit.hitTrackgroup);
+        if (editor.hit.hitTrackgroup) return action(*editor.hit.hitTrackgroup);
         for (const auto& group : mixer.trackgroups) action(*group);
     };
     forEachGroup([&](MXtrackgroup& group) {
@@ -191,7 +196,8 @@ void MixerMain::DragRangeBar(int offset) {
     if (isEmpty) return;
     const auto apply = [&](int by) {
         const float length = float(end - start + 1);
-        const bool moves = hit.hitRangePart == HitPart::Body, atStart = hit.hitRangePart == HitPart::Start;
+        const bool moves = editor.hit.hitRangePart == HitPart::Body,
+                   atStart = editor.hit.hitRangePart == HitPart::Start;
         const float factor = moves ? 1 : atStart ? (length - by) / length : (length + by) / length;
         const int pivot = atStart ? end : start;
         if (factor <= 0) return false;
@@ -201,30 +207,31 @@ void MixerMain::DragRangeBar(int offset) {
             for (const auto& track : group.tracks)
                 ForEachRow(*track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
         });
-        if (!hit.hitTrackgroup) mixer.balanceWeightCurve.ScaleTimesAboutPivot(pivot, factor, moves ? by : 0);
+        if (!editor.hit.hitTrackgroup)
+            mixer.balanceWeightCurve.ScaleTimesAboutPivot(pivot, factor, moves ? by : 0);
         return isValid;
     };
     if (apply(offset)) {
-        drag.validOffset = offset;
+        editor.drag.validOffset = offset;
     } else {
-        apply(drag.validOffset);
+        apply(editor.drag.validOffset);
     }
     mixer.SetDirty(true);
 }
 
 // ---- The height of a trackgroup
 
-void MixerMain::DragTrackgroupHeight() {
-    const int dy = std::max(drag.currentPoint.y - drag.pressPoint.y, 0);
+void DragTrackgroupHeight(MixerMain& editor) {
+    const int dy = std::max(editor.drag.currentPoint.y - editor.drag.pressPoint.y, 0);
     bool isBelow = false;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         if (isBelow) {
             mixer.heights.rangeBarY = mixer.savedHeights.rangeBarY + dy;
             mixer.heights.headerBottom = mixer.savedHeights.headerBottom + dy;
         }
         for (auto group = mixer.trackgroups.rbegin(); group != mixer.trackgroups.rend(); ++group) {
             if (isBelow) (*group)->heights.rangeBarY = (*group)->savedHeights.rangeBarY + dy;
-            isBelow = isBelow || group->get() == hit.hitTrackgroup;
+            isBelow = isBelow || group->get() == editor.hit.hitTrackgroup;
             if (!isBelow) continue;
             (*group)->heights.separatorY = (*group)->savedHeights.separatorY + dy;
             for (const auto& track : (*group)->tracks) {
@@ -243,20 +250,20 @@ void MixerMain::DragTrackgroupHeight() {
     });
 }
 
-void MixerMain::AddTracksByHeight() {
-    const int dy = std::max(drag.currentPoint.y - drag.pressPoint.y, 0);
+void AddTracksByHeight(MixerMain& editor) {
+    const int dy = std::max(editor.drag.currentPoint.y - editor.drag.pressPoint.y, 0);
     for (int added = kRowHeight; added < dy; added += kRowHeight)
-        hit.hitTrackgroup->tracks.push_back(std::make_unique<MXtrack>(hit.hitMixer));
+        editor.hit.hitTrackgroup->tracks.push_back(std::make_unique<MXtrack>(editor.hit.hitMixer));
 }
 
 // ---- The time
 
-void MixerMain::ScrubToX(int x) {
-    if (x == view.timeCursorX) return;
+void ScrubToX(MixerMain& editor, int x) {
+    if (x == editor.view.timeCursorX) return;
     Interface* host = GetCOREInterface();
     const Interval range = host->GetAnimRange();
     const int time = std::clamp(ScreenXToTime(x), range.Start(), range.End());
-    if (TimeToScreenX(time) != view.timeCursorX) host->SetTime(time);
+    if (TimeToScreenX(time) != editor.view.timeCursorX) host->SetTime(time);
 }
 
 }  // namespace kavel

@@ -2,18 +2,35 @@
 #include <algorithm>
 
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/editor_drops.h"
+#include "kavel/mixer/editor_hits.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/structure_commands.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
+namespace {
+
+bool AllTracksValid(const MixerMain& editor) {
+    bool isValid = true;
+    ForEachTrack(editor, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
+        ForEachRow(track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
+    });
+    return isValid;
+}
+
+}  // namespace
+
 // ---- Clips
 
 // False: they don't fit there. The rows may then be half done, and the undo step is cancelled.
-bool MixerMain::DropClips() {
-    FindDropRow();
-    const bool copies = drag.dragCopies;
-    const ClipPlace source = drag.dragSource, target = drag.dropTarget;
+bool DropClips(MixerMain& editor) {
+    FindDropRow(editor);
+    const bool copies = editor.drag.dragCopies;
+    const ClipPlace source = editor.drag.dragSource, target = editor.drag.dropTarget;
     bool fits = true;
     const auto take = [&](ClipRow& row, ClipRow& from) {
         fits = fits && TakeSelectedClips(row, from, *target.mixer, copies);
@@ -31,28 +48,20 @@ bool MixerMain::DropClips() {
             take(toB ? to.rowB : to.rowA, fromB ? from.rowB : from.rowA);
         }
     } else {
-        ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+        ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             ForEachRow(track, [&](ClipRow& row) {
                 if (HasSelectedClip(row)) fits = fits && TakeSelectedClips(row, row, mixer, copies);
             });
         });
     }
-    if (!fits || !AllTracksValid()) return false;
-    ForEachMixer([](BaseMixer& mixer) {
+    if (!fits || !AllTracksValid(editor)) return false;
+    editor.ForEachMixer([](BaseMixer& mixer) {
         mixer.ResolveSources();
         mixer.ForEachTrack([](MXtrack& track) { track.FindTransitions(false, true); });
         mixer.SetDirty(true);
     });
-    selectionChanged = true;
+    editor.selectionChanged = true;
     return true;
-}
-
-bool MixerMain::AllTracksValid() const {
-    bool isValid = true;
-    ForEachTrack(*this, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
-        ForEachRow(track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
-    });
-    return isValid;
 }
 
 // ---- Rows
@@ -111,18 +120,20 @@ void MoveToMixer(MXtrackgroup& group, BaseMixer& target) {
 
 }  // namespace
 
-bool MixerMain::MoveSelectedTrackgroups() {
-    BaseMixer* target = GetMixer(drag.dropMixerIndex);
-    if (!target || CountSelectedTrackgroups().All() == 0) return false;
-    const void* below = StayingItem(target->trackgroups, drag.dropTrackgroupIndex, drag.dragCopies);
+bool MoveSelectedTrackgroups(MixerMain& editor) {
+    BaseMixer* target = editor.GetMixer(editor.drag.dropMixerIndex);
+    if (!target || CountSelectedTrackgroups(editor).All() == 0) return false;
+    const void* below =
+        StayingItem(target->trackgroups, editor.drag.dropTrackgroupIndex, editor.drag.dragCopies);
     std::vector<std::unique_ptr<MXtrackgroup>> taken;
     bool fits = true;
-    ForEachMixer([&](BaseMixer& mixer) {
-        for (const auto& group : mixer.trackgroups) fits = fits && (!group->selected || CanPlay(*target, *group));
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        for (const auto& group : mixer.trackgroups)
+            fits = fits && (!group->selected || CanPlay(*target, *group));
     });
     if (!fits) return false;
-    ForEachMixer([&](BaseMixer& mixer) {
-        if (!drag.dragCopies) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        if (!editor.drag.dragCopies) {
             const std::size_t before = taken.size();
             TakeSelected(mixer.trackgroups, taken);
             if (taken.size() != before) mixer.SetDirty(true);
@@ -142,22 +153,24 @@ bool MixerMain::MoveSelectedTrackgroups() {
     return true;
 }
 
-bool MixerMain::MoveSelectedTracks() {
-    BaseMixer* target = GetMixer(drag.dropMixerIndex);
-    if (!target || drag.dropTrackgroupIndex < 0 || drag.dropTrackgroupIndex >= target->NumTrackgroups()) return false;
-    MXtrackgroup& group = *target->trackgroups[drag.dropTrackgroupIndex];
-    const void* below = StayingItem(group.tracks, drag.dropTrackIndex, drag.dragCopies);
+bool MoveSelectedTracks(MixerMain& editor) {
+    BaseMixer* target = editor.GetMixer(editor.drag.dropMixerIndex);
+    if (!target || editor.drag.dropTrackgroupIndex < 0 ||
+        editor.drag.dropTrackgroupIndex >= target->NumTrackgroups())
+        return false;
+    MXtrackgroup& group = *target->trackgroups[editor.drag.dropTrackgroupIndex];
+    const void* below = StayingItem(group.tracks, editor.drag.dropTrackIndex, editor.drag.dragCopies);
     std::vector<std::unique_ptr<MXtrack>> taken;
     bool fits = true, found = false;
-    ForEachTrack(*this, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
         if (!track.selected) return;
         found = true;
         fits = fits && CanPlay(*target, track);
     });
     if (!fits || !found) return false;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         for (const auto& from : mixer.trackgroups) {
-            if (!drag.dragCopies) {
+            if (!editor.drag.dragCopies) {
                 TakeSelected(from->tracks, taken);
                 continue;
             }
@@ -172,23 +185,25 @@ bool MixerMain::MoveSelectedTracks() {
     });
     for (const auto& track : taken) MoveToMixer(*track, *target);
     InsertBehind(group.tracks, below, taken);
-    RemoveEmptyTrackgroups();
+    RemoveEmptyTrackgroups(editor);
     target->ResolveSources();
     target->SetDirty(true);
     return true;
 }
 
 // Rigs come first, then the mixers of host objects, whose order is that of the scene.
-void MixerMain::MoveSelectedMixers() {
+void MoveSelectedMixers(MixerMain& editor) {
     const auto isSelected = [](const KavMaster* master) { return master->sources.mixer->selected != 0; };
-    const int count = int(displayedKavs.size());
-    const int place = drag.dropMixerIndex < 0 ? count : std::min(drag.dropMixerIndex, count);
-    const auto middle = displayedKavs.begin() + place;
-    std::stable_partition(displayedKavs.begin(), middle, [&](const KavMaster* master) { return !isSelected(master); });
-    std::stable_partition(middle, displayedKavs.end(), isSelected);
-    RenumberDisplayedKavels();
+    const int count = int(editor.displayedKavs.size());
+    const int place = editor.drag.dropMixerIndex < 0 ? count : std::min(editor.drag.dropMixerIndex, count);
+    const auto middle = editor.displayedKavs.begin() + place;
+    std::stable_partition(editor.displayedKavs.begin(), middle,
+                          [&](const KavMaster* master) { return !isSelected(master); });
+    std::stable_partition(middle, editor.displayedKavs.end(), isSelected);
+    RenumberDisplayedKavels(editor);
     if (TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster())
-        hostMixers->MoveSelectedAssociations(drag.dropMixerIndex < 0 ? -1 : drag.dropMixerIndex - place);
+        hostMixers->MoveSelectedAssociations(
+            editor.drag.dropMixerIndex < 0 ? -1 : editor.drag.dropMixerIndex - place);
 }
 
 }  // namespace kavel

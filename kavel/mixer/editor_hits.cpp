@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kavel/mixer/editor_hits.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"
 
 namespace kavel {
@@ -189,9 +191,9 @@ RECT TransitionBand(const MXtrack& track, const ClipTransition& transition) {
     return {std::min(a, b), track.rowB.rect.bottom, std::max(a, b), track.rowA.rect.top};
 }
 
-void MixerMain::TrackPaneHitTest(POINT point) {
-    hit = HitTest(*this, point).Run();
-    if (hit.hitKind == HitKind::Clip) FindClipDragSource();
+void TrackPaneHitTest(MixerMain& editor, POINT point) {
+    editor.hit = HitTest(editor, point).Run();
+    if (editor.hit.hitKind == HitKind::Clip) FindClipDragSource(editor);
 }
 
 // ---- Items that are gone
@@ -225,44 +227,46 @@ void ForgetLostItems(MixerMain& editor) {
                         hit.hitWeightKey < int(hit.Curve()->keys.size());
     const bool hasPoint = hit.hitKind != HitKind::TimeWarpPoint || !isThere ||
                           hit.hitTimeWarpKey < int(hit.hitClip->timeWarps.points.size());
-    if (!isThere || !hasKey || !hasPoint) editor.EndDrag();
+    if (!isThere || !hasKey || !hasPoint) EndDrag(editor);
 }
 
 // ---- Dragged clips
 
 // Clips of one track can go to another one; those of several tracks only move along their own.
-void MixerMain::FindClipDragSource() {
-    drag.dragSource = {};
-    if (hit.hitClipPart != HitPart::Body) return;
+void FindClipDragSource(MixerMain& editor) {
+    editor.drag.dragSource = {};
+    if (editor.hit.hitClipPart != HitPart::Body) return;
     bool isSingle = true;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
         const bool inA = HasSelectedClip(track.rowA);
         const bool inB = track.tracktype == kTransitionTrack && HasSelectedClip(track.rowB);
         if (!inA && !inB) return;
-        if (drag.dragSource.track || (track.tracktype == kTransitionTrack && mixerOptions.lockTransitions && inA != inB))
+        if (editor.drag.dragSource.track ||
+            (track.tracktype == kTransitionTrack && mixerOptions.lockTransitions && inA != inB))
             isSingle = false;
         int rows = BothRows;
         if (track.tracktype == kTransitionTrack && inA != inB) rows = inA ? IMXtrack::RowA : IMXtrack::RowB;
-        drag.dragSource = {&mixer, &group, &track, rows};
+        editor.drag.dragSource = {&mixer, &group, &track, rows};
     });
-    if (!isSingle) drag.dragSource = {};
+    if (!isSingle) editor.drag.dragSource = {};
 }
 
 // The row that is nearest to the cursor. Clips of both rows of a transition track go to another one as a whole.
-void MixerMain::FindDropRow() {
-    drag.dropTarget = {};
-    const ClipPlace& source = drag.dragSource;
+void FindDropRow(MixerMain& editor) {
+    editor.drag.dropTarget = {};
+    const ClipPlace& source = editor.drag.dragSource;
     const bool upperOnly = source.track && source.track->tracktype == kTransitionTrack && source.rows == BothRows;
     int nearest = 10000000;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         if (mixer.minimized || (source.mixer && mixer.IsTavoMixer() != source.mixer->IsTavoMixer())) return;
         for (const auto& group : mixer.trackgroups) {
             for (auto track = group->tracks.rbegin(); !group->minimized && track != group->tracks.rend(); ++track) {
                 const auto offer = [&](const RECT& row, int number) {
-                    const int distance = std::abs(drag.currentPoint.y - (row.top + (row.bottom - row.top) / 2));
+                    const int distance =
+                        std::abs(editor.drag.currentPoint.y - (row.top + (row.bottom - row.top) / 2));
                     if (distance >= nearest) return;
                     nearest = distance;
-                    drag.dropTarget = {&mixer, group.get(), track->get(), number};
+                    editor.drag.dropTarget = {&mixer, group.get(), track->get(), number};
                 };
                 if ((*track)->tracktype == kLayerTrack) {
                     offer((*track)->rowA.rect, IMXtrack::RowA);

@@ -129,7 +129,7 @@ std::vector<SourceFile*> ChooseFileGroups(HWND owner, bool rigs) {
     return choice.chosen;
 }
 
-void MixerMain::ShowMissingMotionFiles(BaseMixer& mixer) {
+void ShowMissingMotionFiles(MixerMain& editor, BaseMixer& mixer) {
     constexpr int kTitle = 566;
     TellMissingFiles(kTitle, mixer.IsTavoMixer() ? MissingFiles(GetReservoir().tavoGroups, mixer)
                                                  : MissingFiles(GetReservoir().motionGroups, mixer));

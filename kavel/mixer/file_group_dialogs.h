@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "kavel/mixer/mixer_main.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -16,5 +17,7 @@ SourceFile* ChooseFileGroup(HWND owner, bool rigs, ClipReplacement& replacement)
 
 // Several ones, of rigs or of host objects.
 std::vector<SourceFile*> ChooseFileGroups(HWND owner, bool rigs);
+
+void ShowMissingMotionFiles(MixerMain& editor, BaseMixer& mixer);  // the user may say where they are
 
 }  // namespace kavel

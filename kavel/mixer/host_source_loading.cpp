@@ -6,7 +6,9 @@
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/node_picker.h"
 #include "kavel/hostmixer/track_controllers.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -152,8 +154,8 @@ std::shared_ptr<TavoRsvrClip> Reservoir::FindOrAddTavoSource(const AssetUser& fi
         if (isNewGroup) tavoGroups.pop_back();
         return nullptr;
     }
-    GetMixerMain().UpdateLayout(true);
-    GetMixerMain().UpdateToolbar();
+    UpdateLayout(GetMixerMain(), true);
+    UpdateToolbar(GetMixerMain());
     return source;
 }
 

@@ -2,11 +2,21 @@
 // be dragged to another place.
 #include <algorithm>
 
+#include "kavel/mixer/balance_dialog.h"
+#include "kavel/mixer/drag_feedback.h"
+#include "kavel/mixer/editor_drops.h"
 #include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/left_pane.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_painting.h"
+#include "kavel/mixer/mixer_selection.h"
+#include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
+#include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
@@ -15,103 +25,75 @@
 namespace kavel {
 namespace {
 
+void HitLeftPane(MixerMain& editor, POINT point, bool acts);
+void PressLeftPane(MixerMain& editor, POINT point, unsigned mouseFlags);
+void ReleaseLeftPane(MixerMain& editor, POINT point);
+void ShowLeftPaneMenu(MixerMain& editor, POINT point);
+
 enum UndoText { SelectionStep = 40060, CopyGroupsStep = 40194, MoveGroupsStep = 40195, MuteStep = 40212 };
 
-}  // namespace
-
-LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::leftPane);
-    if (!editor) return 0;
-    switch (message) {
-        case WM_PAINT:
-            editor->PaintLeftPane();
-            return 1;
-        case WM_MOUSEMOVE:
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONUP:
-        case WM_RBUTTONDOWN:
-        case WM_RBUTTONUP:
-            editor->OnLeftPaneMessage(message, wParam, lParam);
-            return 1;
-        default:
-            return message == WM_INITDIALOG;
-    }
-}
-
-// ---- Mouse
-
-unsigned MixerMain::MakeMouseState(WPARAM keys, LPARAM position, POINT& point) const {
-    point = {GET_X_LPARAM(position), GET_Y_LPARAM(position)};
-    unsigned held = GetKeyState(VK_MENU) < 0 ? MouseAlt : 0;
-    if (keys & MK_CONTROL) held |= MouseCtrl;
-    if (keys & MK_SHIFT) held |= MouseShift;
-    if (drag.buttonDown && keys & MK_LBUTTON) held |= MouseLeft;
-    if (drag.buttonDown && keys & MK_MBUTTON) held |= MouseMiddle;
-    return held;
-}
-
-void MixerMain::OnLeftPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
-    ForgetLostItems(*this);
+void OnLeftPaneMessage(MixerMain& editor, unsigned message, WPARAM wParam, LPARAM lParam) {
+    ForgetLostItems(editor);
     POINT point;
-    const unsigned held = MakeMouseState(wParam, lParam, point);
+    const unsigned held = MakeMouseState(editor, wParam, lParam, point);
     switch (message) {
         case WM_MOUSEMOVE:
-            drag.currentPoint = point;
+            editor.drag.currentPoint = point;
             if (!(held & MouseLeft)) {
-                HitLeftPane(point, false);
-            } else if (drag.dragState == EditDrag && drag.buttonState == NormalButtons) {
-                UpdateDragTarget(point, drag.dragKind);
-                InvalidateTrackPane();
+                HitLeftPane(editor, point, false);
+            } else if (editor.drag.dragState == EditDrag && editor.drag.buttonState == NormalButtons) {
+                UpdateDragTarget(editor, point, editor.drag.dragKind);
+                InvalidateTrackPane(editor);
             }
-            SetTrackPaneCursor(false, true);
+            SetTrackPaneCursor(editor, false, true);
             return;
         case WM_LBUTTONDOWN:
-            drag.buttonState = NormalButtons;
-            drag.buttonDown = true;
-            SetCapture(windows.leftPane);
-            PressLeftPane(point, held);
+            editor.drag.buttonState = NormalButtons;
+            editor.drag.buttonDown = true;
+            SetCapture(editor.windows.leftPane);
+            PressLeftPane(editor, point, held);
             break;
         case WM_RBUTTONDOWN:
             if (held & MouseLeft) {
-                drag.buttonState = CancelledByButton;
+                editor.drag.buttonState = CancelledByButton;
             } else {
-                drag.buttonState = NormalButtons;
-                ShowLeftPaneMenu(point);
+                editor.drag.buttonState = NormalButtons;
+                ShowLeftPaneMenu(editor, point);
             }
             break;
         default:  // a button is released
-            if (drag.buttonState == SwallowRelease) {
-                drag.buttonState = NormalButtons;
+            if (editor.drag.buttonState == SwallowRelease) {
+                editor.drag.buttonState = NormalButtons;
                 return;
             }
-            if (drag.buttonState == CancelledByButton) {
-                drag.buttonState = SwallowRelease;
-                drag.dropKind = DropKind::Nowhere;
-            } else if (message != WM_LBUTTONUP || !drag.buttonDown) {
+            if (editor.drag.buttonState == CancelledByButton) {
+                editor.drag.buttonState = SwallowRelease;
+                editor.drag.dropKind = DropKind::Nowhere;
+            } else if (message != WM_LBUTTONUP || !editor.drag.buttonDown) {
                 break;
             }
-            drag.buttonDown = false;
+            editor.drag.buttonDown = false;
             ReleaseCapture();
-            ReleaseLeftPane(point);
+            ReleaseLeftPane(editor, point);
     }
-    SyncSelectionCombo();
+    SyncSelectionCombo(editor);
 }
 
 // acts: a box that is hit changes what it stands for. An edit forgets the hit, so it is noted afterwards.
-void MixerMain::HitLeftPane(POINT point, bool acts) {
-    hit = {};
+void HitLeftPane(MixerMain& editor, POINT point, bool acts) {
+    editor.hit = {};
     const auto found = [&](HitKind kind, BaseMixer& mixer, MXtrackgroup* group) {
-        hit.hitKind = kind;
-        hit.hitMixer = &mixer;
-        hit.hitTrackgroup = group;
+        editor.hit.hitKind = kind;
+        editor.hit.hitMixer = &mixer;
+        editor.hit.hitTrackgroup = group;
     };
     const auto fold = [&](int& minimized) {
         minimized = !minimized;
-        UpdateLayout(false);
-        UpdateBalanceDialog();
+        UpdateLayout(editor, false);
+        UpdateBalanceDialog(editor);
     };
-    for (int i = 0; i < NumMixers(); ++i) {
-        BaseMixer& mixer = *GetMixer(i);
+    for (int i = 0; i < editor.NumMixers(); ++i) {
+        BaseMixer& mixer = *editor.GetMixer(i);
         if (Contains(mixer.nameRect, point)) return found(HitKind::MixerName, mixer, nullptr);
         if (Contains(mixer.expandRect, point)) {
             if (acts) fold(mixer.minimized);
@@ -120,7 +102,7 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
         if (mixer.minimized) continue;
         if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Contains(mixer.balanceBoxRect, point)) {
             if (acts) {
-                const EditorStep step(*this, MuteStep);
+                const EditorStep step(editor, MuteStep);
                 mixer.SetBalanceMute(!mixer.balanceMute);
             }
             return found(HitKind::Box, mixer, nullptr);
@@ -137,7 +119,7 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
                 if (!isMute && !Contains(track->soloRect, point)) continue;
                 if (acts) {
                     isMute ? track->SetMute(!track->mute) : track->SetSolo(!track->solo);
-                    InvalidateSidePanes();
+                    InvalidateSidePanes(editor);
                 }
                 return found(HitKind::Box, mixer, group.get());
             }
@@ -145,71 +127,105 @@ void MixerMain::HitLeftPane(POINT point, bool acts) {
     }
 }
 
-void MixerMain::PressLeftPane(POINT point, unsigned held) {
-    drag.pressPoint = drag.currentPoint = point;
-    drag.dragState = NoDrag;
-    drag.dragKind = DragKind::None;
-    drag.dragCopies = drag.pressSelected = false;
-    HitLeftPane(point, true);
-    const bool isGroup = hit.hitKind == HitKind::TrackgroupName, canMove = tools.tool != Tool::Select;
-    if (hit.hitKind == HitKind::Nothing && !(held & (MouseCtrl | MouseAlt))) {
-        BeginDragStep(false);
-        DeselectMixers();
-        DeselectTrackgroups();
-        DeselectTracks();
-        InvalidateTrackPane();
-        InvalidateSidePanes();
-    } else if (isGroup || hit.hitKind == HitKind::MixerName) {
-        BeginDragStep(isGroup && canMove);
-        drag.dragCopies = isGroup && held & MouseShift && tools.tool == Tool::Edit;
+void PressLeftPane(MixerMain& editor, POINT point, unsigned held) {
+    editor.drag.pressPoint = editor.drag.currentPoint = point;
+    editor.drag.dragState = NoDrag;
+    editor.drag.dragKind = DragKind::None;
+    editor.drag.dragCopies = editor.drag.pressSelected = false;
+    HitLeftPane(editor, point, true);
+    const bool isGroup = editor.hit.hitKind == HitKind::TrackgroupName,
+               canMove = editor.tools.tool != Tool::Select;
+    if (editor.hit.hitKind == HitKind::Nothing && !(held & (MouseCtrl | MouseAlt))) {
+        BeginDragStep(editor, false);
+        DeselectMixers(editor);
+        DeselectTrackgroups(editor);
+        DeselectTracks(editor);
+        InvalidateTrackPane(editor);
+        InvalidateSidePanes(editor);
+    } else if (isGroup || editor.hit.hitKind == HitKind::MixerName) {
+        BeginDragStep(editor, isGroup && canMove);
+        editor.drag.dragCopies = isGroup && held & MouseShift && editor.tools.tool == Tool::Edit;
         const int action = held & MouseAlt                 ? Deselect
                            : held & MouseCtrl              ? ToggleSelection
                            : held & MouseShift && !isGroup ? SelectUpTo
                                                            : SelectAlone;
-        SelectHitItem(action);
-        drag.pressSelected = action == SelectAlone;
-        if (canMove) drag.dragKind = isGroup ? DragKind::Trackgroups : DragKind::Mixers;
+        SelectHitItem(editor, action);
+        editor.drag.pressSelected = action == SelectAlone;
+        if (canMove) editor.drag.dragKind = isGroup ? DragKind::Trackgroups : DragKind::Mixers;
     }
-    SetTrackPaneCursor(false, true);
-    UpdateToolbar();
-    UpdateModeMenu();
+    SetTrackPaneCursor(editor, false, true);
+    UpdateToolbar(editor);
+    UpdateModeMenu(editor);
 }
 
-void MixerMain::ReleaseLeftPane(POINT point) {
-    drag.currentPoint = point;
+void ReleaseLeftPane(MixerMain& editor, POINT point) {
+    editor.drag.currentPoint = point;
     int text = SelectionStep;
-    if (drag.dragState == EditDrag) {
-        if (drag.pressSelected && IsBelowDragThreshold()) {
-            DeselectMixers();
-            DeselectTrackgroups();
-            DeselectTracks();
-            SelectHitItem(SelectAlone);
-        } else if (drag.dropKind == DropKind::BetweenMixers) {
-            MoveSelectedMixers();
-        } else if (drag.dropKind == DropKind::BetweenTrackgroups && MoveSelectedTrackgroups()) {
-            text = drag.dragCopies ? CopyGroupsStep : MoveGroupsStep;
+    if (editor.drag.dragState == EditDrag) {
+        if (editor.drag.pressSelected && IsBelowDragThreshold(editor)) {
+            DeselectMixers(editor);
+            DeselectTrackgroups(editor);
+            DeselectTracks(editor);
+            SelectHitItem(editor, SelectAlone);
+        } else if (editor.drag.dropKind == DropKind::BetweenMixers) {
+            MoveSelectedMixers(editor);
+        } else if (editor.drag.dropKind == DropKind::BetweenTrackgroups && MoveSelectedTrackgroups(editor)) {
+            text = editor.drag.dragCopies ? CopyGroupsStep : MoveGroupsStep;
         }
     }
-    EndDragStep(text);
-    ResetDrag();
-    UpdateLayout(false);
+    EndDragStep(editor, text);
+    ResetDrag(editor);
+    UpdateLayout(editor, false);
     if (text != SelectionStep) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
-void MixerMain::ShowLeftPaneMenu(POINT point) {
-    drag.pressPoint = drag.currentPoint = point;
-    HitLeftPane(point, true);
-    const bool isGroup = hit.hitKind == HitKind::TrackgroupName;
-    if (!isGroup && hit.hitKind != HitKind::MixerName) return;
-    int& selected = isGroup ? hit.hitTrackgroup->selected : hit.hitMixer->selected;
+void ShowLeftPaneMenu(MixerMain& editor, POINT point) {
+    editor.drag.pressPoint = editor.drag.currentPoint = point;
+    HitLeftPane(editor, point, true);
+    const bool isGroup = editor.hit.hitKind == HitKind::TrackgroupName;
+    if (!isGroup && editor.hit.hitKind != HitKind::MixerName) return;
+    int& selected = isGroup ? editor.hit.hitTrackgroup->selected : editor.hit.hitMixer->selected;
     if (!selected) {
-        isGroup ? DeselectTrackgroups() : DeselectMixers();
+        isGroup ? DeselectTrackgroups(editor) : DeselectMixers(editor);
         selected = 1;
-        InvalidateSidePanes();
+        InvalidateSidePanes(editor);
     }
-    UpdateToolbar();
-    ShowContextMenu(GetSubMenu(windows.menuBar, isGroup ? TrackgroupMenu : MixerMenu));
-    UpdateModeMenu();
+    UpdateToolbar(editor);
+    ShowContextMenu(editor, GetSubMenu(editor.windows.menuBar, isGroup ? TrackgroupMenu : MixerMenu));
+    UpdateModeMenu(editor);
+}
+
+}  // namespace
+
+LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::leftPane);
+    if (!editor) return 0;
+    switch (message) {
+        case WM_PAINT:
+            PaintLeftPane(*editor);
+            return 1;
+        case WM_MOUSEMOVE:
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONUP:
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONUP:
+            OnLeftPaneMessage(*editor, message, wParam, lParam);
+            return 1;
+        default:
+            return message == WM_INITDIALOG;
+    }
+}
+
+// ---- Mouse
+
+unsigned MakeMouseState(const MixerMain& editor, WPARAM keys, LPARAM position, POINT& point) {
+    point = {GET_X_LPARAM(position), GET_Y_LPARAM(position)};
+    unsigned held = GetKeyState(VK_MENU) < 0 ? MouseAlt : 0;
+    if (keys & MK_CONTROL) held |= MouseCtrl;
+    if (keys & MK_SHIFT) held |= MouseShift;
+    if (editor.drag.buttonDown && keys & MK_LBUTTON) held |= MouseLeft;
+    if (editor.drag.buttonDown && keys & MK_MBUTTON) held |= MouseMiddle;
+    return held;
 }
 
 // ---- Where rows are dropped: in the gaps between others
@@ -227,48 +243,33 @@ int EndOf(const BaseMixer& mixer) {
                                                         : EndOf(*mixer.trackgroups.front());
 }
 
-}  // namespace
-
-void MixerMain::UpdateDragTarget(POINT point, DragKind kind) {
-    drag.dropKind = kind == DragKind::Clips ? DropKind::Clips : DropKind::Nowhere;
-    drag.dropMixerIndex = drag.dropTrackgroupIndex = drag.dropTrackIndex = -1;
-    if (kind == DragKind::Mixers) return FindMixerGap(point.y);
-    if (kind != DragKind::Trackgroups && kind != DragKind::Tracks) return;
-    for (int i = 0; i < NumMixers() && drag.dropKind == DropKind::Nowhere; ++i) {
-        BaseMixer& mixer = *GetMixer(i);
-        if (mixer.minimized) continue;
-        drag.dropMixerIndex = i;
-        kind == DragKind::Tracks ? FindTrackGap(mixer, point.y) : FindTrackgroupGap(mixer, point.y);
-    }
-}
-
-void MixerMain::FindMixerGap(int y) {
+void FindMixerGap(MixerMain& editor, int y) {
     constexpr int kBelowLast = 10;
-    for (int i = 0; i < NumMixers(); ++i) {
-        const RECT& name = GetMixer(i)->nameRect;
+    for (int i = 0; i < editor.NumMixers(); ++i) {
+        const RECT& name = editor.GetMixer(i)->nameRect;
         const bool isHere = i == 0 ? IsBetween(y, name.top, (name.top + name.bottom) / 2)
-                                   : IsBetween(y, EndOf(*GetMixer(i - 1)), name.top);
+                                   : IsBetween(y, EndOf(*editor.GetMixer(i - 1)), name.top);
         if (!isHere) continue;
-        drag.dropKind = DropKind::BetweenMixers;
-        drag.dropMixerIndex = i;
+        editor.drag.dropKind = DropKind::BetweenMixers;
+        editor.drag.dropMixerIndex = i;
         return;
     }
-    if (NumMixers() == 0) return;
-    const BaseMixer& last = *GetMixer(NumMixers() - 1);
+    if (editor.NumMixers() == 0) return;
+    const BaseMixer& last = *editor.GetMixer(editor.NumMixers() - 1);
     const bool isFolded = last.minimized || last.trackgroups.empty();
     const int end = isFolded ? last.nameRect.bottom : last.trackgroups.front()->heights.separatorY;
-    if (IsBetween(y, end, end + kBelowLast)) drag.dropKind = DropKind::BetweenMixers;
+    if (IsBetween(y, end, end + kBelowLast)) editor.drag.dropKind = DropKind::BetweenMixers;
 }
 
-void MixerMain::FindTrackgroupGap(BaseMixer& mixer, int y) {
+void FindTrackgroupGap(MixerMain& editor, BaseMixer& mixer, int y) {
     int above = mixer.nameRect.bottom;
     for (int i = int(mixer.trackgroups.size()) - 1; i >= 0; --i) {
         MXtrackgroup& group = *mixer.trackgroups[i];
         const bool startsWithTrack =
             !group.minimized && !group.tracks.empty() && !mixerOptions.showTgRangebars;
         if (IsBetween(y, above, startsWithTrack ? group.tracks.back()->rowRect.top : group.nameRect.top)) {
-            drag.dropKind = DropKind::BetweenTrackgroups;
-            drag.dropTrackgroupIndex = i;
+            editor.drag.dropKind = DropKind::BetweenTrackgroups;
+            editor.drag.dropTrackgroupIndex = i;
             return;
         }
         above = EndOf(group);
@@ -276,17 +277,17 @@ void MixerMain::FindTrackgroupGap(BaseMixer& mixer, int y) {
     const bool isEmpty = mixer.trackgroups.empty();
     const int top = isEmpty ? mixer.nameRect.top : above;
     const int bottom = isEmpty ? mixer.nameRect.bottom : mixer.trackgroups.front()->heights.separatorY - 5;
-    if (IsBetween(y, top, std::max(top, bottom))) drag.dropKind = DropKind::BetweenTrackgroups;
+    if (IsBetween(y, top, std::max(top, bottom))) editor.drag.dropKind = DropKind::BetweenTrackgroups;
 }
 
-void MixerMain::FindTrackGap(BaseMixer& mixer, int y) {
+void FindTrackGap(MixerMain& editor, BaseMixer& mixer, int y) {
     int above = mixer.nameRect.bottom;
     for (int i = int(mixer.trackgroups.size()) - 1; i >= 0; --i) {
         MXtrackgroup& group = *mixer.trackgroups[i];
         const auto found = [&](int track) {
-            drag.dropKind = DropKind::BetweenTracks;
-            drag.dropTrackgroupIndex = i;
-            drag.dropTrackIndex = track;
+            editor.drag.dropKind = DropKind::BetweenTracks;
+            editor.drag.dropTrackgroupIndex = i;
+            editor.drag.dropTrackIndex = track;
         };
         if (!group.minimized) {
             for (int track = group.NumTracks() - 1; track >= 0; --track) {
@@ -298,6 +299,22 @@ void MixerMain::FindTrackGap(BaseMixer& mixer, int y) {
                 return found(-1);
         }
         above = group.heights.separatorY - 2;
+    }
+}
+
+}  // namespace
+
+void UpdateDragTarget(MixerMain& editor, POINT point, DragKind kind) {
+    editor.drag.dropKind = kind == DragKind::Clips ? DropKind::Clips : DropKind::Nowhere;
+    editor.drag.dropMixerIndex = editor.drag.dropTrackgroupIndex = editor.drag.dropTrackIndex = -1;
+    if (kind == DragKind::Mixers) return FindMixerGap(editor, point.y);
+    if (kind != DragKind::Trackgroups && kind != DragKind::Tracks) return;
+    for (int i = 0; i < editor.NumMixers() && editor.drag.dropKind == DropKind::Nowhere; ++i) {
+        BaseMixer& mixer = *editor.GetMixer(i);
+        if (mixer.minimized) continue;
+        editor.drag.dropMixerIndex = i;
+        kind == DragKind::Tracks ? FindTrackGap(editor, mixer, point.y)
+                                 : FindTrackgroupGap(editor, mixer, point.y);
     }
 }
 

@@ -1,7 +1,9 @@
 // Mixes in files of their own.
 #include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_records.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -72,8 +74,8 @@ int BaseMixer::LoadMixFile(const char* path, int) {
         ResolveSources();
         ResetPlace();
     }
-    GetMixerMain().UpdateLayout(true);
-    if (promptMode == AskUser && UsesMissingSource()) GetMixerMain().ShowMissingMotionFiles(*this);
+    UpdateLayout(GetMixerMain(), true);
+    if (promptMode == AskUser && UsesMissingSource()) ShowMissingMotionFiles(GetMixerMain(), *this);
     return 1;
 }
 

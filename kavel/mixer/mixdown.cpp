@@ -11,8 +11,10 @@
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
@@ -80,7 +82,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     if (!master || range.IsEmpty() || UsesMissingSource()) return false;
     MixEdit edit(*this, kMixdown);
     PutMixdownUndo();
-    master->UpdatePostMatrices(*master->records.record);
+    UpdatePostMatrices(*master, *master->records.record);
     const WithoutExtraTracks nodesAlone(*master);
     if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
 
@@ -108,7 +110,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
             FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), settings.maxKneeAngle);
     mixdownValid = 1;
     mixdownRange = range;
-    if (master->modes.mixerMode && IsPlayingMixdown()) master->UpdateAfterMotionChange(0);
+    if (master->modes.mixerMode && IsPlayingMixdown()) UpdateAfterMotionChange(*master, 0);
     return true;
 }
 
@@ -122,7 +124,7 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
         SkeletonRecord* own = master->modes.mixerMode ? master->records.ownRecord : master->records.record;
         CopyMotion(master->modes.mixerMode ? *own : GetTopLayer(*own), motion, withPlace);
     }
-    master->UpdateAfterMotionChange(1);
+    UpdateAfterMotionChange(*master, 1);
 }
 
 void Mixer::CopyClipSourceToKavel(IMXclip* clip) {

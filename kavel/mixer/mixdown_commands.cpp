@@ -1,13 +1,19 @@
 // Which motion the rigs of the editor play: their own, their mix, or the mixdown, which is made and thrown away
 // here too.
+#include "kavel/mixer/mixdown_commands.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/keytools/motion_baking.h"
+#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/mixer_layout.h"
+#include "kavel/mixer/mixer_option_dialogs.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/window.h"
@@ -28,13 +34,13 @@ void SetMode(MixerMain& editor, const std::vector<Mixer*>& mixers, Mixer::Mode m
     const int text = mode == Mixer::RawMix ? kPlayMix : kPlayMixdown;
     theHold.SuperBegin();
     theHold.Begin();
-    editor.PutMixMainRest(UndoMixes);
+    PutMixMainRest(editor, UndoMixes);
     for (Mixer* mixer : mixers) mixer->SetMode(mode);
     AcceptUndo(text);
     for (Mixer* mixer : mixers)
-        if (mixer->master) mixer->master->EnterMixerMode(true);
+        if (mixer->master) EnterMixerMode(*mixer->master, true);
     SuperAccept(text);
-    editor.ShowChangedMixes();
+    ShowChangedMixes(editor);
 }
 
 void DropMixdown(Mixer& mixer) {
@@ -42,54 +48,25 @@ void DropMixdown(Mixer& mixer) {
     mixer.mixdownValid = 0;
 }
 
-}  // namespace
-
 // Those that are selected, or the one whose mixdown bar has its menu open.
-std::vector<Mixer*> MixerMain::ChosenRigMixers() const {
+std::vector<Mixer*> ChosenRigMixers(const MixerMain& editor) {
     std::vector<Mixer*> chosen;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         auto* rig = dynamic_cast<Mixer*>(&mixer);
-        if (rig && (mixdownMenuOpen ? &mixer == hit.hitMixer : mixer.selected != 0)) chosen.push_back(rig);
+        if (rig && (editor.mixdownMenuOpen ? &mixer == editor.hit.hitMixer : mixer.selected != 0))
+            chosen.push_back(rig);
     });
     return chosen;
 }
 
-void MixerMain::PlayMix(Mixer& mixer) {
-    SetMode(*this, {&mixer}, Mixer::RawMix);
-}
-
-void MixerMain::PlayMixdown(Mixer& mixer) {
-    if (mixer.mixdownValid) SetMode(*this, {&mixer}, Mixer::MixdownMode);
-}
-
-void MixerMain::PlaySelectedMixes() {
-    SetMode(*this, ChosenRigMixers(), Mixer::RawMix);
-}
-
-void MixerMain::PlaySelectedMixdowns() {
-    std::vector<Mixer*> mixers = ChosenRigMixers();
-    std::erase_if(mixers, [](const Mixer* mixer) { return !mixer->mixdownValid; });
-    SetMode(*this, mixers, Mixer::MixdownMode);
-}
-
-void MixerMain::SetSelectedKavelsMixerMode(bool on) {
-    theHold.SuperBegin();
-    for (Mixer* mixer : ChosenRigMixers()) {
-        if (!mixer->master) continue;
-        on ? mixer->master->EnterMixerMode(true) : mixer->master->ExitMixerMode(false);
-    }
-    SuperAccept(kMixerMode);
-    ShowChangedMixes();
-}
-
-bool MixerMain::BakeChosenMixes() {
-    const std::vector<Mixer*> mixers = ChosenRigMixers();
+bool BakeChosenMixes(MixerMain& editor) {
+    const std::vector<Mixer*> mixers = ChosenRigMixers(editor);
     if (mixers.empty()) return false;
     const WaitCursor wait;
-    busy = true;
+    editor.busy = true;
     ShowPromptString(kPrompt, GetCOREInterface(), false);
-    BakeProgress progress = {GetDlgItem(windows.trackPane, kProgressBar), float(mixers.size()), 0};
-    const RECT pane = VisiblePart(windows.trackPane);
+    BakeProgress progress = {GetDlgItem(editor.windows.trackPane, kProgressBar), float(mixers.size()), 0};
+    const RECT pane = VisiblePart(editor, editor.windows.trackPane);
     MoveWindow(progress.bar, 0, pane.bottom - kProgressHeight, pane.right, kProgressHeight, true);
     ShowWindow(progress.bar, SW_SHOW);
     bool isDone = true;
@@ -99,43 +76,73 @@ bool MixerMain::BakeChosenMixes() {
     }
     ShowWindow(progress.bar, SW_HIDE);
     GetCOREInterface()->PopPrompt();
-    busy = false;
+    editor.busy = false;
     return isDone;
 }
 
-void MixerMain::ComputeMixdown() {
-    UpdateWindow(windows.leftPane);
-    if (!mixdownOptions.showMixdownOpts || MixdownOptionsDialog()) {
+}  // namespace
+
+void PlayMix(MixerMain& editor, Mixer& mixer) {
+    SetMode(editor, {&mixer}, Mixer::RawMix);
+}
+
+void PlayMixdown(MixerMain& editor, Mixer& mixer) {
+    if (mixer.mixdownValid) SetMode(editor, {&mixer}, Mixer::MixdownMode);
+}
+
+void PlaySelectedMixes(MixerMain& editor) {
+    SetMode(editor, ChosenRigMixers(editor), Mixer::RawMix);
+}
+
+void PlaySelectedMixdowns(MixerMain& editor) {
+    std::vector<Mixer*> mixers = ChosenRigMixers(editor);
+    std::erase_if(mixers, [](const Mixer* mixer) { return !mixer->mixdownValid; });
+    SetMode(editor, mixers, Mixer::MixdownMode);
+}
+
+void SetSelectedKavelsMixerMode(MixerMain& editor, bool on) {
+    theHold.SuperBegin();
+    for (Mixer* mixer : ChosenRigMixers(editor)) {
+        if (!mixer->master) continue;
+        on ? EnterMixerMode(*mixer->master, true) : ExitMixerMode(*mixer->master, false);
+    }
+    SuperAccept(kMixerMode);
+    ShowChangedMixes(editor);
+}
+
+void ComputeMixdown(MixerMain& editor) {
+    UpdateWindow(editor.windows.leftPane);
+    if (!mixdownOptions.showMixdownOpts || MixdownOptionsDialog(editor)) {
         theHold.SuperBegin();
         theHold.Begin();
-        PutMixMainRest(UndoMixes);
-        if (BakeChosenMixes()) {
+        PutMixMainRest(editor, UndoMixes);
+        if (BakeChosenMixes(editor)) {
             AcceptUndo(kMixdown);
-            PlaySelectedMixdowns();
+            PlaySelectedMixdowns(editor);
             SuperAccept(kMixdown);
         } else {
             theHold.Cancel();
             theHold.SuperCancel();
         }
-        ShowChangedMixes();
+        ShowChangedMixes(editor);
     }
-    mixdownMenuOpen = false;
+    editor.mixdownMenuOpen = false;
 }
 
-void MixerMain::DiscardMixdowns() {
-    for (Mixer* mixer : ChosenRigMixers()) {
+void DiscardMixdowns(MixerMain& editor) {
+    for (Mixer* mixer : ChosenRigMixers(editor)) {
         if (!mixer->mixdownValid) continue;
         mixer->PutMixdownUndo();
         DropMixdown(*mixer);
     }
-    mixdownMenuOpen = false;
+    editor.mixdownMenuOpen = false;
 }
 
-void MixerMain::CopyMixdownsToKavels() {
+void CopyMixdownsToKavels(MixerMain& editor) {
     theHold.SuperBegin();
-    for (Mixer* mixer : ChosenRigMixers()) mixer->CopyMixdownToKavel();
+    for (Mixer* mixer : ChosenRigMixers(editor)) mixer->CopyMixdownToKavel();
     SuperAccept(kCopyMixdown);
-    mixdownMenuOpen = false;
+    editor.mixdownMenuOpen = false;
     RedrawNow();
 }
 

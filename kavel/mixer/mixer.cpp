@@ -9,7 +9,9 @@
 #include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -44,7 +46,7 @@ MixEdit::MixEdit(BaseMixer& mixer, int undoText)
 MixEdit::~MixEdit() {
     if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     mixer.SetDirty(true);
-    if (isOwnStep) GetMixerMain().UpdateLayout(true);
+    if (isOwnStep) UpdateLayout(GetMixerMain(), true);
 }
 
 // ---- Every mixer
@@ -232,7 +234,7 @@ void Mixer::RefitSourcesToFigure() {
 void Mixer::SetDirty(bool on) {
     if (on) dirty = 1;
     if (master && master->modes.mixerMode && !IsPlayingMixdown()) ShowOtherMotion(*master);
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 void Mixer::ResetPlace() {
@@ -246,7 +248,7 @@ void Mixer::SetMode(int newMode) {
         master->records.record = GetCurrentAnimation();
         ShowOtherMotion(*master);
     }
-    GetMixerMain().UpdateModeMenu();
+    UpdateModeMenu(GetMixerMain());
 }
 
 void Mixer::AddKavelToMixerDisplay() {

@@ -32,7 +32,7 @@ class KavClrClass : public HSVCallback {
         editor.ForEachMixer([&](BaseMixer& mixer) {
             if (mixer.selected) mixer.colour = int(colour);
         });
-        editor.InvalidateTrackPane();
+        InvalidateTrackPane(editor);
     }
 
   private:

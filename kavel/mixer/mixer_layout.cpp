@@ -5,8 +5,11 @@
 #include <utility>
 
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/right_pane.h"
+#include "kavel/mixer/time_view.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"
@@ -158,87 +161,92 @@ void PlaceToolbars(HWND window, int end) {
     MoveTo(last, end, 5, own.right, own.bottom);
 }
 
-}  // namespace
-
-// ---- The window
+int ScrolledBy(const MixerMain& editor) {
+    WINDOWPLACEMENT place{};
+    GetWindowPlacement(editor.windows.trackPaneHost, &place);
+    return -place.rcNormalPosition.top;
+}
 
 // As wide as the names need it.
-void MixerMain::FitLeftPane() {
+void FitLeftPane(MixerMain& editor) {
     constexpr int kNarrowest = 70, kWidest = 200, kMargin = 6;
-    const HDC dc = GetDC(windows.leftPane);
+    const HDC dc = GetDC(editor.windows.leftPane);
     SelectObject(dc, GetCOREInterface()->ApplicationFont());
     int width = kNarrowest;
     const auto fit = [&](int left, const char* name) {
         width = std::max(width, left + int(DLGetTextExtent(dc, name).cx) + kMargin);
     };
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         fit(15, mixer.GetName());
         for (const auto& group : mixer.trackgroups) fit(32, group->GetName());
     });
-    ReleaseDC(windows.leftPane, dc);
-    view.leftPaneWidth = std::min(width, kWidest);
+    ReleaseDC(editor.windows.leftPane, dc);
+    editor.view.leftPaneWidth = std::min(width, kWidest);
 }
 
-void MixerMain::UpdateLayout(bool moveChildren) {
-    if (!windows.window) return;
+}  // namespace
+
+// ---- The window
+
+void UpdateLayout(MixerMain& editor, bool moveChildren) {
+    if (!editor.windows.window) return;
     constexpr int kToolbarRow = 30, kScrollRow = 34;
     RECT client, outline;
-    GetClientRect(windows.window, &client);
+    GetClientRect(editor.windows.window, &client);
     const int width = client.right - client.left, height = client.bottom - client.top;
-    if (!view.leftPaneSized) FitLeftPane();
+    if (!editor.view.leftPaneSized) FitLeftPane(editor);
     if (moveChildren)
-        MoveTo(windows.outlinePane, 0, kToolbarRow, width, std::max(height - kToolbarRow - kScrollRow, 0));
-    GetClientRect(windows.outlinePane, &outline);
+        MoveTo(editor.windows.outlinePane, 0, kToolbarRow, width,
+               std::max(height - kToolbarRow - kScrollRow, 0));
+    GetClientRect(editor.windows.outlinePane, &outline);
 
     // The rows stay where the user sees them when others are added.
-    const int scrolled = moveChildren ? view.vScrollPos * view.contentHeight / 1000 : ScrolledBy();
-    view.contentHeight = kSpaceBelow;
-    ForEachMixer([&](const BaseMixer& mixer) { view.contentHeight += HeightOf(mixer); });
-    const int rightPaneX = std::max(width - view.rightPaneWidth, view.leftPaneWidth);
-    const int trackWidth = rightPaneX - view.leftPaneWidth;
-    const int top = -std::min(scrolled, view.contentHeight);
-    MoveTo(windows.leftPane, 0, top, view.leftPaneWidth, view.contentHeight);
-    MoveTo(windows.trackPaneHost, view.leftPaneWidth, top, trackWidth, view.contentHeight);
-    MoveTo(windows.trackPane, 0, 0, trackWidth, view.contentHeight);
-    MoveTo(windows.rightPane, rightPaneX, top, view.rightPaneWidth, view.contentHeight);
-    view.vScrollPos = -top * 1000 / view.contentHeight;
-    SetScrollPos(windows.outlinePane, SB_VERT, view.vScrollPos, 1);
-    MoveTo(windows.hScrollHost, view.leftPaneWidth + 1, height - kScrollRow - 1, trackWidth, kScrollRow);
-    MoveTo(windows.timeRuler, 0, 0, trackWidth, kScrollRow);
-    PlaceToolbars(windows.window, rightPaneX + 12);
+    const int scrolled =
+        moveChildren ? editor.view.vScrollPos * editor.view.contentHeight / 1000 : ScrolledBy(editor);
+    editor.view.contentHeight = kSpaceBelow;
+    editor.ForEachMixer([&](const BaseMixer& mixer) { editor.view.contentHeight += HeightOf(mixer); });
+    const int rightPaneX = std::max(width - editor.view.rightPaneWidth, editor.view.leftPaneWidth);
+    const int trackWidth = rightPaneX - editor.view.leftPaneWidth;
+    const int top = -std::min(scrolled, editor.view.contentHeight);
+    MoveTo(editor.windows.leftPane, 0, top, editor.view.leftPaneWidth, editor.view.contentHeight);
+    MoveTo(editor.windows.trackPaneHost, editor.view.leftPaneWidth, top, trackWidth,
+           editor.view.contentHeight);
+    MoveTo(editor.windows.trackPane, 0, 0, trackWidth, editor.view.contentHeight);
+    MoveTo(editor.windows.rightPane, rightPaneX, top, editor.view.rightPaneWidth, editor.view.contentHeight);
+    editor.view.vScrollPos = -top * 1000 / editor.view.contentHeight;
+    SetScrollPos(editor.windows.outlinePane, SB_VERT, editor.view.vScrollPos, 1);
+    MoveTo(editor.windows.hScrollHost, editor.view.leftPaneWidth + 1, height - kScrollRow - 1, trackWidth,
+           kScrollRow);
+    MoveTo(editor.windows.timeRuler, 0, 0, trackWidth, kScrollRow);
+    PlaceToolbars(editor.windows.window, rightPaneX + 12);
 
-    const RowLayout layout(windows.rightPane, trackWidth);
+    const RowLayout layout(editor.windows.rightPane, trackWidth);
     int y = 0;
-    ForEachMixer([&](BaseMixer& mixer) { y = layout.Place(mixer, y); });
+    editor.ForEachMixer([&](BaseMixer& mixer) { y = layout.Place(mixer, y); });
 
-    InvalidateTrackPane();
-    InvalidateSidePanes();
-    UpdateAtTime();
-    if (moveChildren) UpdateHorizontalScroll();
-    if (trackWidth > 0 && std::exchange(windows.zoomExtentsPending, false)) FitViewToRange();
+    InvalidateTrackPane(editor);
+    InvalidateSidePanes(editor);
+    UpdateAtTime(editor);
+    if (moveChildren) UpdateHorizontalScroll(editor);
+    if (trackWidth > 0 && std::exchange(editor.windows.zoomExtentsPending, false)) FitViewToRange(editor);
 }
 
 // ---- Vertical scrolling
 
-int MixerMain::ScrolledBy() const {
-    WINDOWPLACEMENT place{};
-    GetWindowPlacement(windows.trackPaneHost, &place);
-    return -place.rcNormalPosition.top;
+void ApplyVerticalScroll(MixerMain& editor, int newPosition) {
+    editor.view.vScrollPos = newPosition;
+    SetScrollPos(editor.windows.outlinePane, SB_VERT, newPosition, 1);
+    ScrollWindow(editor.windows.outlinePane, 0,
+                 ScrolledBy(editor) - int(newPosition * 0.001 * editor.view.contentHeight));
+    InvalidateTrackPane(editor);
+    InvalidateSidePanes(editor);
 }
 
-void MixerMain::ApplyVerticalScroll(int newPosition) {
-    view.vScrollPos = newPosition;
-    SetScrollPos(windows.outlinePane, SB_VERT, newPosition, 1);
-    ScrollWindow(windows.outlinePane, 0, ScrolledBy() - int(newPosition * 0.001 * view.contentHeight));
-    InvalidateTrackPane();
-    InvalidateSidePanes();
-}
-
-RECT MixerMain::VisiblePart(HWND pane) const {
+RECT VisiblePart(const MixerMain& editor, HWND pane) {
     RECT part, outline;
     GetClientRect(pane, &part);
-    GetClientRect(windows.outlinePane, &outline);
-    part.top = ScrolledBy();
+    GetClientRect(editor.windows.outlinePane, &outline);
+    part.top = ScrolledBy(editor);
     part.bottom = std::min(part.top + outline.bottom - outline.top, part.bottom);
     return part;
 }

@@ -1,8 +1,15 @@
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_layout.h"
 
 #include "kavel/files/settings_file.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/right_pane.h"
+#include "kavel/mixer/structure_commands.h"
+#include "kavel/mixer/track_pane.h"
+#include "kavel/mixer/transition_editor.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "platform/windows/window.h"
 
@@ -23,45 +30,49 @@ MixerMain& GetMixerMain() {
 }
 
 // An open window stays open.
-void MixerMain::ResetOptions() {
-    EndDrag();
+void ResetOptions(MixerMain& editor) {
+    EndDrag(editor);
     mixerOptions = {};
     const MixdownOptions usual;
     mixdownOptions.keyPerFrame = usual.keyPerFrame;
     mixdownOptions.preserveIK = usual.preserveIK;
     mixdownOptions.showMixdownOpts = usual.showMixdownOpts;
-    view = {};
-    tools = {};
-    windows.floatingRect = MixerWindows().floatingRect;
+    editor.view = {};
+    editor.tools = {};
+    editor.windows.floatingRect = MixerWindows().floatingRect;
     SetWorkbenchSettingDefaults();
     LoadSettingsFile();
-    windows.zoomExtentsPending = true;
-    UpdateLayout(true);
-    UpdateToolbar();
+    editor.windows.zoomExtentsPending = true;
+    UpdateLayout(editor, true);
+    UpdateToolbar(editor);
+}
+
+void MixerMain::Notify() {
+    DeleteSelection(*this);
 }
 
 void MixerMain::TimeChanged(int t) {
     if (!windows.window) return;
     const int x = TimeToScreenX(t);
     if (x != view.timeCursorX) {
-        DrawTimeCursor(view.timeCursorX);
-        DrawTimeCursor(x);
+        DrawTimeCursor(*this, view.timeCursorX);
+        DrawTimeCursor(*this, x);
         view.timeCursorX = x;
     }
-    UpdateAtTime();
-    UpdateTransitionEditors(false);
+    UpdateAtTime(*this);
+    UpdateTransitionEditors(*this, false);
 }
 
-void MixerMain::InvalidateTrackPane() {
-    if (windows.trackPane) InvalidateRect(windows.trackPane, nullptr, 0);
+void InvalidateTrackPane(MixerMain& editor) {
+    if (editor.windows.trackPane) InvalidateRect(editor.windows.trackPane, nullptr, 0);
 }
 
-void MixerMain::InvalidateRuler() {
-    if (windows.timeRuler) InvalidateRect(windows.timeRuler, nullptr, 0);
+void InvalidateRuler(MixerMain& editor) {
+    if (editor.windows.timeRuler) InvalidateRect(editor.windows.timeRuler, nullptr, 0);
 }
 
-void MixerMain::InvalidateSidePanes() {
-    for (HWND pane : {windows.leftPane, windows.rightPane})
+void InvalidateSidePanes(MixerMain& editor) {
+    for (HWND pane : {editor.windows.leftPane, editor.windows.rightPane})
         if (pane) InvalidateRect(pane, nullptr, 0);
 }
 

@@ -1,6 +1,12 @@
 #include "kavel/mixer/mixer_manager.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/mixer_layout.h"
 
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
+#include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/time_view.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
@@ -16,39 +22,39 @@ KavMaster* MasterOf(IKavMaster* master) {
 
 void MixerManager::SetOption(int& option, int on) {
     option = on;
-    GetMixerMain().ShowOptions();
-    GetMixerMain().UpdateToolbar();
+    ShowOptions(GetMixerMain());
+    UpdateToolbar(GetMixerMain());
 }
 
 void MixerManager::SetAnimationRange() {
-    GetMixerMain().HandleCommand(kSetAnimationRange);
+    HandleCommand(GetMixerMain(), kSetAnimationRange);
 }
 
 void MixerManager::ZoomExtents() {
-    GetMixerMain().ZoomExtents();
-    GetMixerMain().InvalidateTrackPane();
+    kavel::ZoomExtents(GetMixerMain());
+    InvalidateTrackPane(GetMixerMain());
 }
 
 void MixerManager::UpdateDisplay() {
-    GetMixerMain().ShowChangedMixes();
+    ShowChangedMixes(GetMixerMain());
 }
 
 void MixerManager::AddKavelToMixerDisplay(IKavMaster* master) {
-    if (KavMaster* rig = MasterOf(master)) GetMixerMain().AddKavelToDisplay(*rig);
-    GetMixerMain().UpdateLayout(false);
+    if (KavMaster* rig = MasterOf(master)) AddKavelToDisplay(GetMixerMain(), *rig);
+    UpdateLayout(GetMixerMain(), false);
 }
 
 void MixerManager::RemoveKavelFromMixerDisplay(IKavMaster* master) {
-    if (KavMaster* rig = MasterOf(master)) GetMixerMain().RemoveKavelFromDisplay(*rig);
-    GetMixerMain().UpdateLayout(false);
+    if (KavMaster* rig = MasterOf(master)) RemoveKavelFromDisplay(GetMixerMain(), *rig);
+    UpdateLayout(GetMixerMain(), false);
 }
 
 void MixerManager::ShowMixer() {
-    GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+    OpenWindow(GetMixerMain(), GetCOREInterface()->MainWindow(), nullptr);
 }
 
 void MixerManager::HideMixer() {
-    GetMixerMain().CloseMixerWindow(true);
+    CloseMixerWindow(GetMixerMain(), true);
 }
 
 void MixerManager::ToggleMixer() {

@@ -1,8 +1,10 @@
 // What the mixer editor shows, and how a mixdown is made. One dialog has both and follows every change at once; the
 // other asks before a mixdown.
+#include "kavel/mixer/mixer_option_dialogs.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/plugin/resource_texts.h"
@@ -120,7 +122,7 @@ class OptionsDialog {
         } else {
             Show();
         }
-        if (editor) editor->ShowOptions();
+        if (editor) ShowOptions(*editor);
         return 1;
     }
 
@@ -134,13 +136,13 @@ class OptionsDialog {
 
 }  // namespace
 
-void MixerMain::ShowOptionsDialog() {
-    if (OptionsDialog(this, mixdownOptions).Run(kOptionsDialog, windows.window)) SaveSettingsFile();
+void ShowOptionsDialog(MixerMain& editor) {
+    if (OptionsDialog(&editor, mixdownOptions).Run(kOptionsDialog, editor.windows.window)) SaveSettingsFile();
 }
 
-bool MixerMain::MixdownOptionsDialog() {
+bool MixdownOptionsDialog(MixerMain& editor) {
     MixdownOptions wanted = mixdownOptions;
-    if (!OptionsDialog(nullptr, wanted).Run(kMixdownDialog, windows.window)) return false;
+    if (!OptionsDialog(nullptr, wanted).Run(kMixdownDialog, editor.windows.window)) return false;
     mixdownOptions = wanted;
     SaveSettingsFile();
     return true;

@@ -4,8 +4,10 @@
 
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/track_drawing.h"
 #include "kavel/plugin/resource_texts.h"
@@ -369,48 +371,49 @@ void DrawNames(PaneCanvas& canvas, const MixerMain& editor) {
 
 }  // namespace
 
-void MixerMain::PaintTrackPane() {
-    ForgetLostItems(*this);
-    const RECT visible = VisiblePart(windows.trackPane);
-    const PanePicture picture(windows.trackPane, trackPaneBuffer, visible, BackgroundBrush());
-    PaneCanvas canvas(trackPaneBuffer.Work(), visible);
-    TrackPanePainting(canvas, *this).Paint();
-    view.timeCursorX = TimeToScreenX(GetCOREInterface()->GetTime());
-    canvas.Invert({view.timeCursorX, visible.top, view.timeCursorX + 1, visible.bottom}, kTimeCursor);
+void PaintTrackPane(MixerMain& editor) {
+    ForgetLostItems(editor);
+    const RECT visible = VisiblePart(editor, editor.windows.trackPane);
+    const PanePicture picture(editor.windows.trackPane, editor.trackPaneBuffer, visible, BackgroundBrush());
+    PaneCanvas canvas(editor.trackPaneBuffer.Work(), visible);
+    TrackPanePainting(canvas, editor).Paint();
+    editor.view.timeCursorX = TimeToScreenX(GetCOREInterface()->GetTime());
+    canvas.Invert({editor.view.timeCursorX, visible.top, editor.view.timeCursorX + 1, visible.bottom},
+                  kTimeCursor);
 }
 
-void MixerMain::PaintRuler() {
+void PaintRuler(MixerMain& editor) {
     RECT all;
-    GetClientRect(windows.timeRuler, &all);
-    const PanePicture picture(windows.timeRuler, rulerBuffer, all, PanelBrush());
-    PaneCanvas canvas(rulerBuffer.Work(), all);
+    GetClientRect(editor.windows.timeRuler, &all);
+    const PanePicture picture(editor.windows.timeRuler, editor.rulerBuffer, all, PanelBrush());
+    PaneCanvas canvas(editor.rulerBuffer.Work(), all);
     DrawRuler(canvas);
 }
 
-void MixerMain::PaintLeftPane() {
+void PaintLeftPane(MixerMain& editor) {
     constexpr int kEdge = 15, kRows = 32;
-    const RECT visible = VisiblePart(windows.leftPane);
-    const PanePicture picture(windows.leftPane, leftPaneBuffer, visible, BackgroundBrush());
-    PaneCanvas canvas(leftPaneBuffer.Work(), visible);
-    TrackDrawing drawing(canvas, *this);
-    DrawRowBackgrounds(drawing, canvas, *this);
+    const RECT visible = VisiblePart(editor, editor.windows.leftPane);
+    const PanePicture picture(editor.windows.leftPane, editor.leftPaneBuffer, visible, BackgroundBrush());
+    PaneCanvas canvas(editor.leftPaneBuffer.Work(), visible);
+    TrackDrawing drawing(canvas, editor);
+    DrawRowBackgrounds(drawing, canvas, editor);
     canvas.Fill({0, visible.top, kRows, visible.bottom}, kBackground);
     canvas.Fill({0, visible.top, kEdge, visible.bottom}, PanelBrush());
-    DrawSeparators(canvas, *this, kEdge, visible.right);
+    DrawSeparators(canvas, editor, kEdge, visible.right);
     canvas.Down(visible.right - 1, visible.top, visible.bottom, kGridLine);
-    DrawNames(canvas, *this);
+    DrawNames(canvas, editor);
 }
 
-void MixerMain::PaintRightPane() {
+void PaintRightPane(MixerMain& editor) {
     constexpr int kEdge = 15, kRows = 20;
-    const RECT visible = VisiblePart(windows.rightPane);
-    const PanePicture picture(windows.rightPane, rightPaneBuffer, visible, BackgroundBrush());
-    PaneCanvas canvas(rightPaneBuffer.Work(), visible);
-    TrackDrawing drawing(canvas, *this);
-    DrawRowBackgrounds(drawing, canvas, *this);
+    const RECT visible = VisiblePart(editor, editor.windows.rightPane);
+    const PanePicture picture(editor.windows.rightPane, editor.rightPaneBuffer, visible, BackgroundBrush());
+    PaneCanvas canvas(editor.rightPaneBuffer.Work(), visible);
+    TrackDrawing drawing(canvas, editor);
+    DrawRowBackgrounds(drawing, canvas, editor);
     canvas.Fill({visible.right - kRows, visible.top, visible.right, visible.bottom}, kBackground);
     canvas.Fill({visible.right - kEdge, visible.top, visible.right, visible.bottom}, PanelBrush());
-    DrawSeparators(canvas, *this, 0, visible.right - kEdge);
+    DrawSeparators(canvas, editor, 0, visible.right - kEdge);
     canvas.Down(0, visible.top, visible.bottom, kGridLine);
 }
 
@@ -428,23 +431,24 @@ void InvertInPane(HWND pane, const RECT& visible, const RECT& line, COLORREF col
 
 }  // namespace
 
-void MixerMain::DrawTimeCursor(int x) {
-    InvertInPane(windows.trackPane, VisiblePart(windows.trackPane), {x, 0, x + 1, 0}, kTimeCursor);
+void DrawTimeCursor(MixerMain& editor, int x) {
+    InvertInPane(editor.windows.trackPane, VisiblePart(editor, editor.windows.trackPane), {x, 0, x + 1, 0},
+                 kTimeCursor);
 }
 
 // From the left pane, whose x is negative, to the track pane.
-void MixerMain::MoveSplitterFeedback(int x, bool isFirst) {
+void MoveSplitterFeedback(MixerMain& editor, int x, bool isFirst) {
     constexpr int kNarrowest = 70, kHalfWidth = 2;
     const auto draw = [&](int at) {
-        const HWND pane = at >= 0 ? windows.trackPane : windows.leftPane;
-        const RECT visible = VisiblePart(pane);
+        const HWND pane = at >= 0 ? editor.windows.trackPane : editor.windows.leftPane;
+        const RECT visible = VisiblePart(editor, pane);
         const int place =
-            at >= 0 ? std::min(at, visible.right - 1) : std::max(view.leftPaneWidth + at, kNarrowest);
+            at >= 0 ? std::min(at, visible.right - 1) : std::max(editor.view.leftPaneWidth + at, kNarrowest);
         InvertInPane(pane, visible, {place - kHalfWidth, 0, place + kHalfWidth + 1, 0}, kWhite);
     };
-    if (!isFirst) draw(splitterX);
-    splitterX = x;
-    draw(splitterX);
+    if (!isFirst) draw(editor.splitterX);
+    editor.splitterX = x;
+    draw(editor.splitterX);
 }
 
 }  // namespace kavel

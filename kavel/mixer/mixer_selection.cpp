@@ -1,59 +1,68 @@
 // What is selected in the mixer editor. The marks lie in the mixes themselves, so undo brings them back.
 #include <algorithm>
 
+#include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/clip_sources.h"
+#include "kavel/mixer/editor_hits.h"
+#include "kavel/mixer/mixer_menus.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/track_pane.h"
 
 namespace kavel {
 
-// ---- Clearing
+namespace {
 
-void MixerMain::DeselectMixers() {
-    ForEachMixer([](BaseMixer& mixer) { mixer.selected = 0; });
-}
-
-void MixerMain::DeselectTrackgroups() {
-    ForEachMixer([](BaseMixer& mixer) {
-        for (const auto& group : mixer.trackgroups) group->selected = 0;
-    });
-}
-
-void MixerMain::DeselectTracks() {
-    ForEachMixer([](BaseMixer& mixer) { mixer.ForEachTrack([](MXtrack& track) { track.selected = 0; }); });
-}
-
-void MixerMain::DeselectClips() {
-    ForEachMixer([&](BaseMixer& mixer) {
+void DeselectClips(MixerMain& editor) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.ForEachClip([&](MXclip& clip) {
             clip.selected = clip.transitionSelected = 0;
-            selectionChanged = true;
+            editor.selectionChanged = true;
         });
     });
 }
 
-void MixerMain::DeselectAll() {
-    DeselectMixers();
-    DeselectTrackgroups();
-    DeselectTracks();
-    DeselectClips();
-}
-
-void MixerMain::DeselectAllWeightKeys() {
-    ForEachMixer([](BaseMixer& mixer) {
+void DeselectAllWeightKeys(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         ForEachShownCurve(mixer, [](const ShownCurve& shown) { shown.curve.DeselectAll(); });
     });
 }
 
-void MixerMain::DeselectAllTimeWarpKeys() {
-    ForEachMixer([](BaseMixer& mixer) {
-        mixer.ForEachClip([](MXclip& clip) { clip.timeWarps.ClearSelection(); });
+}  // namespace
+
+// ---- Clearing
+
+void DeselectMixers(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) { mixer.selected = 0; });
+}
+
+void DeselectTrackgroups(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
+        for (const auto& group : mixer.trackgroups) group->selected = 0;
     });
 }
 
-void MixerMain::DeselectEverything() {
-    DeselectAll();
-    DeselectAllWeightKeys();
-    DeselectAllTimeWarpKeys();
+void DeselectTracks(MixerMain& editor) {
+    editor.ForEachMixer(
+        [](BaseMixer& mixer) { mixer.ForEachTrack([](MXtrack& track) { track.selected = 0; }); });
+}
+
+void DeselectAll(MixerMain& editor) {
+    DeselectMixers(editor);
+    DeselectTrackgroups(editor);
+    DeselectTracks(editor);
+    DeselectClips(editor);
+}
+
+void DeselectAllTimeWarpKeys(MixerMain& editor) {
+    editor.ForEachMixer(
+        [](BaseMixer& mixer) { mixer.ForEachClip([](MXclip& clip) { clip.timeWarps.ClearSelection(); }); });
+}
+
+void DeselectEverything(MixerMain& editor) {
+    DeselectAll(editor);
+    DeselectAllWeightKeys(editor);
+    DeselectAllTimeWarpKeys(editor);
 }
 
 // ---- Questions
@@ -87,48 +96,49 @@ bool HoldsSelection(BaseMixer& mixer, bool withTimeWarps) {
 
 }  // namespace
 
-KindCount MixerMain::CountSelectedMixers() const {
+KindCount CountSelectedMixers(const MixerMain& editor) {
     KindCount count;
-    ForEachMixer([&](BaseMixer& mixer) { CountOf(count, mixer) += mixer.selected != 0; });
+    editor.ForEachMixer([&](BaseMixer& mixer) { CountOf(count, mixer) += mixer.selected != 0; });
     return count;
 }
 
-BaseMixer* MixerMain::GetSingleSelectedMixer() const {
+BaseMixer* GetSingleSelectedMixer(const MixerMain& editor) {
     BaseMixer* single = nullptr;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         if (mixer.selected) single = &mixer;
     });
-    return CountSelectedMixers().All() == 1 ? single : nullptr;
+    return CountSelectedMixers(editor).All() == 1 ? single : nullptr;
 }
 
-BaseMixer* MixerMain::GetSingleSelectingMixer() const {
+BaseMixer* GetSingleSelectingMixer(const MixerMain& editor) {
     BaseMixer* single = nullptr;
     int count = 0;
-    ForEachMixer([&](BaseMixer& mixer) {
-        if (!HoldsSelection(mixer, tools.editTimeWarps)) return;
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        if (!HoldsSelection(mixer, editor.tools.editTimeWarps)) return;
         single = &mixer;
         ++count;
     });
     return count == 1 ? single : nullptr;
 }
 
-bool MixerMain::HasSelection() const {
+bool HasSelection(const MixerMain& editor) {
     bool found = false;
-    ForEachMixer([&](BaseMixer& mixer) { found = found || HoldsSelection(mixer, tools.editTimeWarps); });
+    editor.ForEachMixer(
+        [&](BaseMixer& mixer) { found = found || HoldsSelection(mixer, editor.tools.editTimeWarps); });
     return found;
 }
 
-KindCount MixerMain::CountSelectedTrackgroups() const {
+KindCount CountSelectedTrackgroups(const MixerMain& editor) {
     KindCount count;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         for (const auto& group : mixer.trackgroups) CountOf(count, mixer) += group->selected != 0;
     });
     return count;
 }
 
-SelectedTracks MixerMain::CountSelectedTracks() const {
+SelectedTracks CountSelectedTracks(const MixerMain& editor) {
     SelectedTracks selected;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         if (!track.selected) return;
         ++CountOf(selected.tracks, mixer);
         const bool isTransitionTrack = track.tracktype == kTransitionTrack;
@@ -143,9 +153,9 @@ SelectedTracks MixerMain::CountSelectedTracks() const {
     return selected;
 }
 
-int MixerMain::CountSelectedClips(KindCount* tracks) const {
+int CountSelectedClips(const MixerMain& editor, KindCount* tracks) {
     int count = 0;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         const int before = count;
         track.ForEachClip([&](const MXclip& clip) { count += clip.selected != 0; });
         if (tracks && count != before) ++CountOf(*tracks, mixer);
@@ -153,34 +163,34 @@ int MixerMain::CountSelectedClips(KindCount* tracks) const {
     return count;
 }
 
-int MixerMain::CountSelectedTransitions() const {
+int CountSelectedTransitions(const MixerMain& editor) {
     int count = 0;
-    ForEachTrack(*this, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
         for (const auto& [from, to] : track.GetTransitions()) count += from->transitionSelected != 0;
     });
     return count;
 }
 
-EditorPlace MixerMain::FindSelectedTrackgroup() const {
+EditorPlace FindSelectedTrackgroup(const MixerMain& editor) {
     EditorPlace place;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         for (const auto& group : mixer.trackgroups)
             if (!place.mixer && group->selected) place = {&mixer, group.get()};
     });
     return place;
 }
 
-EditorPlace MixerMain::FindSelectedTrack() const {
+EditorPlace FindSelectedTrack(const MixerMain& editor) {
     EditorPlace place;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
         if (!place.mixer && track.selected) place = {&mixer, &group, &track};
     });
     return place;
 }
 
-EditorPlace MixerMain::FindSelectedClip() const {
+EditorPlace FindSelectedClip(const MixerMain& editor) {
     EditorPlace place;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
         track.ForEachClip([&](MXclip& clip) {
             if (!place.mixer && clip.selected) place = {&mixer, &group, &track, &clip};
         });
@@ -188,9 +198,9 @@ EditorPlace MixerMain::FindSelectedClip() const {
     return place;
 }
 
-EditorPlace MixerMain::FindSelectedTransition(bool validOnly) const {
+EditorPlace FindSelectedTransition(const MixerMain& editor, bool validOnly) {
     EditorPlace place;
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup& group, MXtrack& track) {
         for (const auto& transition : track.GetTransitions())
             if (!place.mixer && transition.from->transitionSelected && (!validOnly || transition.IsValid()))
                 place = {&mixer, &group, &track, transition.from, transition.to};
@@ -198,18 +208,18 @@ EditorPlace MixerMain::FindSelectedTransition(bool validOnly) const {
     return place;
 }
 
-bool MixerMain::SelectedClipsMissSource() const {
+bool SelectedClipsMissSource(const MixerMain& editor) {
     bool missing = false;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.ForEachClip(
             [&](const MXclip& clip) { missing = missing || (clip.selected && LacksSource(clip)); });
     });
     return missing;
 }
 
-TimeWarpState MixerMain::SelectedClipsTimeWarpState() const {
+TimeWarpState SelectedClipsTimeWarpState(const MixerMain& editor) {
     int on = 0, off = 0;
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.ForEachClip([&](const MXclip& clip) {
             if (clip.selected) ++(clip.timeWarpActive ? on : off);
         });
@@ -286,14 +296,18 @@ int* EditorHit::SelectionMark() const {
     }
 }
 
-int MixerMain::SelectHitItem(int action) {
-    int* const mark = hit.SelectionMark();
+int SelectHitItem(MixerMain& editor, int action) {
+    int* const mark = editor.hit.SelectionMark();
     if (!mark) return 0;
-    const bool isWeightKey = hit.hitKind == HitKind::WeightKey, isWarp = hit.hitKind == HitKind::TimeWarpPoint;
-    const bool isTransition = hit.hitKind == HitKind::Transition;
+    const bool isWeightKey = editor.hit.hitKind == HitKind::WeightKey,
+               isWarp = editor.hit.hitKind == HitKind::TimeWarpPoint;
+    const bool isTransition = editor.hit.hitKind == HitKind::Transition;
     switch (action) {
         case SelectAlone:
-            if (!*mark || isTransition) isWeightKey ? DeselectAllWeightKeys() : isWarp ? DeselectAllTimeWarpKeys() : DeselectAll();
+            if (!*mark || isTransition)
+                isWeightKey ? DeselectAllWeightKeys(editor)
+                : isWarp    ? DeselectAllTimeWarpKeys(editor)
+                            : DeselectAll(editor);
             *mark = 1;
             break;
         case Deselect:
@@ -304,58 +318,60 @@ int MixerMain::SelectHitItem(int action) {
             break;
         case SelectUpTo:
             if (isWeightKey) {
-                if (!*mark) hit.Curve()->SelectKeysUpTo(hit.hitWeightKey);
+                if (!*mark) editor.hit.Curve()->SelectKeysUpTo(editor.hit.hitWeightKey);
             } else if (isWarp) {
                 if (!*mark)
-                    hit.hitClip->timeWarps.SelectUpTo(
-                        hit.hitTimeWarpKey, hit.hitTimeWarpSide == WarpOrg ? TimeWarp::kOrg : TimeWarp::kWarp);
+                    editor.hit.hitClip->timeWarps.SelectUpTo(
+                        editor.hit.hitTimeWarpKey,
+                        editor.hit.hitTimeWarpSide == WarpOrg ? TimeWarp::kOrg : TimeWarp::kWarp);
             } else {
-                SelectRange(SelectionMarksLike(*this, hit.hitKind), mark);
+                SelectRange(SelectionMarksLike(editor, editor.hit.hitKind), mark);
             }
             break;
     }
-    drag.dragState = *mark && !isTransition ? EditDrag : NoDrag;
-    if (hit.hitKind == HitKind::TrackRow && !tools.allowTrackDrag)
-        drag.dragState = action == SelectAlone ? ZoomBand : NoDrag;
-    if (hit.hitKind == HitKind::Clip || hit.hitKind == HitKind::TransitionPoint) {
-        selectionChanged = true;
-        FindClipDragSource();
+    editor.drag.dragState = *mark && !isTransition ? EditDrag : NoDrag;
+    if (editor.hit.hitKind == HitKind::TrackRow && !editor.tools.allowTrackDrag)
+        editor.drag.dragState = action == SelectAlone ? ZoomBand : NoDrag;
+    if (editor.hit.hitKind == HitKind::Clip || editor.hit.hitKind == HitKind::TransitionPoint) {
+        editor.selectionChanged = true;
+        FindClipDragSource(editor);
     }
-    InvalidateTrackPane();
-    InvalidateSidePanes();
-    UpdateBalanceDialog();
+    InvalidateTrackPane(editor);
+    InvalidateSidePanes(editor);
+    UpdateBalanceDialog(editor);
     return *mark;
 }
 
 // ---- The selection band
 
-void MixerMain::SelectInBand(unsigned mouseFlags) {
-    const RECT band = GetSelectionBand();
-    if (!(mouseFlags & (MouseCtrl | MouseAlt))) DeselectEverything();
-    ForEachShownTrack(*this, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
+void SelectInBand(MixerMain& editor, unsigned mouseFlags) {
+    const RECT band = GetSelectionBand(editor);
+    if (!(mouseFlags & (MouseCtrl | MouseAlt))) DeselectEverything(editor);
+    ForEachShownTrack(editor, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
         if (track.weightMode) return;
         ForEachRow(track, [&](ClipRow& row) {
             for (const auto& clip : row) {
-                if (tools.editTimeWarps && SelectTimeWarpsInBand(*clip, row.rect, mouseFlags, band)) continue;
+                if (editor.tools.editTimeWarps && SelectTimeWarpsInBand(*clip, row.rect, mouseFlags, band))
+                    continue;
                 const RECT area = {TimeToScreenX(clip->globstart), row.rect.top, TimeToScreenX(clip->globend),
                                    row.rect.bottom};
                 if (!MeetsBand(area, band)) continue;
                 ChangeSelection(clip->selected, mouseFlags);
-                selectionChanged = true;
+                editor.selectionChanged = true;
             }
         });
         for (const auto& transition : track.GetTransitions())
             if (MeetsBand(TransitionBand(track, transition), band))
                 ChangeSelection(transition.from->transitionSelected, mouseFlags);
     });
-    ForEachMixer([&](BaseMixer& mixer) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         if (mixer.minimized) return;
         ForEachShownCurve(mixer, [&](const ShownCurve& shown) {
             if (!shown.trackgroup || !shown.trackgroup->minimized)
                 SelectWeightKeysInBand(shown.curve, shown.place, mouseFlags, band);
         });
     });
-    UpdateToolbar();
+    UpdateToolbar(editor);
 }
 
 }  // namespace kavel

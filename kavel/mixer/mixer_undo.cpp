@@ -1,7 +1,9 @@
 // Undo of mixes: all of them before and after the edit, without the motions, which clips share.
 #include <optional>
 
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/master.h"
@@ -57,11 +59,11 @@ class SingleMixRest : public RestoreObj {
         if (!mixer) return;
         if (isUndo) after.emplace(*mixer);
         before.Restore();
-        GetMixerMain().ShowChangedMixes();
+        ShowChangedMixes(GetMixerMain());
     }
     void Redo() override {
         if (after) after->Restore();
-        GetMixerMain().ShowChangedMixes();
+        ShowChangedMixes(GetMixerMain());
     }
 
   private:
@@ -87,7 +89,7 @@ class EditorState {
         for (const auto& mix : mixes) mix->Restore();
         MixerMain& editor = GetMixerMain();
         editor.namedSelections = selections;
-        editor.ShowChangedMixes();
+        ShowChangedMixes(editor);
     }
 
   private:
@@ -124,7 +126,7 @@ class AnimationRangeRest : public RestoreObj {
         const Interval shown = GetCOREInterface()->GetAnimRange();
         GetCOREInterface()->SetAnimRange(range);
         range = shown;
-        GetMixerMain().InvalidateTrackPane();
+        InvalidateTrackPane(GetMixerMain());
     }
     Interval range = GetCOREInterface()->GetAnimRange();
 };
@@ -135,7 +137,7 @@ void BaseMixer::PutUndo() {
     if (theHold.Holding()) theHold.Put(new SingleMixRest(*this));
 }
 
-void MixerMain::PutMixMainRest(int flags) {
+void PutMixMainRest(MixerMain& editor, int flags) {
     if (!theHold.Holding()) return;
     if (flags & UndoAnimationRange) {
         theHold.Put(new AnimationRangeRest);

@@ -3,9 +3,22 @@
 #include <algorithm>
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/mixer/balance_dialog.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
+#include "kavel/mixer/mixer_option_dialogs.h"
+#include "kavel/mixer/mixer_painting.h"
+#include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
+#include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/time_view.h"
+#include "kavel/mixer/track_pane.h"
+#include "kavel/mixer/transition_editor.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/scroll_bars.h"
@@ -23,6 +36,14 @@
 
 namespace kavel {
 namespace {
+
+HWND CreateInViewport(MixerMain& editor, HWND parent, int x, int y, int width, int height);
+LRESULT OnWindowMessage(MixerMain& editor, HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
+void OnWindowCreated(MixerMain& editor, HWND window);
+void OnWindowDestroyed(MixerMain& editor);
+LRESULT OnWindowCommand(MixerMain& editor, int command, int notification);
+void ShowOptionsMenu(MixerMain& editor);
+void ShowAllCurves(MixerMain& editor);
 
 enum Template { FloatingWindow = 425, WindowInViewport = 578, OutlinePane = 432, TrackPaneHost = 497 };
 enum PaneTemplate { TrackPane = 427, RightPane = 495, LeftPane = 434, HScrollHost = 496, TimeRuler = 498 };
@@ -154,7 +175,7 @@ LRESULT OutlinePaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
     }
     if (message != WM_VSCROLL) return message == WM_INITDIALOG;
     const int position = ScrolledTo(editor->view.vScrollPos, kLast, wParam);
-    if (position != editor->view.vScrollPos) editor->ApplyVerticalScroll(position);
+    if (position != editor->view.vScrollPos) ApplyVerticalScroll(*editor, position);
     return 1;
 }
 
@@ -170,7 +191,7 @@ LRESULT HScrollHostProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPa
     const int position = ScrolledTo(editor->view.hScrollPos, kLast, wParam);
     if (position != editor->view.hScrollPos) {
         editor->view.hScrollPos = position;
-        editor->ApplyHorizontalScroll();
+        ApplyHorizontalScroll(*editor);
     }
     return 1;
 }
@@ -181,14 +202,14 @@ LRESULT TrackPaneHostProc(HWND window, unsigned message, WPARAM, LPARAM lParam) 
 
 LRESULT TimeRulerProc(HWND window, unsigned message, WPARAM, LPARAM lParam) {
     MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::timeRuler);
-    if (editor && message == WM_PAINT) editor->PaintRuler();
+    if (editor && message == WM_PAINT) PaintRuler(*editor);
     return editor && (message == WM_INITDIALOG || message == WM_PAINT);
 }
 
 LRESULT MixerWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) SetWindowLong(window, GWL_USERDATA, lParam);
     auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA));
-    return editor ? editor->OnWindowMessage(window, message, wParam, lParam) : 0;
+    return editor ? OnWindowMessage(*editor, window, message, wParam, lParam) : 0;
 }
 
 // ---- The window in a viewport
@@ -201,7 +222,7 @@ class MixerViewWindow : public ViewWindow {
         return name.c_str();
     }
     HWND Create(HWND parent, int x, int y, int width, int height) override {
-        return GetMixerMain().CreateInViewport(parent, x, y, width, height);
+        return CreateInViewport(GetMixerMain(), parent, x, y, width, height);
     }
     void Destroy(HWND window) override { DestroyWindow(window); }
 
@@ -217,6 +238,155 @@ int FindViewPanel(HWND window, LPARAM found) {
     return 0;
 }
 
+HWND CreateInViewport(MixerMain& editor, HWND parent, int x, int y, int width, int height) {
+    if (editor.windows.window && !editor.windows.floating) return nullptr;
+    editor.windows.zoomExtentsPending = !editor.windows.window;
+    DestroyWindow(editor.windows.window);
+    editor.windows.viewportRect = {x, y, x + width, y + height};
+    editor.windows.floating = false;
+    const HWND window = CreateDialogParam(resourceLibrary, WindowInViewport, parent, MixerWindowProc,
+                                          reinterpret_cast<LPARAM>(&editor));
+    ShowWindow(window, SW_HIDE);
+    SetParent(window, parent);
+    SetWindowLong(window, GWL_STYLE, std::intptr_t(WS_POPUP));
+    MoveWindow(window, x, y, width, height, 1);
+    ShowWindow(window, SW_SHOW);
+    return window;
+}
+
+LRESULT OnWindowMessage(MixerMain& editor, HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    Interface* host = GetCOREInterface();
+    switch (message) {
+        case WM_INITDIALOG:
+            OnWindowCreated(editor, window);
+            return 1;
+        case WM_DESTROY:
+            OnWindowDestroyed(editor);
+            return 1;
+        case WM_CLOSE:
+            DestroyWindow(window);
+            return 1;
+        case WM_SYSCOMMAND:
+            if (wParam != SC_CLOSE) return 0;
+            DestroyWindow(window);
+            return 1;
+        case WM_COMMAND:
+            return OnWindowCommand(editor, LOWORD(wParam), HIWORD(wParam));
+        case WM_ACTIVATE:
+            if (LOWORD(wParam) == WA_INACTIVE) {
+                host->RemoveDeleteUser(&editor);
+            } else {
+                if (!editor.windows.floating) host->ActivateViewWindow(window);
+                host->AddDeleteUser(&editor);
+            }
+            return 0;
+        case WM_SIZE:
+            editor.windows.windowSizedSpecially = wParam != SIZE_RESTORED;
+            UpdateLayout(editor, true);
+            return 0;
+        case WM_RBUTTONDOWN:
+            if (editor.windows.floating) return 0;
+            host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
+            return 1;
+        case WM_MOUSEWHEEL:
+            ZoomByWheel(editor, GET_WHEEL_DELTA_WPARAM(wParam));
+            return 1;
+        default:
+            return 0;
+    }
+}
+
+void OnWindowCreated(MixerMain& editor, HWND window) {
+    editor.windows.window = window;
+    SetClassLong(window, GCL_HICONSM, GetClassLong(GetCOREInterface()->MainWindow(), GCL_HICONSM));
+    const LPARAM self = reinterpret_cast<LPARAM>(&editor);
+    const auto make = [&](int pane, HWND parent, DLGPROC procedure) {
+        CreateDialogParam(resourceLibrary, pane, parent, procedure, self);
+    };
+    make(OutlinePane, window, OutlinePaneProc);
+    make(TrackPaneHost, editor.windows.outlinePane, TrackPaneHostProc);
+    make(TrackPane, editor.windows.trackPaneHost, TrackPaneProc);
+    make(RightPane, editor.windows.outlinePane, RightPaneProc);
+    make(LeftPane, editor.windows.outlinePane, LeftPaneProc);
+    make(HScrollHost, window, HScrollHostProc);
+    make(TimeRuler, editor.windows.hScrollHost, TimeRulerProc);
+    editor.windows.menuBar = LoadMenu(resourceLibrary, MenuBar);
+    SetMenu(window, editor.windows.menuBar);
+    editor.windows.optionsMenu = LoadMenu(resourceLibrary, OptionsMenu);
+    FillToolbars(window);
+    TakeComboKeys(GetDlgItem(window, NamesCombo));
+
+    RECT place = editor.windows.floating ? editor.windows.floatingRect : editor.windows.viewportRect;
+    if (editor.windows.floating && place.left < 0) place = GetViewPanelUpperHalfRect();
+    MoveWindow(window, place.left, place.top, place.right - place.left, place.bottom - place.top, 1);
+    UpdateLayout(editor, true);
+    UpdateToolbar(editor);
+    RefillSelectionCombo(editor);
+    if (editor.windows.floating) GetCOREInterface()->AddDialogWindow(window);
+}
+
+void OnWindowDestroyed(MixerMain& editor) {
+    GetCOREInterface()->RemoveDeleteUser(&editor);
+    if (editor.windows.floating) GetCOREInterface()->RemoveDialogWindow(editor.windows.window);
+    if (editor.windows.floating && !editor.windows.windowSizedSpecially)
+        GetWindowRect(editor.windows.window, &editor.windows.floatingRect);
+    CloseMixerWindow(editor, false);
+    DestroyMenu(editor.windows.optionsMenu);
+    DestroyMenu(editor.windows.menuBar);
+    editor.windows.optionsMenu = editor.windows.menuBar = nullptr;
+    SetWindowLong(editor.windows.window, GWL_USERDATA, 0);
+    editor.windows.window = nullptr;
+}
+
+LRESULT OnWindowCommand(MixerMain& editor, int command, int notification) {
+    switch (command) {
+        case 2155:
+        case 2156:
+        case 2157:
+        case 2159:
+        case 2182:
+        case 2183:
+            SelectTool(editor, command);
+            return 1;
+        case OptionsButton:
+            if (notification == BUTTON_RELEASED) ShowOptionsDialog(editor);
+            if (notification == BUTTON_RIGHT_CLICKED) ShowOptionsMenu(editor);
+            return 1;
+        case AllCurvesButton:
+            ShowAllCurves(editor);
+            return 1;
+        case NamesCombo:
+            HandleSelectionCombo(editor, notification);
+            return 1;
+        case StoreNameButton: {
+            char name[64];
+            GetDlgItemText(editor.windows.window, NamesCombo, name, sizeof name);
+            StoreSelectionUnder(editor, name);
+            return 1;
+        }
+        default:
+            return HandleCommand(editor, command);
+    }
+}
+
+void ShowOptionsMenu(MixerMain& editor) {
+    UpdateMenuChecks(editor);
+    POINT cursor;
+    GetCursorPos(&cursor);
+    TrackPopupMenu(GetSubMenu(editor.windows.optionsMenu, 0), 0, cursor.x, cursor.y, editor.windows.window);
+    UpdateModeMenu(editor);
+}
+
+void ShowAllCurves(MixerMain& editor) {
+    editor.tools.allCurves = IsToolbarChecked(editor.windows.window, KeyToolbar, AllCurvesButton);
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        mixer.weightMode = editor.tools.allCurves;
+        mixer.ForEachTrack([&](MXtrack& track) { track.weightMode = editor.tools.allCurves; });
+    });
+    InvalidateTrackPane(editor);
+    UpdateToolbar(editor);
+}
+
 }  // namespace
 
 MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam, HWND MixerWindows::*pane) {
@@ -225,7 +395,7 @@ MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam, HWND MixerWi
     if (!editor) return nullptr;
     if (message == WM_INITDIALOG) editor->windows.*pane = window;
     if (message == WM_DESTROY) {
-        editor->EndDrag();
+        EndDrag(*editor);
         editor->windows.*pane = nullptr;
     }
     if (message == WM_SIZE) InvalidateRect(window, nullptr, 0);
@@ -249,181 +419,32 @@ RECT GetViewPanelUpperHalfRect() {
 
 // ---- Opening and closing
 
-void MixerMain::OpenWindow(HWND parent, KavMaster* master) {
-    if (windows.window) return;
-    if (master) ShowKavelInMixer(*master);
-    view.vScrollPos = view.hScrollPos = 0;
-    view.scrollOriginX = 0;
-    windows.floating = windows.zoomExtentsPending = true;
+void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master) {
+    if (editor.windows.window) return;
+    if (master) ShowKavelInMixer(editor, *master);
+    editor.view.vScrollPos = editor.view.hScrollPos = 0;
+    editor.view.scrollOriginX = 0;
+    editor.windows.floating = editor.windows.zoomExtentsPending = true;
     CreateDialogParam(resourceLibrary, FloatingWindow, parent, MixerWindowProc,
-                      reinterpret_cast<LPARAM>(this));
+                      reinterpret_cast<LPARAM>(&editor));
 }
 
-HWND MixerMain::CreateInViewport(HWND parent, int x, int y, int width, int height) {
-    if (windows.window && !windows.floating) return nullptr;
-    windows.zoomExtentsPending = !windows.window;
-    DestroyWindow(windows.window);
-    windows.viewportRect = {x, y, x + width, y + height};
-    windows.floating = false;
-    const HWND window = CreateDialogParam(resourceLibrary, WindowInViewport, parent, MixerWindowProc,
-                                          reinterpret_cast<LPARAM>(this));
-    ShowWindow(window, SW_HIDE);
-    SetParent(window, parent);
-    SetWindowLong(window, GWL_STYLE, std::intptr_t(WS_POPUP));
-    MoveWindow(window, x, y, width, height, 1);
-    ShowWindow(window, SW_SHOW);
-    return window;
+void CloseMixerWindow(MixerMain& editor, bool post) {
+    if (post && editor.windows.window) PostMessage(editor.windows.window, WM_CLOSE, 0, 0);
+    CloseDialogs(editor, post);
 }
 
-void MixerMain::CloseMixerWindow(bool post) {
-    if (post && windows.window) PostMessage(windows.window, WM_CLOSE, 0, 0);
-    CloseDialogs(post);
-}
-
-void MixerMain::CloseDialogs(bool post) {
-    CloseBalanceDialog(post);
-    CloseTransitionEditors(post);
-    CloseReservoirWindow(post);
-}
-
-void MixerMain::OnWindowCreated(HWND window) {
-    windows.window = window;
-    SetClassLong(window, GCL_HICONSM, GetClassLong(GetCOREInterface()->MainWindow(), GCL_HICONSM));
-    const LPARAM self = reinterpret_cast<LPARAM>(this);
-    const auto make = [&](int pane, HWND parent, DLGPROC procedure) {
-        CreateDialogParam(resourceLibrary, pane, parent, procedure, self);
-    };
-    make(OutlinePane, window, OutlinePaneProc);
-    make(TrackPaneHost, windows.outlinePane, TrackPaneHostProc);
-    make(TrackPane, windows.trackPaneHost, TrackPaneProc);
-    make(RightPane, windows.outlinePane, RightPaneProc);
-    make(LeftPane, windows.outlinePane, LeftPaneProc);
-    make(HScrollHost, window, HScrollHostProc);
-    make(TimeRuler, windows.hScrollHost, TimeRulerProc);
-    windows.menuBar = LoadMenu(resourceLibrary, MenuBar);
-    SetMenu(window, windows.menuBar);
-    windows.optionsMenu = LoadMenu(resourceLibrary, OptionsMenu);
-    FillToolbars(window);
-    TakeComboKeys(GetDlgItem(window, NamesCombo));
-
-    RECT place = windows.floating ? windows.floatingRect : windows.viewportRect;
-    if (windows.floating && place.left < 0) place = GetViewPanelUpperHalfRect();
-    MoveWindow(window, place.left, place.top, place.right - place.left, place.bottom - place.top, 1);
-    UpdateLayout(true);
-    UpdateToolbar();
-    RefillSelectionCombo();
-    if (windows.floating) GetCOREInterface()->AddDialogWindow(window);
-}
-
-void MixerMain::OnWindowDestroyed() {
-    GetCOREInterface()->RemoveDeleteUser(this);
-    if (windows.floating) GetCOREInterface()->RemoveDialogWindow(windows.window);
-    if (windows.floating && !windows.windowSizedSpecially)
-        GetWindowRect(windows.window, &windows.floatingRect);
-    CloseMixerWindow(false);
-    DestroyMenu(windows.optionsMenu);
-    DestroyMenu(windows.menuBar);
-    windows.optionsMenu = windows.menuBar = nullptr;
-    SetWindowLong(windows.window, GWL_USERDATA, 0);
-    windows.window = nullptr;
+void CloseDialogs(MixerMain& editor, bool post) {
+    CloseBalanceDialog(editor, post);
+    CloseTransitionEditors(editor, post);
+    CloseReservoirWindow(editor, post);
 }
 
 // ---- Messages
 
-LRESULT MixerMain::OnWindowMessage(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    Interface* host = GetCOREInterface();
-    switch (message) {
-        case WM_INITDIALOG:
-            OnWindowCreated(window);
-            return 1;
-        case WM_DESTROY:
-            OnWindowDestroyed();
-            return 1;
-        case WM_CLOSE:
-            DestroyWindow(window);
-            return 1;
-        case WM_SYSCOMMAND:
-            if (wParam != SC_CLOSE) return 0;
-            DestroyWindow(window);
-            return 1;
-        case WM_COMMAND:
-            return OnWindowCommand(LOWORD(wParam), HIWORD(wParam));
-        case WM_ACTIVATE:
-            if (LOWORD(wParam) == WA_INACTIVE) {
-                host->RemoveDeleteUser(this);
-            } else {
-                if (!windows.floating) host->ActivateViewWindow(window);
-                host->AddDeleteUser(this);
-            }
-            return 0;
-        case WM_SIZE:
-            windows.windowSizedSpecially = wParam != SIZE_RESTORED;
-            UpdateLayout(true);
-            return 0;
-        case WM_RBUTTONDOWN:
-            if (windows.floating) return 0;
-            host->ShowViewMenu(window, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
-            return 1;
-        case WM_MOUSEWHEEL:
-            ZoomByWheel(GET_WHEEL_DELTA_WPARAM(wParam));
-            return 1;
-        default:
-            return 0;
-    }
-}
-
-LRESULT MixerMain::OnWindowCommand(int command, int notification) {
-    switch (command) {
-        case 2155:
-        case 2156:
-        case 2157:
-        case 2159:
-        case 2182:
-        case 2183:
-            SelectTool(command);
-            return 1;
-        case OptionsButton:
-            if (notification == BUTTON_RELEASED) ShowOptionsDialog();
-            if (notification == BUTTON_RIGHT_CLICKED) ShowOptionsMenu();
-            return 1;
-        case AllCurvesButton:
-            ShowAllCurves();
-            return 1;
-        case NamesCombo:
-            HandleSelectionCombo(notification);
-            return 1;
-        case StoreNameButton: {
-            char name[64];
-            GetDlgItemText(windows.window, NamesCombo, name, sizeof name);
-            StoreSelectionUnder(name);
-            return 1;
-        }
-        default:
-            return HandleCommand(command);
-    }
-}
-
-void MixerMain::ShowOptionsMenu() {
-    UpdateMenuChecks();
-    POINT cursor;
-    GetCursorPos(&cursor);
-    TrackPopupMenu(GetSubMenu(windows.optionsMenu, 0), 0, cursor.x, cursor.y, windows.window);
-    UpdateModeMenu();
-}
-
-void MixerMain::ShowAllCurves() {
-    tools.allCurves = IsToolbarChecked(windows.window, KeyToolbar, AllCurvesButton);
-    ForEachMixer([&](BaseMixer& mixer) {
-        mixer.weightMode = tools.allCurves;
-        mixer.ForEachTrack([&](MXtrack& track) { track.weightMode = tools.allCurves; });
-    });
-    InvalidateTrackPane();
-    UpdateToolbar();
-}
-
-void MixerMain::SetStatus(const char* first, const char* second) {
+void SetStatus(MixerMain& editor, const char* first, const char* second) {
     for (const auto& [id, text] : {std::pair(FirstStatus, first), std::pair(SecondStatus, second)}) {
-        ICustStatus* status = Take<ICustStatus>(GetDlgItem(windows.window, id));
+        ICustStatus* status = Take<ICustStatus>(GetDlgItem(editor.windows.window, id));
         if (!status) continue;
         if (status->Text() != text) status->SetText(text);
         Release(status);

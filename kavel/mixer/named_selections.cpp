@@ -5,6 +5,7 @@
 #include <set>
 
 #include "kavel/mixer/editor_step.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
@@ -78,48 +79,64 @@ void SelectCurrent(MixerMain& editor) {
     if (!current) return;
     const std::set<int> wanted(current->clips.begin(), current->clips.end());
     const EditorStep step(editor, kSelectStep);
-    editor.DeselectEverything();
+    DeselectEverything(editor);
     editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.ForEachClip([&](MXclip& clip) { clip.selected = wanted.contains(clip.id); });
     });
+}
+
+// As the user types: the first letter makes a new selection, the others change its name, and without any it
+// goes.
+void NameSelection(MixerMain& editor) {
+    char text[65] = "";
+    GetWindowText(GetDlgItem(editor.windows.window, kNamesCombo), text, sizeof text);
+    NamedSelection* current = Current(editor.namedSelections);
+    if (!current) {
+        if (*text) Create(editor, text);
+    } else if (!*text) {
+        DeleteCurrent(editor);
+    } else {
+        current->name = text;
+        SortAndShow(editor.namedSelections, text);
+    }
 }
 
 }  // namespace
 
 // ---- The combo box
 
-void MixerMain::RefillSelectionCombo() {
-    const HWND combo = GetDlgItem(windows.window, kNamesCombo);
+void RefillSelectionCombo(MixerMain& editor) {
+    const HWND combo = GetDlgItem(editor.windows.window, kNamesCombo);
     if (!combo) return;
     SendMessage(combo, CB_RESETCONTENT, 0, 0);
-    for (const NamedSelection& entry : namedSelections.entries)
+    for (const NamedSelection& entry : editor.namedSelections.entries)
         SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(entry.name.c_str()));
-    SendMessage(combo, CB_SETCURSEL, WPARAM(namedSelections.current), 0);
+    SendMessage(combo, CB_SETCURSEL, WPARAM(editor.namedSelections.current), 0);
     SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
 }
 
 // Shows the name of what is selected, if it has one.
-void MixerMain::SyncSelectionCombo() {
-    if (!std::exchange(selectionChanged, false)) return;
-    DropLostClips(*this, namedSelections);
-    std::vector<int> selected = SelectedClips(*this);
+void SyncSelectionCombo(MixerMain& editor) {
+    if (!std::exchange(editor.selectionChanged, false)) return;
+    DropLostClips(editor, editor.namedSelections);
+    std::vector<int> selected = SelectedClips(editor);
     std::sort(selected.begin(), selected.end());
-    namedSelections.current = -1;
-    for (int i = int(namedSelections.entries.size()) - 1; i >= 0; --i) {
-        std::vector<int> clips = namedSelections.entries[i].clips;
+    editor.namedSelections.current = -1;
+    for (int i = int(editor.namedSelections.entries.size()) - 1; i >= 0; --i) {
+        std::vector<int> clips = editor.namedSelections.entries[i].clips;
         std::sort(clips.begin(), clips.end());
-        if (clips == selected) namedSelections.current = i;
+        if (clips == selected) editor.namedSelections.current = i;
     }
-    RefillSelectionCombo();
+    RefillSelectionCombo(editor);
 }
 
-void MixerMain::HandleSelectionCombo(int notification) {
-    const HWND combo = GetDlgItem(windows.window, kNamesCombo);
+void HandleSelectionCombo(MixerMain& editor, int notification) {
+    const HWND combo = GetDlgItem(editor.windows.window, kNamesCombo);
     switch (notification) {
         case CBN_SELCHANGE:
-            namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+            editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
             SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
-            SelectCurrent(*this);
+            SelectCurrent(editor);
             break;
         case CBN_SETFOCUS:
             DisableAccelerators();
@@ -128,10 +145,10 @@ void MixerMain::HandleSelectionCombo(int notification) {
             EnableAccelerators();
             break;
         case CBN_EDITCHANGE:
-            NameSelection();
+            NameSelection(editor);
             break;
         case CBN_DROPDOWN:
-            RefillSelectionCombo();
+            RefillSelectionCombo(editor);
             break;
         case CBN_CLOSEUP:
             SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
@@ -139,34 +156,19 @@ void MixerMain::HandleSelectionCombo(int notification) {
     }
 }
 
-// As the user types: the first letter makes a new selection, the others change its name, and without any it goes.
-void MixerMain::NameSelection() {
-    char text[65] = "";
-    GetWindowText(GetDlgItem(windows.window, kNamesCombo), text, sizeof text);
-    NamedSelection* current = Current(namedSelections);
-    if (!current) {
-        if (*text) Create(*this, text);
-    } else if (!*text) {
-        DeleteCurrent(*this);
-    } else {
-        current->name = text;
-        SortAndShow(namedSelections, text);
-    }
-}
-
-void MixerMain::StoreSelectionUnder(const char* name) {
-    NamedSelection* current = Current(namedSelections);
+void StoreSelectionUnder(MixerMain& editor, const char* name) {
+    NamedSelection* current = Current(editor.namedSelections);
     if (!*name) return;
     if (!current) {
-        Create(*this, name);
+        Create(editor, name);
         return;
     }
-    std::vector<int> clips = SelectedClips(*this);
+    std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
-    const EditorStep step(*this, kCreateStep);
+    const EditorStep step(editor, kCreateStep);
     current->name = name;
     current->clips = std::move(clips);
-    SortAndShow(namedSelections, name);
+    SortAndShow(editor.namedSelections, name);
 }
 
 // ---- The scene, which knows clips by their places
@@ -232,7 +234,7 @@ void ResolveNamedSelections(void*, NotifyRecord*) {
         editor.namedSelections.entries.push_back(std::move(selection));
     }
     DropLostClips(editor, editor.namedSelections);
-    editor.RefillSelectionCombo();
+    RefillSelectionCombo(editor);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 namespace kavel {
 
+class MixerMain;
 struct NamedSelection {
     std::string name;
     std::vector<int> clips;  // by id, which undo keeps
@@ -15,5 +16,11 @@ struct NamedSelections {
     std::vector<NamedSelection> entries;  // by name, none empty
     int current = -1;                     // that the editor shows; -1: none
 };
+
+// Named selections.
+void RefillSelectionCombo(MixerMain& editor);
+void SyncSelectionCombo(MixerMain& editor);
+void HandleSelectionCombo(MixerMain& editor, int notification);
+void StoreSelectionUnder(MixerMain& editor, const char* name);
 
 }  // namespace kavel

@@ -263,7 +263,7 @@ bool ReservoirWindow::OnNotify(const NMHDR& notification) {
                 name.erase(0, name.find_first_not_of(' '));  // the list indents it
                 RenameSource(label.item.iItem, name);
                 FillList();
-                GetMixerMain().InvalidateTrackPane();
+                InvalidateTrackPane(GetMixerMain());
             }
             return false;  // the list shows the name already that the source has now
     }
@@ -364,15 +364,16 @@ void ReservoirWindow::ClearPreview() {
 
 // ---- From the mixer editor
 
-void MixerMain::OpenReservoirWindow() {
-    GetReservoirWindow().Open(windows.window ? windows.window : GetCOREInterface()->MainWindow());
+void OpenReservoirWindow(MixerMain& editor) {
+    GetReservoirWindow().Open(editor.windows.window ? editor.windows.window
+                                                    : GetCOREInterface()->MainWindow());
 }
 
-void MixerMain::RefreshReservoirWindow() {
+void RefreshReservoirWindow(MixerMain& editor) {
     GetReservoirWindow().Refresh();
 }
 
-void MixerMain::CloseReservoirWindow(bool post) {
+void CloseReservoirWindow(MixerMain& editor, bool post) {
     GetReservoirWindow().Close(post);
 }
 

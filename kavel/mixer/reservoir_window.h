@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kavel/files/motion_file_info.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/windows/controls.h"
@@ -90,5 +91,10 @@ struct ReservoirCommand {
 std::span<const ReservoirCommand> ReservoirCommands();  // in the order of the buttons
 bool HasUnusedSources(bool rigs);
 bool SaveSources(ReservoirWindow& window);  // asks which ones, and where
+
+// Clips from files. False: nothing came of it.
+void OpenReservoirWindow(MixerMain& editor);
+void RefreshReservoirWindow(MixerMain& editor);
+void CloseReservoirWindow(MixerMain& editor, bool post);
 
 }  // namespace kavel

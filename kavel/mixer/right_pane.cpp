@@ -3,10 +3,15 @@
 #include <algorithm>
 
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/right_pane.h"
+#include "kavel/mixer/track_pane.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -88,80 +93,27 @@ void ShowWeight(const WeightRow& row, int t, bool editable) {
     controls.spinner->ShowValue(state.value);
 }
 
-}  // namespace
-
-LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::rightPane);
-    if (!editor) return 0;
-    const HWND control = reinterpret_cast<HWND>(lParam);
-    switch (message) {
-        case WM_PAINT:
-            editor->PaintRightPane();
-            return 1;
-        case WM_DESTROY:
-            editor->ReleaseRowControls();
-            return 1;
-        case WM_COMMAND:
-            editor->OnCurveButton(control);
-            return 1;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            editor->OnWeightSpinner(control, message, HIWORD(wParam));
-            return 1;
-        default:
-            return message == WM_INITDIALOG;
-    }
-}
-
-void MixerMain::ReleaseRowControls() {
-    ForEachMixer([](BaseMixer& mixer) {
-        mixer.controls.reset();
-        mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
-    });
-}
-
-void MixerMain::UpdateAtTime() {
-    if (!windows.rightPane || drag.spinnerDragged) return;
-    const int now = GetCOREInterface()->GetTime();
-    const RECT visible = VisiblePart(windows.rightPane);
-    ForEachWeightRow(*this, [&](const WeightRow& row) {
-        const int top = row.track ? row.track->rowRect.top : row.mixer->heights.balanceRowTop;
-        const int bottom = row.track ? row.track->rowRect.bottom : row.mixer->heights.balanceRowBottom;
-        if (row.Controls() && top < visible.bottom && bottom > visible.top)
-            ShowWeight(row, now, tools.weightKeyMovesValue);
-    });
-}
-
-void MixerMain::UpdateWeightButtons() {
-    ForEachWeightRow(*this, [](const WeightRow& row) {
-        const RowControls* controls = row.Controls();
-        if (controls && controls->button && controls->button->Checked() != bool(row.ShowsCurve()))
-            controls->button->SetChecked(row.ShowsCurve());
-    });
-}
-
-void MixerMain::OnCurveButton(HWND button) {
-    const WeightRow row = FindRow(*this, button);
+void OnCurveButton(MixerMain& editor, HWND button) {
+    const WeightRow row = FindRow(editor, button);
     if (!row.mixer || row.Controls()->buttonWindow != button) return;
     row.ShowsCurve() = row.Controls()->button->Checked();
     if (row.ShowsCurve()) (row.track ? mixerOptions.showWgtCurves : mixerOptions.showBalance) = 1;
-    InvalidateTrackPane();
-    UpdateToolbar();
+    InvalidateTrackPane(editor);
+    UpdateToolbar(editor);
 }
 
 // A drag is one undo step, as is a number that is typed.
-void MixerMain::OnWeightSpinner(HWND spinner, unsigned message, bool accepted) {
-    const WeightRow row = FindRow(*this, spinner);
+void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, bool accepted) {
+    const WeightRow row = FindRow(editor, spinner);
     if (!row.mixer) return;
     if (message == SPINNER_BUTTON_DOWN) {
-        BeginDragStep(false);
-        drag.spinnerDragged = true;
-        drag.relativeValue = 0;
+        BeginDragStep(editor, false);
+        editor.drag.spinnerDragged = true;
+        editor.drag.relativeValue = 0;
         return;
     }
-    const bool isTyped = !drag.spinnerDragged;
-    if (isTyped) BeginDragStep(false);
+    const bool isTyped = !editor.drag.spinnerDragged;
+    if (isTyped) BeginDragStep(editor, false);
     if (message == SPINNER_CHANGED || accepted) {
         const RowControls& controls = *row.Controls();
         const float value = controls.spinner->FloatValue();
@@ -170,8 +122,8 @@ void MixerMain::OnWeightSpinner(HWND spinner, unsigned message, bool accepted) {
             if (WeightCurve* curve = row.CurveAt(t)) curve->SetWeightAtTime(std::clamp(value, 0.0f, 1.0f), t);
         } else if (controls.relativeEdit && !isTyped) {
             row.ForEachCurve(
-                [&](WeightCurve& curve) { curve.AddToWeights(value - drag.relativeValue, true); });
-            drag.relativeValue = value;
+                [&](WeightCurve& curve) { curve.AddToWeights(value - editor.drag.relativeValue, true); });
+            editor.drag.relativeValue = value;
         } else {
             row.ForEachCurve(
                 [&](WeightCurve& curve) { curve.SetSelectedWeights(std::clamp(value, 0.0f, 1.0f)); });
@@ -179,10 +131,63 @@ void MixerMain::OnWeightSpinner(HWND spinner, unsigned message, bool accepted) {
         row.mixer->SetDirty(false);
     }
     if (message == SPINNER_CHANGED && !isTyped) return;
-    drag.spinnerDragged = false;
-    isTyped || accepted ? EndDragStep(kWeightStep) : CancelDragStep();
-    UpdateAtTime();
+    editor.drag.spinnerDragged = false;
+    isTyped || accepted ? EndDragStep(editor, kWeightStep) : CancelDragStep(editor);
+    UpdateAtTime(editor);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void ReleaseRowControls(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
+        mixer.controls.reset();
+        mixer.ForEachTrack([](MXtrack& track) { track.controls.reset(); });
+    });
+}
+
+}  // namespace
+
+LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
+    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::rightPane);
+    if (!editor) return 0;
+    const HWND control = reinterpret_cast<HWND>(lParam);
+    switch (message) {
+        case WM_PAINT:
+            PaintRightPane(*editor);
+            return 1;
+        case WM_DESTROY:
+            ReleaseRowControls(*editor);
+            return 1;
+        case WM_COMMAND:
+            OnCurveButton(*editor, control);
+            return 1;
+        case SPINNER_BUTTON_DOWN:
+        case SPINNER_CHANGED:
+        case SPINNER_BUTTON_UP:
+            OnWeightSpinner(*editor, control, message, HIWORD(wParam));
+            return 1;
+        default:
+            return message == WM_INITDIALOG;
+    }
+}
+
+void UpdateAtTime(MixerMain& editor) {
+    if (!editor.windows.rightPane || editor.drag.spinnerDragged) return;
+    const int now = GetCOREInterface()->GetTime();
+    const RECT visible = VisiblePart(editor, editor.windows.rightPane);
+    ForEachWeightRow(editor, [&](const WeightRow& row) {
+        const int top = row.track ? row.track->rowRect.top : row.mixer->heights.balanceRowTop;
+        const int bottom = row.track ? row.track->rowRect.bottom : row.mixer->heights.balanceRowBottom;
+        if (row.Controls() && top < visible.bottom && bottom > visible.top)
+            ShowWeight(row, now, editor.tools.weightKeyMovesValue);
+    });
+}
+
+void UpdateWeightButtons(MixerMain& editor) {
+    ForEachWeightRow(editor, [](const WeightRow& row) {
+        const RowControls* controls = row.Controls();
+        if (controls && controls->button && controls->button->Checked() != bool(row.ShowsCurve()))
+            controls->button->SetChecked(row.ShowsCurve());
+    });
 }
 
 }  // namespace kavel

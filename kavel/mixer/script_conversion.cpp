@@ -1,9 +1,11 @@
 // A script of a motion flow becomes clips on a track, at the same times and with the same transitions.
+#include "kavel/mixer/script_conversion.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/filled_text.h"
@@ -54,8 +56,8 @@ void PlaceClip(MXclip& clip, const ScriptItem& item, const TranInfo* before, con
 
 }  // namespace
 
-bool MixerMain::ConvertScriptToClips() {
-    const EditorPlace place = FindSelectedTrack();
+bool ConvertScriptToClips(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTrack(editor);
     auto* mixer = dynamic_cast<Mixer*>(place.mixer);
     if (!mixer || !mixer->master) return false;
     MoFlow& flow = *mixer->master->sources.moflow;
@@ -63,7 +65,7 @@ bool MixerMain::ConvertScriptToClips() {
         TellNoScript(*mixer->master);
         return false;
     }
-    Script* script = flow.PickScript(windows.window);
+    Script* script = flow.PickScript(editor.windows.window);
     if (!script) return false;
     if (!AreTransitionsValid(flow, *script)) {
         ShowResourceMessage(kBadTransition, 1);

@@ -13,6 +13,7 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
@@ -85,7 +86,7 @@ void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
     for (KavMaster* rig : CollectSceneRigs()) {
         if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
         rig->sources.mixer->SetDirty(true);
-        rig->UpdateAfterMotionChange(0);
+        UpdateAfterMotionChange(*rig, 0);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_open_dialogs.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_sources.h"
@@ -122,7 +123,8 @@ std::string ChooseMotionFilePath(const std::string& start) {
     SkeletonRecord figure(true, false);
     const OtherRecord asFigure(master, figure);
     if (!start.empty()) SetCurrentFilePath(start);
-    const bool isChosen = master.OpenMotionFile(false, false, false, false, false, MixerHistory, start.empty());
+    const bool isChosen =
+        OpenMotionFile(master, false, false, false, false, false, MixerHistory, start.empty());
     const std::string path = isChosen ? GetFileDialogs().CurrentFilePath : "";
     if (!start.empty()) RestoreCurrentFilePath();
     return IPathConfigMgr::Get().Normalise(path);

@@ -1,7 +1,11 @@
 // Adds, deletes and changes the trackgroups and tracks that are selected. Who calls holds the undo step.
 #include <algorithm>
 
+#include "kavel/mixer/clip_commands.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/structure_commands.h"
 
 namespace kavel {
 namespace {
@@ -27,27 +31,27 @@ void InsertBesideSelected(const List& list, bool above, Insert insert) {
 
 }  // namespace
 
-void MixerMain::AddTrackgroupToSelectedMixers() {
-    ForEachMixer([](BaseMixer& mixer) {
+void AddTrackgroupToSelectedMixers(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         if (mixer.selected) mixer.AddTrackgroup(mixer.NumTrackgroups());
     });
 }
 
-void MixerMain::InsertTrackgroups(bool above) {
-    ForEachMixer([&](BaseMixer& mixer) {
+void InsertTrackgroups(MixerMain& editor, bool above) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         InsertBesideSelected(mixer.trackgroups, above, [&](int i) { mixer.AddTrackgroup(i); });
     });
 }
 
-void MixerMain::AddTrackToSelectedTrackgroups(int type) {
-    ForEachMixer([&](BaseMixer& mixer) {
+void AddTrackToSelectedTrackgroups(MixerMain& editor, int type) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         for (const auto& group : mixer.trackgroups)
             if (group->selected) group->tracks.push_back(NewTrack(mixer, type));
     });
 }
 
-void MixerMain::InsertTracks(bool above, int type) {
-    ForEachMixer([&](BaseMixer& mixer) {
+void InsertTracks(MixerMain& editor, bool above, int type) {
+    editor.ForEachMixer([&](BaseMixer& mixer) {
         for (const auto& group : mixer.trackgroups)
             InsertBesideSelected(group->tracks, above, [&](int i) {
                 group->tracks.insert(group->tracks.begin() + i, NewTrack(mixer, type));
@@ -55,16 +59,16 @@ void MixerMain::InsertTracks(bool above, int type) {
     });
 }
 
-void MixerMain::SetSelectedTracksType(int type) {
-    ForEachTrack(*this, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void SetSelectedTracksType(MixerMain& editor, int type) {
+    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         if (!track.selected || track.tracktype == type) return;
         track.ChangeType(type);
         mixer.SetDirty(type == kTransitionTrack);
     });
 }
 
-void MixerMain::DeleteSelectedTrackgroups() {
-    ForEachMixer([](BaseMixer& mixer) {
+void DeleteSelectedTrackgroups(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         bool found = false, hadTransitions = false;
         std::erase_if(mixer.trackgroups, [&](const auto& group) {
             if (!group->selected) return false;
@@ -75,8 +79,8 @@ void MixerMain::DeleteSelectedTrackgroups() {
     });
 }
 
-void MixerMain::DeleteSelectedTracks() {
-    ForEachMixer([](BaseMixer& mixer) {
+void DeleteSelectedTracks(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         bool found = false, hadTransitions = false;
         for (const auto& group : mixer.trackgroups) {
             std::erase_if(group->tracks, [&](const auto& track) {
@@ -87,19 +91,19 @@ void MixerMain::DeleteSelectedTracks() {
         }
         if (found) mixer.SetDirty(hadTransitions);
     });
-    RemoveEmptyTrackgroups();
+    RemoveEmptyTrackgroups(editor);
 }
 
-void MixerMain::ClearSelectedTracks() {
-    ForEachTrack(*this, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void ClearSelectedTracks(MixerMain& editor) {
+    ForEachTrack(editor, [](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
         if (!track.selected) return;
         track.ClearClips();
         mixer.SetDirty(track.tracktype == kTransitionTrack);
     });
 }
 
-void MixerMain::ClearSelectedTrackgroups() {
-    ForEachMixer([](BaseMixer& mixer) {
+void ClearSelectedTrackgroups(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         for (const auto& group : mixer.trackgroups) {
             if (!group->selected) continue;
             for (const auto& track : group->tracks) track->ClearClips();
@@ -108,26 +112,26 @@ void MixerMain::ClearSelectedTrackgroups() {
     });
 }
 
-void MixerMain::RemoveEmptyTrackgroups() {
-    ForEachMixer([](BaseMixer& mixer) {
+void RemoveEmptyTrackgroups(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
         std::erase_if(mixer.trackgroups, [](const auto& group) { return group->tracks.empty(); });
     });
 }
 
 // ---- Everything that is selected
 
-void MixerMain::DeleteSelected() {
-    RemoveSelectedMixers();
-    DeleteSelectedTrackgroups();
-    DeleteSelectedTracks();
-    DeleteSelectedClips();
-    DeleteSelectedTimeWarpKeys();
-    DeleteSelectedWeightKeys();
+void DeleteSelected(MixerMain& editor) {
+    RemoveSelectedMixers(editor);
+    DeleteSelectedTrackgroups(editor);
+    DeleteSelectedTracks(editor);
+    DeleteSelectedClips(editor);
+    DeleteSelectedTimeWarpKeys(editor);
+    DeleteSelectedWeightKeys(editor);
 }
 
-void MixerMain::DeleteSelection() {
+void DeleteSelection(MixerMain& editor) {
     constexpr int kDeleteButton = 2160;
-    HandleCommand(kDeleteButton);
+    HandleCommand(editor, kDeleteButton);
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/time_view.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/windows/controls.h"
@@ -28,13 +29,37 @@ Interval WithMargin(const Interval& range) {
     return Interval(range.Start() - margin, range.End() + margin);
 }
 
+Interval GetPaddedInterval(const MixerMain& editor) {
+    const Interval range = GetDisplayedInterval(editor, true);
+    const double width = WidthOf(editor.windows.timeRuler) / editor.view.pixelsPerTick;
+    const double start = range.IsEmpty() ? 0 : range.Start(), end = range.IsEmpty() ? 0 : range.End();
+    const double missing = std::max(width - (end - start + 1), 0.0) / 2;
+    return Interval(int(start - missing), int(end + missing));
+}
+
+void SetOriginFromScroll(MixerMain& editor) {
+    const Interval range = GetPaddedInterval(editor);
+    const double middle = range.Start() + double(range.Length()) * editor.view.hScrollPos / kLastScrollPos;
+    editor.view.scrollOriginX =
+        float(middle * editor.view.pixelsPerTick - WidthOf(editor.windows.timeRuler) * 0.5);
+}
+
+void SetVisibleRange(MixerMain& editor, int a, int b) {
+    const int width = WidthOf(editor.windows.trackPane), low = std::min(a, b);
+    if (a == b || width == 0) return;
+    editor.view.pixelsPerTick = std::min(float(width / std::abs(double(b) - a)), kNearestZoom);
+    editor.view.scrollOriginX = low * editor.view.pixelsPerTick;
+    UpdateHorizontalScroll(editor);
+    InvalidateTrackPane(editor);
+}
+
 }  // namespace
 
 // ---- Ranges
 
-Interval MixerMain::GetDisplayedInterval(bool includeSelected) const {
+Interval GetDisplayedInterval(const MixerMain& editor, bool includeSelected) {
     Interval all;
-    ForEachMixer([&](const BaseMixer& mixer) {
+    editor.ForEachMixer([&](const BaseMixer& mixer) {
         Interval range;
         mixer.ComputeInterval(range, includeSelected);
         all += range;
@@ -42,119 +67,98 @@ Interval MixerMain::GetDisplayedInterval(bool includeSelected) const {
     return all;
 }
 
-Interval MixerMain::GetPaddedInterval() const {
-    const Interval range = GetDisplayedInterval(true);
-    const double width = WidthOf(windows.timeRuler) / view.pixelsPerTick;
-    const double start = range.IsEmpty() ? 0 : range.Start(), end = range.IsEmpty() ? 0 : range.End();
-    const double missing = std::max(width - (end - start + 1), 0.0) / 2;
-    return Interval(int(start - missing), int(end + missing));
-}
-
-int MixerMain::LastVisibleTime() const {
-    return ScreenXToTime(WidthOf(windows.trackPane));
+int LastVisibleTime(const MixerMain& editor) {
+    return ScreenXToTime(WidthOf(editor.windows.trackPane));
 }
 
 // ---- Zoom
 
-float MixerMain::ZoomedBy(float zoom, int steps) const {
+float ZoomedBy(const MixerMain& editor, float zoom, int steps) {
     const float frame = float(GetTicksPerFrame());
     for (int i = 0; i < std::abs(steps); ++i) {
         const float step = std::min(zoom, 0.1f) / frame;
         zoom = steps > 0 ? std::min(zoom + step, kNearestZoom) : zoom - step;
-        if (zoom < 0.05f / frame) return view.pixelsPerTick;
+        if (zoom < 0.05f / frame) return editor.view.pixelsPerTick;
     }
     return zoom;
 }
 
 // About the middle of the view.
-void MixerMain::SetZoom(float newPixelsPerTick) {
-    const float half = WidthOf(windows.timeRuler) * 0.5f;
-    const float middle = (half + view.scrollOriginX) / view.pixelsPerTick;
-    view.scrollOriginX = middle * newPixelsPerTick - half;
-    view.pixelsPerTick = newPixelsPerTick;
-    UpdateHorizontalScroll();
-    InvalidateTrackPane();
+void SetZoom(MixerMain& editor, float newPixelsPerTick) {
+    const float half = WidthOf(editor.windows.timeRuler) * 0.5f;
+    const float middle = (half + editor.view.scrollOriginX) / editor.view.pixelsPerTick;
+    editor.view.scrollOriginX = middle * newPixelsPerTick - half;
+    editor.view.pixelsPerTick = newPixelsPerTick;
+    UpdateHorizontalScroll(editor);
+    InvalidateTrackPane(editor);
 }
 
-void MixerMain::BeginZoomAt() {
-    drag.pressZoom = view.pixelsPerTick;
+void BeginZoomAt(MixerMain& editor) {
+    editor.drag.pressZoom = editor.view.pixelsPerTick;
 }
 
-void MixerMain::ZoomByWheel(int delta) {
+void ZoomByWheel(MixerMain& editor, int delta) {
     constexpr int kDeltaOfStep = 20;
-    drag.pressZoom = view.pixelsPerTick;
-    SetZoom(ZoomedBy(view.pixelsPerTick, delta / kDeltaOfStep));
+    editor.drag.pressZoom = editor.view.pixelsPerTick;
+    SetZoom(editor, ZoomedBy(editor, editor.view.pixelsPerTick, delta / kDeltaOfStep));
 }
 
-void MixerMain::SetVisibleRange(int a, int b) {
-    const int width = WidthOf(windows.trackPane), low = std::min(a, b);
-    if (a == b || width == 0) return;
-    view.pixelsPerTick = std::min(float(width / std::abs(double(b) - a)), kNearestZoom);
-    view.scrollOriginX = low * view.pixelsPerTick;
-    UpdateHorizontalScroll();
-    InvalidateTrackPane();
-}
-
-void MixerMain::FitViewToRange() {
-    if (!windows.window) return;
-    Interval range = GetDisplayedInterval(true);
+void FitViewToRange(MixerMain& editor) {
+    if (!editor.windows.window) return;
+    Interval range = GetDisplayedInterval(editor, true);
     range += GetCOREInterface()->GetAnimRange();
     if (range.IsEmpty()) return;
     range = WithMargin(range);
-    SetVisibleRange(range.Start(), range.End());
+    SetVisibleRange(editor, range.Start(), range.End());
 }
 
-void MixerMain::ZoomExtents() {
-    Interval range = GetDisplayedInterval(true);
+void ZoomExtents(MixerMain& editor) {
+    Interval range = GetDisplayedInterval(editor, true);
     if (range.IsEmpty()) range = GetCOREInterface()->GetAnimRange();
     if (range.IsEmpty()) return;
     range = WithMargin(range);
-    SetVisibleRange(range.Start(), range.End());
+    SetVisibleRange(editor, range.Start(), range.End());
 }
 
-void MixerMain::ZoomToDragRegion() {
-    SetVisibleRange(ScreenXToTime(drag.pressPoint.x), ScreenXToTime(drag.currentPoint.x));
+void ZoomToDragRegion(MixerMain& editor) {
+    SetVisibleRange(editor, ScreenXToTime(editor.drag.pressPoint.x),
+                    ScreenXToTime(editor.drag.currentPoint.x));
 }
 
 // ---- Scrolling
 
-void MixerMain::SetOriginFromScroll() {
-    const Interval range = GetPaddedInterval();
-    const double middle = range.Start() + double(range.Length()) * view.hScrollPos / kLastScrollPos;
-    view.scrollOriginX = float(middle * view.pixelsPerTick - WidthOf(windows.timeRuler) * 0.5);
-}
-
-void MixerMain::UpdateHorizontalScroll() {
-    if (!windows.window) return;
-    const Interval range = GetPaddedInterval();
+void UpdateHorizontalScroll(MixerMain& editor) {
+    if (!editor.windows.window) return;
+    const Interval range = GetPaddedInterval(editor);
     if (range.Length() == 0) return;
-    const double middle = (view.scrollOriginX + WidthOf(windows.timeRuler) * 0.5) / view.pixelsPerTick;
+    const double middle =
+        (editor.view.scrollOriginX + WidthOf(editor.windows.timeRuler) * 0.5) / editor.view.pixelsPerTick;
     const double place = (middle - range.Start()) / double(range.Length()) * kLastScrollPos;
-    view.hScrollPos = int(std::clamp(place, 0.0, double(kLastScrollPos)));
-    SetScrollPos(windows.hScrollHost, SB_HORZ, view.hScrollPos, 1);
+    editor.view.hScrollPos = int(std::clamp(place, 0.0, double(kLastScrollPos)));
+    SetScrollPos(editor.windows.hScrollHost, SB_HORZ, editor.view.hScrollPos, 1);
     if (place < 0 || place >= kLastScrollPos + 1) {
-        SetOriginFromScroll();
-        InvalidateTrackPane();
+        SetOriginFromScroll(editor);
+        InvalidateTrackPane(editor);
     }
-    InvalidateRuler();
+    InvalidateRuler(editor);
 }
 
-void MixerMain::ApplyHorizontalScroll() {
-    SetOriginFromScroll();
-    SetScrollPos(windows.hScrollHost, SB_HORZ, view.hScrollPos, 1);
-    InvalidateTrackPane();
-    InvalidateRuler();
+void ApplyHorizontalScroll(MixerMain& editor) {
+    SetOriginFromScroll(editor);
+    SetScrollPos(editor.windows.hScrollHost, SB_HORZ, editor.view.hScrollPos, 1);
+    InvalidateTrackPane(editor);
+    InvalidateRuler(editor);
 }
 
 // Follows a drag that has left the pane.
-void MixerMain::AutoScroll(POINT point) {
+void AutoScroll(MixerMain& editor, POINT point) {
     constexpr int kFastest = 10;
-    const int right = WidthOf(windows.trackPane);
+    const int right = WidthOf(editor.windows.trackPane);
     const int beyond = point.x > right ? point.x - right : std::min(point.x, 0);
     if (beyond == 0) return;
-    view.hScrollPos =
-        std::clamp(view.hScrollPos + std::clamp(beyond, -kFastest, kFastest), 0, kLastScrollPos);
-    ApplyHorizontalScroll();
+    editor.view.hScrollPos =
+        std::clamp(editor.view.hScrollPos + std::clamp(beyond, -kFastest, kFastest), 0, kLastScrollPos);
+    ApplyHorizontalScroll(editor);
 }
 
 }  // namespace kavel

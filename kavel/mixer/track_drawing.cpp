@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/transition_editor.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
@@ -384,7 +385,7 @@ void TrackDrawing::DrawTransitions(const MXtrack& track) {
         const int x0 = TimeToScreenX(start), x1 = TimeToScreenX(end);
         const RECT area = {std::min(x0, x1), top, std::max({x0, x1, x0 + 1}), bottom};
         const COLORREF colour =
-            editor.IsTransitionShown(track, *from.clip, *to.clip) ? colours.light : colours.dark;
+            IsTransitionShown(editor, track, *from.clip, *to.clip) ? colours.light : colours.dark;
         x0 < x1&& alternates ? canvas.Fill(area, colour) : canvas.Hatch(area, kUnusedLines, colour);
         canvas.Frame(area, colour);
         if (from.clip->transitionSelected) canvas.Frame({area.left + 1, top, area.right, bottom}, kWhite);

@@ -4,9 +4,28 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kavel/mixer/balance_dialog.h"
+#include "kavel/mixer/drag_feedback.h"
+#include "kavel/mixer/editor_drags.h"
+#include "kavel/mixer/editor_drops.h"
+#include "kavel/mixer/editor_hits.h"
+#include "kavel/mixer/left_pane.h"
+#include "kavel/mixer/mixdown_commands.h"
+#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/mixer_layout.h"
+#include "kavel/mixer/mixer_menus.h"
+#include "kavel/mixer/mixer_painting.h"
+#include "kavel/mixer/mixer_selection.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/right_pane.h"
+#include "kavel/mixer/time_view.h"
+#include "kavel/mixer/track_pane.h"
+#include "kavel/mixer/transition_editor.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/areas.h"
@@ -20,6 +39,23 @@
 
 namespace kavel {
 namespace {
+
+void OnTrackPanePress(MixerMain& editor, POINT point, unsigned mouseFlags);
+void PressItem(MixerMain& editor, unsigned mouseFlags);
+void PressSelectable(MixerMain& editor, unsigned mouseFlags);
+void PressWeightCurve(MixerMain& editor);
+void PressTimeWarpLine(MixerMain& editor);
+void OnTrackPaneMiddlePress(MixerMain& editor, POINT point);
+void OnTrackPaneMove(MixerMain& editor, POINT point, unsigned mouseFlags);
+void OnTrackPaneRelease(MixerMain& editor, POINT point, unsigned mouseFlags);
+void OnTrackPaneContextMenu(MixerMain& editor, POINT point);
+void CancelTrackPaneDrag(MixerMain& editor);
+void Pan(MixerMain& editor);
+void DrawSelectionBand(MixerMain& editor, bool moves);
+void ReleaseBand(MixerMain& editor, unsigned mouseFlags);
+void DragItem(MixerMain& editor);
+void DropItem(MixerMain& editor);
+void DropSplitter(MixerMain& editor);
 
 constexpr int kClickDistance = 5, kMixdownMenu = 602;
 
@@ -66,6 +102,501 @@ int SelectionActionOf(unsigned mouseFlags) {
     return mouseFlags & MouseAlt ? Deselect : mouseFlags & MouseCtrl ? ToggleSelection : SelectAlone;
 }
 
+void OnTrackPaneMessage(MixerMain& editor, unsigned message, WPARAM wParam, LPARAM lParam) {
+    ForgetLostItems(editor);
+    const bool isPress = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
+    if (isPress && message != WM_RBUTTONDOWN) {
+        editor.drag.buttonDown = true;
+        SetCapture(editor.windows.trackPane);
+    }
+    POINT point;
+    const unsigned mouseFlags = MakeMouseState(editor, wParam, lParam, point);
+    switch (message) {
+        case WM_MOUSEMOVE:
+            OnTrackPaneMove(editor, point, mouseFlags);
+            return;
+        case WM_LBUTTONDOWN:
+            editor.drag.buttonState = NormalButtons;
+            OnTrackPanePress(editor, point, mouseFlags);
+            break;
+        case WM_MBUTTONDOWN:
+            editor.drag.buttonState = NormalButtons;
+            OnTrackPaneMiddlePress(editor, point);
+            SetFocus(editor.windows.trackPane);
+            break;
+        case WM_RBUTTONDOWN:
+            if (wParam & MK_LBUTTON) {
+                editor.drag.buttonState = CancelledByButton;
+            } else {
+                editor.drag.buttonState = NormalButtons;
+                editor.drag.buttonDown = false;
+                ReleaseCapture();
+                OnTrackPaneContextMenu(editor, point);
+            }
+            break;
+        case WM_LBUTTONUP:
+        case WM_RBUTTONUP:
+            if (editor.drag.buttonState == CancelledByButton) {
+                CancelTrackPaneDrag(editor);
+                ReleaseCapture();
+                editor.drag.buttonDown = false;
+                editor.drag.buttonState = SwallowRelease;
+            } else if (editor.drag.buttonState == SwallowRelease) {
+                editor.drag.buttonState = NormalButtons;
+            } else if (message == WM_LBUTTONUP && editor.drag.buttonDown) {
+                ReleaseCapture();
+                OnTrackPaneRelease(editor, point, mouseFlags);
+                editor.drag.buttonDown = false;
+            }
+            break;
+        case WM_MBUTTONUP:
+            editor.drag.pressSelected = editor.drag.plainClick = editor.drag.panning =
+                editor.drag.buttonDown = false;
+            ReleaseCapture();
+            SetStatus(editor, "", "");
+            break;
+        default:
+            break;
+    }
+    SyncSelectionCombo(editor);
+}
+
+void OnTrackPanePress(MixerMain& editor, POINT point, unsigned mouseFlags) {
+    editor.drag.pressPoint = editor.drag.currentPoint = point;
+    editor.drag.pressTime = ScreenXToTime(point.x);
+    editor.drag.plainClick = editor.drag.pressSelected = editor.drag.dragCopies = editor.drag.dragTrim =
+        false;
+    editor.drag.dragState = NoDrag;
+    editor.drag.dragKind = DragKind::None;
+    editor.drag.pressVScrollPos = editor.view.vScrollPos;
+    editor.drag.pressHScrollPos = editor.view.hScrollPos;
+    TrackPaneHitTest(editor, point);
+    FindDropRow(editor);
+    if (editor.hit.hitKind == HitKind::Splitter) {
+        MoveSplitterFeedback(editor, point.x, true);
+        editor.drag.dragState = EditDrag;
+    } else if (editor.tools.tool == Tool::Zoom) {
+        BeginZoomAt(editor);
+    } else if (editor.tools.tool == Tool::Pan) {
+        GetCursorPos(&editor.drag.pressCursor);
+        editor.drag.currentCursor = editor.drag.pressCursor;
+    } else if (editor.tools.tool == Tool::ZoomRegion) {
+        DrawSelectionBand(editor, false);
+        editor.drag.dragState = ZoomBand;
+    } else {
+        PressItem(editor, mouseFlags);
+    }
+    SetTrackPaneCursor(editor, editor.tools.tool == Tool::Edit || editor.tools.tool == Tool::Slide, true);
+    UpdateToolbar(editor);
+    UpdateTransitionEditors(editor, true);
+    ShowDragStatus(editor);
+}
+
+void PressItem(MixerMain& editor, unsigned mouseFlags) {
+    const bool isPlain = !(mouseFlags & (MouseShift | MouseCtrl | MouseAlt));
+    switch (editor.hit.hitKind) {
+        case HitKind::Clip:
+        case HitKind::TrackRow:
+        case HitKind::WeightKey:
+        case HitKind::TimeWarpPoint:
+        case HitKind::TransitionPoint:
+            PressSelectable(editor, mouseFlags);
+            return;
+        case HitKind::MixerRange:
+        case HitKind::TrackgroupRange:
+        case HitKind::TrackgroupEdge:
+            BeginDragStep(editor, false);
+            SnapshotForDrag(editor);
+            SnapshotRowLayout(editor);
+            editor.drag.dragState = EditDrag;
+            return;
+        case HitKind::TimeCursor:
+            editor.drag.dragState = EditDrag;
+            return;
+        case HitKind::WeightCurve:
+            PressWeightCurve(editor);
+            return;
+        case HitKind::TimeWarpLine:
+            PressTimeWarpLine(editor);
+            return;
+        case HitKind::MixdownBar:
+            if (auto* mixer = dynamic_cast<Mixer*>(editor.hit.hitMixer))
+                mixer->IsPlayingMixdown() ? PlayMix(editor, *mixer) : PlayMixdown(editor, *mixer);
+            return;
+        case HitKind::Transition:
+            BeginDragStep(editor, false);
+            SelectHitItem(editor, mouseFlags & MouseShift ? SelectUpTo : SelectionActionOf(mouseFlags));
+            EndDragStep(editor, ChangeSelectionStep);
+            return;
+        default:
+            BeginDragStep(editor, false);
+            if (isPlain) DeselectEverything(editor);
+            DrawSelectionBand(editor, false);
+            editor.drag.dragState = SelectionBand;
+            InvalidateTrackPane(editor);
+            InvalidateSidePanes(editor);
+    }
+}
+
+void PressSelectable(MixerMain& editor, unsigned mouseFlags) {
+    const bool isClip = editor.hit.hitKind == HitKind::Clip,
+               isTrack = editor.hit.hitKind == HitKind::TrackRow;
+    const bool edits = editor.tools.tool != Tool::Select;
+    // What goes to another mixer may need a source of its own.
+    BeginDragStep(editor,
+                  edits && (isClip || (isTrack && editor.tools.allowTrackDrag)) && editor.NumMixers() > 1);
+    editor.drag.dragCopies = (mouseFlags & MouseShift) && editor.tools.tool == Tool::Edit &&
+                             editor.hit.hitKind != HitKind::TimeWarpPoint &&
+                             editor.hit.hitKind != HitKind::TransitionPoint &&
+                             (!isClip || editor.hit.hitClipPart == HitPart::Body);
+    editor.drag.plainClick = !(mouseFlags & (MouseShift | MouseCtrl | MouseAlt));
+    editor.drag.pressSelected = SelectHitItem(editor, SelectionActionOf(mouseFlags)) != 0;
+    if (isClip && !edits) return;
+    SnapshotForDrag(editor);
+    switch (editor.hit.hitKind) {
+        case HitKind::Clip:
+            editor.drag.dragKind = DragKind::Clips;
+            editor.drag.dragTrim = editor.tools.rippleTrim && editor.hit.hitClipPart != HitPart::Body;
+            break;
+        case HitKind::TrackRow:
+            if (editor.tools.allowTrackDrag) editor.drag.dragKind = DragKind::Tracks;
+            break;
+        case HitKind::WeightKey:
+            editor.drag.dragKind = DragKind::WeightKeys;
+            break;
+        case HitKind::TimeWarpPoint:
+            editor.drag.dragKind = DragKind::TimeWarpPoints;
+            break;
+        default:
+            editor.drag.dragKind = DragKind::TransitionPoint;
+    }
+}
+
+// A new key, which the same drag moves on.
+void PressWeightCurve(MixerMain& editor) {
+    BeginDragStep(editor, false);
+    AddWeightKeyAtPoint(*editor.hit.Curve(), editor.drag.pressPoint, PlaceOfHitCurve(editor));
+    editor.hit.hitMixer->SetDirty(false);
+    TrackPaneHitTest(editor, editor.drag.pressPoint);
+    editor.drag.pressSelected = true;
+    if (editor.hit.hitKind == HitKind::WeightKey) {
+        SelectHitItem(editor, SelectAlone);
+        SnapshotForDrag(editor);
+        editor.drag.dragKind = DragKind::WeightKeys;
+    }
+    InvalidateTrackPane(editor);
+}
+
+// The new point is an undo step of its own, its drag another one.
+void PressTimeWarpLine(MixerMain& editor) {
+    MXclip& clip = *editor.hit.hitClip;
+    BeginDragStep(editor, false);
+    const int index = clip.timeWarps.InsertAt(editor.drag.pressTime - clip.globstart);
+    if (index < 0) {
+        CancelDragStep(editor);
+        return;
+    }
+    DeselectAllTimeWarpKeys(editor);
+    WarpPoint& point = clip.timeWarps.points[index];
+    point.warpSelected = 1;
+    point.orgSelected = point.org == point.warp;
+    editor.hit.hitMixer->SetDirty(true);
+    EndDragStep(editor, InsertWarpStep);
+
+    BeginDragStep(editor, false);
+    editor.hit.hitKind = HitKind::TimeWarpPoint;
+    editor.hit.hitTimeWarpKey = index;
+    editor.hit.hitTimeWarpSide = WarpWarped;
+    SnapshotForDrag(editor);
+    editor.drag.dragKind = DragKind::TimeWarpPoints;
+    editor.drag.dragState = EditDrag;
+    InvalidateTrackPane(editor);
+}
+
+void OnTrackPaneMiddlePress(MixerMain& editor, POINT point) {
+    editor.drag.panning = true;
+    editor.drag.pressPoint = editor.drag.currentPoint = point;
+    editor.drag.plainClick = false;
+    editor.drag.pressVScrollPos = editor.view.vScrollPos;
+    editor.drag.pressHScrollPos = editor.view.hScrollPos;
+    TrackPaneHitTest(editor, point);
+    GetCursorPos(&editor.drag.pressCursor);
+    editor.drag.currentCursor = editor.drag.pressCursor;
+    SetTrackPaneCursor(editor, false, true);
+}
+
+void OnTrackPaneMove(MixerMain& editor, POINT point, unsigned mouseFlags) {
+    editor.drag.currentPoint = point;
+    FindDropRow(editor);
+    if (!(mouseFlags & MouseLeft)) {
+        if (mouseFlags & MouseMiddle) {
+            Pan(editor);
+        } else {
+            TrackPaneHitTest(editor, point);
+            SetTrackPaneCursor(editor, false, true);
+        }
+        return;
+    }
+    const int dx = point.x - editor.drag.pressPoint.x, dy = point.y - editor.drag.pressPoint.y;
+    if (editor.drag.dragState == EditDrag) {
+        DragItem(editor);
+    } else if (editor.tools.tool == Tool::Zoom) {
+        if (dx != 0) SetZoom(editor, ZoomedBy(editor, editor.drag.pressZoom, dx));
+    } else if (editor.tools.tool == Tool::Pan) {
+        Pan(editor);
+    } else if (editor.drag.dragState == ZoomBand &&
+               (std::abs(dx) >= kClickDistance || std::abs(dy) >= kClickDistance)) {
+        DrawSelectionBand(editor, false);
+        editor.drag.dragState = SelectionBand;
+        editor.drag.pressSelected = false;
+        SetCursor(LoadCursor(nullptr, IDC_ARROW));
+    } else if (editor.drag.dragState == SelectionBand) {
+        DrawSelectionBand(editor, true);
+    }
+    ShowDragStatus(editor);
+}
+
+void OnTrackPaneRelease(MixerMain& editor, POINT point, unsigned mouseFlags) {
+    editor.drag.panning = false;
+    editor.drag.currentPoint = point;
+    const bool isClick = std::exchange(editor.drag.pressSelected, false) && IsBelowDragThreshold(editor);
+    const bool isPlain = std::exchange(editor.drag.plainClick, false);
+    if (isClick) {
+        if (isPlain) {
+            DeselectEverything(editor);
+            SelectHitItem(editor, SelectAlone);
+        }
+    } else if (editor.drag.dragState == SelectionBand) {
+        ReleaseBand(editor, mouseFlags);
+    } else if (editor.drag.dragState == EditDrag) {
+        DropItem(editor);
+    }
+    EndDragStep(editor, ClickText(editor.hit.hitKind));
+    ResetDrag(editor);
+}
+
+void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
+    editor.drag.pressPoint = editor.drag.currentPoint = point;
+    TrackPaneHitTest(editor, point);
+    if (editor.hit.hitKind == HitKind::MixdownBar) {
+        editor.mixdownMenuOpen = true;
+        const HMENU menu = LoadMenu(resourceLibrary, kMixdownMenu);
+        ShowContextMenu(editor, GetSubMenu(menu, 0));
+        DestroyMenu(menu);
+        return;
+    }
+    int* selected = nullptr;
+    int popup = 0;
+    if (editor.hit.hitClip && editor.hit.hitKind != HitKind::Transition) {
+        popup = ClipMenu;
+        selected = &editor.hit.hitClip->selected;
+    } else if (editor.hit.hitKind == HitKind::Transition) {
+        popup = TransitionMenu;
+        selected = &editor.hit.hitClip->transitionSelected;
+    } else if (editor.hit.hitTrack) {
+        popup = TrackMenu;
+        selected = &editor.hit.hitTrack->selected;
+    } else if (editor.hit.hitKind == HitKind::TrackgroupRange) {
+        popup = TrackgroupMenu;
+        selected = &editor.hit.hitTrackgroup->selected;
+    } else if (editor.hit.hitKind == HitKind::MixerRange) {
+        popup = MixerMenu;
+        selected = &editor.hit.hitMixer->selected;
+    } else if (IsViewTool(editor.tools.tool)) {
+        editor.tools.tool = editor.tools.previousTool;
+        UpdateToolbar(editor);
+        return;
+    } else {
+        return;
+    }
+    if (!*selected) {
+        DeselectAll(editor);
+        *selected = 1;
+        editor.selectionChanged = true;
+        InvalidateTrackPane(editor);
+        InvalidateSidePanes(editor);
+    }
+    UpdateToolbar(editor);
+    UpdateBalanceDialog(editor);
+    ShowContextMenu(editor, GetSubMenu(editor.windows.menuBar, popup));
+}
+
+// The other button was pressed: everything is as before the press.
+void CancelTrackPaneDrag(MixerMain& editor) {
+    CancelDragStep(editor);
+    editor.drag.pressSelected = editor.drag.plainClick = editor.drag.panning = false;
+    ResetDrag(editor);
+    ShowChangedMixes(editor);
+}
+
+// To another track, or to the other row of a transition track.
+bool LeavesItsRow(const MixerMain& editor) {
+    const ClipPlace &source = editor.drag.dragSource, &target = editor.drag.dropTarget;
+    if (editor.hit.hitClipPart != HitPart::Body || !source.track || !target.track) return false;
+    return source.track != target.track || (source.rows != BothRows && source.rows != target.rows);
+}
+
+void Pan(MixerMain& editor) {
+    RECT pane;
+    GetClientRect(editor.windows.trackPane, &pane);
+    const int width = pane.right - pane.left;
+    const int across = int(double(editor.drag.pressPoint.x - editor.drag.currentPoint.x) / (width + 1) * 500 +
+                           editor.drag.pressHScrollPos);
+    if (std::clamp(across, 0, 500) != editor.view.hScrollPos) {
+        editor.view.hScrollPos = std::clamp(across, 0, 500);
+        ApplyHorizontalScroll(editor);
+    }
+    GetCursorPos(&editor.drag.currentCursor);
+    const int down = editor.drag.pressCursor.y - editor.drag.currentCursor.y;
+    if (down == 0 || editor.view.contentHeight <= 0) return;
+    ApplyVerticalScroll(
+        editor, std::clamp(int(double(down) / editor.view.contentHeight * 1000 + editor.drag.pressVScrollPos),
+                           0, 1000));
+}
+
+// Drawn twice the rectangle is gone again.
+void DrawSelectionBand(MixerMain& editor, bool moves) {
+    const auto draw = [&](POINT corner) {
+        const HDC dc = GetDC(editor.windows.trackPane);
+        static const HPEN dots = CreatePen(PS_DOT, 1, RGB(255, 255, 255));
+        SetROP2(dc, R2_XORPEN);
+        SetBkMode(dc, TRANSPARENT);
+        SelectObject(dc, dots);
+        SelectObject(dc, GetStockObject(NULL_BRUSH));
+        Rectangle(dc, editor.drag.pressPoint.x, editor.drag.pressPoint.y, corner.x, corner.y);
+        ReleaseDC(editor.windows.trackPane, dc);
+    };
+    if (moves) {
+        draw(editor.drag.bandCorner);
+        draw(editor.drag.currentPoint);
+    }
+    editor.drag.bandCorner = moves ? editor.drag.currentPoint : editor.drag.pressPoint;
+}
+
+void ReleaseBand(MixerMain& editor, unsigned mouseFlags) {
+    if (editor.tools.tool == Tool::ZoomRegion) {
+        ZoomToDragRegion(editor);
+        return;
+    }
+    SelectInBand(editor, mouseFlags);
+    UpdateBalanceDialog(editor);
+    EndDragStep(editor, BandStep);
+}
+
+void DragItem(MixerMain& editor) {
+    const int offset = DraggedTime(editor);
+    switch (editor.hit.hitKind) {
+        case HitKind::Splitter:
+            MoveSplitterFeedback(editor, editor.drag.currentPoint.x, false);
+            return;
+        case HitKind::Clip:
+            if (editor.tools.tool == Tool::Select) return;
+            if (editor.hit.hitClipPart != HitPart::Body) {
+                DragClipEdge(editor, offset);
+            } else {
+                MoveDraggedClips(editor, offset);
+                if (editor.drag.dragSource.track)
+                    UpdateDragTarget(editor, editor.drag.currentPoint, DragKind::Clips);
+            }
+            if (offset != 0 || LeavesItsRow(editor)) editor.drag.pressSelected = false;
+            break;
+        case HitKind::TrackRow:
+            if (editor.tools.tool == Tool::Select) return;
+            UpdateDragTarget(editor, editor.drag.currentPoint, DragKind::Tracks);
+            break;
+        case HitKind::MixerRange:
+        case HitKind::TrackgroupRange:
+            DragRangeBar(editor, offset);
+            AutoScroll(editor, editor.drag.currentPoint);
+            break;
+        case HitKind::TrackgroupEdge:
+            DragTrackgroupHeight(editor);
+            break;
+        case HitKind::TimeCursor:
+            ScrubToX(editor, editor.drag.currentPoint.x);
+            return;
+        case HitKind::WeightKey:
+            DragWeightKeys(editor, offset);
+            UpdateAtTime(editor);
+            break;
+        case HitKind::TimeWarpPoint:
+            DragTimeWarpKeys(editor, offset);
+            break;
+        case HitKind::TransitionPoint:
+            DragTransitionPoint(editor, offset);
+            editor.drag.pressSelected = false;
+            break;
+        default:
+            return;
+    }
+    InvalidateTrackPane(editor);
+    SetTrackPaneCursor(editor, true, false);
+}
+
+void DropItem(MixerMain& editor) {
+    BaseMixer* mixer = editor.hit.hitMixer;
+    if (mixer && mixer->IsTavoMixer()) mixer->SetDirty(true);
+    const bool copies = editor.drag.dragCopies;
+    switch (editor.hit.hitKind) {
+        case HitKind::Splitter:
+            DropSplitter(editor);
+            return;
+        case HitKind::Clip:
+            if (editor.tools.tool == Tool::Select) return;
+            if (editor.drag.dragTrim) {
+                editor.hit.hitClip->FitCurvesToRange();
+                EndDragStep(editor, TrimClipStep);
+            } else if (editor.hit.hitClipPart == HitPart::Body && !DropClips(editor)) {
+                CancelDragStep(editor);
+            } else {
+                EndDragStep(editor, copies ? CopyClipsStep : MoveClipsStep);
+            }
+            break;
+        case HitKind::TrackRow:
+            if (editor.drag.dropKind != DropKind::BetweenTracks || !MoveSelectedTracks(editor)) return;
+            EndDragStep(editor, copies ? CopyTracksStep : MoveTracksStep);
+            break;
+        case HitKind::MixerRange:
+        case HitKind::TrackgroupRange:
+            EndDragStep(editor, RangeBarStep);
+            break;
+        case HitKind::TrackgroupEdge:
+            AddTracksByHeight(editor);
+            EndDragStep(editor, TrackgroupHeightStep);
+            break;
+        case HitKind::TimeCursor:
+            return;
+        case HitKind::WeightKey:
+            if (copies) {
+                editor.ForEachMixer([](BaseMixer& own) {
+                    ForEachShownCurve(own, [](const ShownCurve& shown) { shown.curve.PlaceCopiesAtPending(); });
+                    own.SetDirty(false);
+                });
+            }
+            EndDragStep(editor, copies ? CopyWeightsStep : MoveWeightsStep);
+            break;
+        case HitKind::TimeWarpPoint:
+            EndDragStep(editor, MoveWarpStep);
+            break;
+        case HitKind::TransitionPoint:
+            EndDragStep(editor, TransitionPointStep);
+            break;
+        default:
+            return;
+    }
+    ShowChangedMixes(editor);
+}
+
+// Of the left pane and this one.
+void DropSplitter(MixerMain& editor) {
+    RECT pane;
+    GetClientRect(editor.windows.trackPane, &pane);
+    const int x = std::min(editor.drag.currentPoint.x, pane.right - pane.left - 2);
+    editor.view.leftPaneSized = true;
+    editor.view.leftPaneWidth = std::max(editor.view.leftPaneWidth + x, 70);
+    UpdateLayout(editor, true);
+}
+
 }  // namespace
 
 // ---- Messages
@@ -75,7 +606,7 @@ LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
     if (!editor) return 0;
     switch (message) {
         case WM_PAINT:
-            editor->PaintTrackPane();
+            PaintTrackPane(*editor);
             return 1;
         case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
@@ -84,367 +615,48 @@ LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
         case WM_RBUTTONUP:
         case WM_MBUTTONDOWN:
         case WM_MBUTTONUP:
-            editor->OnTrackPaneMessage(message, wParam, lParam);
+            OnTrackPaneMessage(*editor, message, wParam, lParam);
             return 1;
         default:
             return message == WM_INITDIALOG;
     }
 }
 
-void MixerMain::OnTrackPaneMessage(unsigned message, WPARAM wParam, LPARAM lParam) {
-    ForgetLostItems(*this);
-    const bool isPress = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
-    if (isPress && message != WM_RBUTTONDOWN) {
-        drag.buttonDown = true;
-        SetCapture(windows.trackPane);
-    }
-    POINT point;
-    const unsigned mouseFlags = MakeMouseState(wParam, lParam, point);
-    switch (message) {
-        case WM_MOUSEMOVE:
-            OnTrackPaneMove(point, mouseFlags);
-            return;
-        case WM_LBUTTONDOWN:
-            drag.buttonState = NormalButtons;
-            OnTrackPanePress(point, mouseFlags);
-            break;
-        case WM_MBUTTONDOWN:
-            drag.buttonState = NormalButtons;
-            OnTrackPaneMiddlePress(point);
-            SetFocus(windows.trackPane);
-            break;
-        case WM_RBUTTONDOWN:
-            if (wParam & MK_LBUTTON) {
-                drag.buttonState = CancelledByButton;
-            } else {
-                drag.buttonState = NormalButtons;
-                drag.buttonDown = false;
-                ReleaseCapture();
-                OnTrackPaneContextMenu(point);
-            }
-            break;
-        case WM_LBUTTONUP:
-        case WM_RBUTTONUP:
-            if (drag.buttonState == CancelledByButton) {
-                CancelTrackPaneDrag();
-                ReleaseCapture();
-                drag.buttonDown = false;
-                drag.buttonState = SwallowRelease;
-            } else if (drag.buttonState == SwallowRelease) {
-                drag.buttonState = NormalButtons;
-            } else if (message == WM_LBUTTONUP && drag.buttonDown) {
-                ReleaseCapture();
-                OnTrackPaneRelease(point, mouseFlags);
-                drag.buttonDown = false;
-            }
-            break;
-        case WM_MBUTTONUP:
-            drag.pressSelected = drag.plainClick = drag.panning = drag.buttonDown = false;
-            ReleaseCapture();
-            SetStatus("", "");
-            break;
-        default:
-            break;
-    }
-    SyncSelectionCombo();
-}
-
 // ---- The undo step of a drag
 
-void MixerMain::BeginDragStep(bool withSources) {
-    EndDragStep(ChangeSelectionStep);
+void BeginDragStep(MixerMain& editor, bool withSources) {
+    EndDragStep(editor, ChangeSelectionStep);
     theHold.Begin();
-    PutMixMainRest(withSources ? UndoSources : UndoMixes);
-    drag.holds = true;
+    PutMixMainRest(editor, withSources ? UndoSources : UndoMixes);
+    editor.drag.holds = true;
 }
 
-void MixerMain::EndDragStep(int textId) {
-    if (std::exchange(drag.holds, false)) AcceptUndo(textId);
+void EndDragStep(MixerMain& editor, int textId) {
+    if (std::exchange(editor.drag.holds, false)) AcceptUndo(textId);
 }
 
-void MixerMain::CancelDragStep() {
-    if (std::exchange(drag.holds, false)) theHold.Cancel();
+void CancelDragStep(MixerMain& editor) {
+    if (std::exchange(editor.drag.holds, false)) theHold.Cancel();
 }
 
 // When its window goes meanwhile, or what it drags.
-void MixerMain::EndDrag() {
-    CancelDragStep();
-    if (drag.buttonDown) ReleaseCapture();
-    drag = {};
-    hit = {};
+void EndDrag(MixerMain& editor) {
+    CancelDragStep(editor);
+    if (editor.drag.buttonDown) ReleaseCapture();
+    editor.drag = {};
+    editor.hit = {};
 }
 
 // ---- Press
 
-void MixerMain::OnTrackPanePress(POINT point, unsigned mouseFlags) {
-    drag.pressPoint = drag.currentPoint = point;
-    drag.pressTime = ScreenXToTime(point.x);
-    drag.plainClick = drag.pressSelected = drag.dragCopies = drag.dragTrim = false;
-    drag.dragState = NoDrag;
-    drag.dragKind = DragKind::None;
-    drag.pressVScrollPos = view.vScrollPos;
-    drag.pressHScrollPos = view.hScrollPos;
-    TrackPaneHitTest(point);
-    FindDropRow();
-    if (hit.hitKind == HitKind::Splitter) {
-        MoveSplitterFeedback(point.x, true);
-        drag.dragState = EditDrag;
-    } else if (tools.tool == Tool::Zoom) {
-        BeginZoomAt();
-    } else if (tools.tool == Tool::Pan) {
-        GetCursorPos(&drag.pressCursor);
-        drag.currentCursor = drag.pressCursor;
-    } else if (tools.tool == Tool::ZoomRegion) {
-        DrawSelectionBand(false);
-        drag.dragState = ZoomBand;
-    } else {
-        PressItem(mouseFlags);
-    }
-    SetTrackPaneCursor(tools.tool == Tool::Edit || tools.tool == Tool::Slide, true);
-    UpdateToolbar();
-    UpdateTransitionEditors(true);
-    ShowDragStatus();
-}
-
-void MixerMain::PressItem(unsigned mouseFlags) {
-    const bool isPlain = !(mouseFlags & (MouseShift | MouseCtrl | MouseAlt));
-    switch (hit.hitKind) {
-        case HitKind::Clip:
-        case HitKind::TrackRow:
-        case HitKind::WeightKey:
-        case HitKind::TimeWarpPoint:
-        case HitKind::TransitionPoint:
-            PressSelectable(mouseFlags);
-            return;
-        case HitKind::MixerRange:
-        case HitKind::TrackgroupRange:
-        case HitKind::TrackgroupEdge:
-            BeginDragStep(false);
-            SnapshotForDrag();
-            SnapshotRowLayout();
-            drag.dragState = EditDrag;
-            return;
-        case HitKind::TimeCursor:
-            drag.dragState = EditDrag;
-            return;
-        case HitKind::WeightCurve:
-            PressWeightCurve();
-            return;
-        case HitKind::TimeWarpLine:
-            PressTimeWarpLine();
-            return;
-        case HitKind::MixdownBar:
-            if (auto* mixer = dynamic_cast<Mixer*>(hit.hitMixer))
-                mixer->IsPlayingMixdown() ? PlayMix(*mixer) : PlayMixdown(*mixer);
-            return;
-        case HitKind::Transition:
-            BeginDragStep(false);
-            SelectHitItem(mouseFlags & MouseShift ? SelectUpTo : SelectionActionOf(mouseFlags));
-            EndDragStep(ChangeSelectionStep);
-            return;
-        default:
-            BeginDragStep(false);
-            if (isPlain) DeselectEverything();
-            DrawSelectionBand(false);
-            drag.dragState = SelectionBand;
-            InvalidateTrackPane();
-            InvalidateSidePanes();
-    }
-}
-
-void MixerMain::PressSelectable(unsigned mouseFlags) {
-    const bool isClip = hit.hitKind == HitKind::Clip, isTrack = hit.hitKind == HitKind::TrackRow;
-    const bool edits = tools.tool != Tool::Select;
-    // What goes to another mixer may need a source of its own.
-    BeginDragStep(edits && (isClip || (isTrack && tools.allowTrackDrag)) && NumMixers() > 1);
-    drag.dragCopies = (mouseFlags & MouseShift) && tools.tool == Tool::Edit &&
-                      hit.hitKind != HitKind::TimeWarpPoint && hit.hitKind != HitKind::TransitionPoint &&
-                      (!isClip || hit.hitClipPart == HitPart::Body);
-    drag.plainClick = !(mouseFlags & (MouseShift | MouseCtrl | MouseAlt));
-    drag.pressSelected = SelectHitItem(SelectionActionOf(mouseFlags)) != 0;
-    if (isClip && !edits) return;
-    SnapshotForDrag();
-    switch (hit.hitKind) {
-        case HitKind::Clip:
-            drag.dragKind = DragKind::Clips;
-            drag.dragTrim = tools.rippleTrim && hit.hitClipPart != HitPart::Body;
-            break;
-        case HitKind::TrackRow:
-            if (tools.allowTrackDrag) drag.dragKind = DragKind::Tracks;
-            break;
-        case HitKind::WeightKey:
-            drag.dragKind = DragKind::WeightKeys;
-            break;
-        case HitKind::TimeWarpPoint:
-            drag.dragKind = DragKind::TimeWarpPoints;
-            break;
-        default:
-            drag.dragKind = DragKind::TransitionPoint;
-    }
-}
-
-// A new key, which the same drag moves on.
-void MixerMain::PressWeightCurve() {
-    BeginDragStep(false);
-    AddWeightKeyAtPoint(*hit.Curve(), drag.pressPoint, PlaceOfHitCurve());
-    hit.hitMixer->SetDirty(false);
-    TrackPaneHitTest(drag.pressPoint);
-    drag.pressSelected = true;
-    if (hit.hitKind == HitKind::WeightKey) {
-        SelectHitItem(SelectAlone);
-        SnapshotForDrag();
-        drag.dragKind = DragKind::WeightKeys;
-    }
-    InvalidateTrackPane();
-}
-
-// The new point is an undo step of its own, its drag another one.
-void MixerMain::PressTimeWarpLine() {
-    MXclip& clip = *hit.hitClip;
-    BeginDragStep(false);
-    const int index = clip.timeWarps.InsertAt(drag.pressTime - clip.globstart);
-    if (index < 0) {
-        CancelDragStep();
-        return;
-    }
-    DeselectAllTimeWarpKeys();
-    WarpPoint& point = clip.timeWarps.points[index];
-    point.warpSelected = 1;
-    point.orgSelected = point.org == point.warp;
-    hit.hitMixer->SetDirty(true);
-    EndDragStep(InsertWarpStep);
-
-    BeginDragStep(false);
-    hit.hitKind = HitKind::TimeWarpPoint;
-    hit.hitTimeWarpKey = index;
-    hit.hitTimeWarpSide = WarpWarped;
-    SnapshotForDrag();
-    drag.dragKind = DragKind::TimeWarpPoints;
-    drag.dragState = EditDrag;
-    InvalidateTrackPane();
-}
-
-void MixerMain::OnTrackPaneMiddlePress(POINT point) {
-    drag.panning = true;
-    drag.pressPoint = drag.currentPoint = point;
-    drag.plainClick = false;
-    drag.pressVScrollPos = view.vScrollPos;
-    drag.pressHScrollPos = view.hScrollPos;
-    TrackPaneHitTest(point);
-    GetCursorPos(&drag.pressCursor);
-    drag.currentCursor = drag.pressCursor;
-    SetTrackPaneCursor(false, true);
-}
-
 // ---- Move
-
-void MixerMain::OnTrackPaneMove(POINT point, unsigned mouseFlags) {
-    drag.currentPoint = point;
-    FindDropRow();
-    if (!(mouseFlags & MouseLeft)) {
-        if (mouseFlags & MouseMiddle) {
-            Pan();
-        } else {
-            TrackPaneHitTest(point);
-            SetTrackPaneCursor(false, true);
-        }
-        return;
-    }
-    const int dx = point.x - drag.pressPoint.x, dy = point.y - drag.pressPoint.y;
-    if (drag.dragState == EditDrag) {
-        DragItem();
-    } else if (tools.tool == Tool::Zoom) {
-        if (dx != 0) SetZoom(ZoomedBy(drag.pressZoom, dx));
-    } else if (tools.tool == Tool::Pan) {
-        Pan();
-    } else if (drag.dragState == ZoomBand && (std::abs(dx) >= kClickDistance || std::abs(dy) >= kClickDistance)) {
-        DrawSelectionBand(false);
-        drag.dragState = SelectionBand;
-        drag.pressSelected = false;
-        SetCursor(LoadCursor(nullptr, IDC_ARROW));
-    } else if (drag.dragState == SelectionBand) {
-        DrawSelectionBand(true);
-    }
-    ShowDragStatus();
-}
-
-void MixerMain::DragItem() {
-    const int offset = DraggedTime();
-    switch (hit.hitKind) {
-        case HitKind::Splitter:
-            MoveSplitterFeedback(drag.currentPoint.x, false);
-            return;
-        case HitKind::Clip:
-            if (tools.tool == Tool::Select) return;
-            if (hit.hitClipPart != HitPart::Body) {
-                DragClipEdge(offset);
-            } else {
-                MoveDraggedClips(offset);
-                if (drag.dragSource.track) UpdateDragTarget(drag.currentPoint, DragKind::Clips);
-            }
-            if (offset != 0 || LeavesItsRow()) drag.pressSelected = false;
-            break;
-        case HitKind::TrackRow:
-            if (tools.tool == Tool::Select) return;
-            UpdateDragTarget(drag.currentPoint, DragKind::Tracks);
-            break;
-        case HitKind::MixerRange:
-        case HitKind::TrackgroupRange:
-            DragRangeBar(offset);
-            AutoScroll(drag.currentPoint);
-            break;
-        case HitKind::TrackgroupEdge:
-            DragTrackgroupHeight();
-            break;
-        case HitKind::TimeCursor:
-            ScrubToX(drag.currentPoint.x);
-            return;
-        case HitKind::WeightKey:
-            DragWeightKeys(offset);
-            UpdateAtTime();
-            break;
-        case HitKind::TimeWarpPoint:
-            DragTimeWarpKeys(offset);
-            break;
-        case HitKind::TransitionPoint:
-            DragTransitionPoint(offset);
-            drag.pressSelected = false;
-            break;
-        default:
-            return;
-    }
-    InvalidateTrackPane();
-    SetTrackPaneCursor(true, false);
-}
-
-// To another track, or to the other row of a transition track.
-bool MixerMain::LeavesItsRow() const {
-    const ClipPlace &source = drag.dragSource, &target = drag.dropTarget;
-    if (hit.hitClipPart != HitPart::Body || !source.track || !target.track) return false;
-    return source.track != target.track || (source.rows != BothRows && source.rows != target.rows);
-}
-
-void MixerMain::Pan() {
-    RECT pane;
-    GetClientRect(windows.trackPane, &pane);
-    const int width = pane.right - pane.left;
-    const int across = int(double(drag.pressPoint.x - drag.currentPoint.x) / (width + 1) * 500 + drag.pressHScrollPos);
-    if (std::clamp(across, 0, 500) != view.hScrollPos) {
-        view.hScrollPos = std::clamp(across, 0, 500);
-        ApplyHorizontalScroll();
-    }
-    GetCursorPos(&drag.currentCursor);
-    const int down = drag.pressCursor.y - drag.currentCursor.y;
-    if (down == 0 || view.contentHeight <= 0) return;
-    ApplyVerticalScroll(std::clamp(int(double(down) / view.contentHeight * 1000 + drag.pressVScrollPos), 0, 1000));
-}
 
 // ---- Release
 
-bool MixerMain::IsBelowDragThreshold() const {
-    const int dx = std::abs(drag.currentPoint.x - drag.pressPoint.x);
-    const int dy = std::abs(drag.currentPoint.y - drag.pressPoint.y);
-    switch (hit.hitKind) {
+bool IsBelowDragThreshold(const MixerMain& editor) {
+    const int dx = std::abs(editor.drag.currentPoint.x - editor.drag.pressPoint.x);
+    const int dy = std::abs(editor.drag.currentPoint.y - editor.drag.pressPoint.y);
+    switch (editor.hit.hitKind) {
         case HitKind::Splitter:
         case HitKind::Clip:
         case HitKind::MixerRange:
@@ -463,197 +675,31 @@ bool MixerMain::IsBelowDragThreshold() const {
     }
 }
 
-void MixerMain::OnTrackPaneRelease(POINT point, unsigned mouseFlags) {
-    drag.panning = false;
-    drag.currentPoint = point;
-    const bool isClick = std::exchange(drag.pressSelected, false) && IsBelowDragThreshold();
-    const bool isPlain = std::exchange(drag.plainClick, false);
-    if (isClick) {
-        if (isPlain) {
-            DeselectEverything();
-            SelectHitItem(SelectAlone);
-        }
-    } else if (drag.dragState == SelectionBand) {
-        ReleaseBand(mouseFlags);
-    } else if (drag.dragState == EditDrag) {
-        DropItem();
-    }
-    EndDragStep(ClickText(hit.hitKind));
-    ResetDrag();
-}
-
-void MixerMain::ReleaseBand(unsigned mouseFlags) {
-    if (tools.tool == Tool::ZoomRegion) {
-        ZoomToDragRegion();
-        return;
-    }
-    SelectInBand(mouseFlags);
-    UpdateBalanceDialog();
-    EndDragStep(BandStep);
-}
-
-void MixerMain::DropItem() {
-    BaseMixer* mixer = hit.hitMixer;
-    if (mixer && mixer->IsTavoMixer()) mixer->SetDirty(true);
-    const bool copies = drag.dragCopies;
-    switch (hit.hitKind) {
-        case HitKind::Splitter:
-            DropSplitter();
-            return;
-        case HitKind::Clip:
-            if (tools.tool == Tool::Select) return;
-            if (drag.dragTrim) {
-                hit.hitClip->FitCurvesToRange();
-                EndDragStep(TrimClipStep);
-            } else if (hit.hitClipPart == HitPart::Body && !DropClips()) {
-                CancelDragStep();
-            } else {
-                EndDragStep(copies ? CopyClipsStep : MoveClipsStep);
-            }
-            break;
-        case HitKind::TrackRow:
-            if (drag.dropKind != DropKind::BetweenTracks || !MoveSelectedTracks()) return;
-            EndDragStep(copies ? CopyTracksStep : MoveTracksStep);
-            break;
-        case HitKind::MixerRange:
-        case HitKind::TrackgroupRange:
-            EndDragStep(RangeBarStep);
-            break;
-        case HitKind::TrackgroupEdge:
-            AddTracksByHeight();
-            EndDragStep(TrackgroupHeightStep);
-            break;
-        case HitKind::TimeCursor:
-            return;
-        case HitKind::WeightKey:
-            if (copies) {
-                ForEachMixer([](BaseMixer& own) {
-                    ForEachShownCurve(own, [](const ShownCurve& shown) { shown.curve.PlaceCopiesAtPending(); });
-                    own.SetDirty(false);
-                });
-            }
-            EndDragStep(copies ? CopyWeightsStep : MoveWeightsStep);
-            break;
-        case HitKind::TimeWarpPoint:
-            EndDragStep(MoveWarpStep);
-            break;
-        case HitKind::TransitionPoint:
-            EndDragStep(TransitionPointStep);
-            break;
-        default:
-            return;
-    }
-    ShowChangedMixes();
-}
-
-// Of the left pane and this one.
-void MixerMain::DropSplitter() {
-    RECT pane;
-    GetClientRect(windows.trackPane, &pane);
-    const int x = std::min(drag.currentPoint.x, pane.right - pane.left - 2);
-    view.leftPaneSized = true;
-    view.leftPaneWidth = std::max(view.leftPaneWidth + x, 70);
-    UpdateLayout(true);
-}
-
-// The other button was pressed: everything is as before the press.
-void MixerMain::CancelTrackPaneDrag() {
-    CancelDragStep();
-    drag.pressSelected = drag.plainClick = drag.panning = false;
-    ResetDrag();
-    ShowChangedMixes();
-}
-
-void MixerMain::ResetDrag() {
-    drag.dragKind = DragKind::None;
-    drag.dropKind = DropKind::Nowhere;
-    drag.dragState = NoDrag;
-    drag.dragTrim = drag.dragCopies = false;
-    UpdateAtTime();
-    UpdateToolbar();
-    UpdateTransitionEditors(true);
-    InvalidateTrackPane();
-    InvalidateSidePanes();
-    SetStatus("", "");
+void ResetDrag(MixerMain& editor) {
+    editor.drag.dragKind = DragKind::None;
+    editor.drag.dropKind = DropKind::Nowhere;
+    editor.drag.dragState = NoDrag;
+    editor.drag.dragTrim = editor.drag.dragCopies = false;
+    UpdateAtTime(editor);
+    UpdateToolbar(editor);
+    UpdateTransitionEditors(editor, true);
+    InvalidateTrackPane(editor);
+    InvalidateSidePanes(editor);
+    SetStatus(editor, "", "");
 }
 
 // ---- The selection band
 
-RECT MixerMain::GetSelectionBand() const {
-    return AreaBetween(drag.pressPoint, drag.currentPoint);
-}
-
-// Drawn twice the rectangle is gone again.
-void MixerMain::DrawSelectionBand(bool moves) {
-    const auto draw = [&](POINT corner) {
-        const HDC dc = GetDC(windows.trackPane);
-        static const HPEN dots = CreatePen(PS_DOT, 1, RGB(255, 255, 255));
-        SetROP2(dc, R2_XORPEN);
-        SetBkMode(dc, TRANSPARENT);
-        SelectObject(dc, dots);
-        SelectObject(dc, GetStockObject(NULL_BRUSH));
-        Rectangle(dc, drag.pressPoint.x, drag.pressPoint.y, corner.x, corner.y);
-        ReleaseDC(windows.trackPane, dc);
-    };
-    if (moves) {
-        draw(drag.bandCorner);
-        draw(drag.currentPoint);
-    }
-    drag.bandCorner = moves ? drag.currentPoint : drag.pressPoint;
+RECT GetSelectionBand(const MixerMain& editor) {
+    return AreaBetween(editor.drag.pressPoint, editor.drag.currentPoint);
 }
 
 // ---- The context menu
 
-void MixerMain::OnTrackPaneContextMenu(POINT point) {
-    drag.pressPoint = drag.currentPoint = point;
-    TrackPaneHitTest(point);
-    if (hit.hitKind == HitKind::MixdownBar) {
-        mixdownMenuOpen = true;
-        const HMENU menu = LoadMenu(resourceLibrary, kMixdownMenu);
-        ShowContextMenu(GetSubMenu(menu, 0));
-        DestroyMenu(menu);
-        return;
-    }
-    int* selected = nullptr;
-    int popup = 0;
-    if (hit.hitClip && hit.hitKind != HitKind::Transition) {
-        popup = ClipMenu;
-        selected = &hit.hitClip->selected;
-    } else if (hit.hitKind == HitKind::Transition) {
-        popup = TransitionMenu;
-        selected = &hit.hitClip->transitionSelected;
-    } else if (hit.hitTrack) {
-        popup = TrackMenu;
-        selected = &hit.hitTrack->selected;
-    } else if (hit.hitKind == HitKind::TrackgroupRange) {
-        popup = TrackgroupMenu;
-        selected = &hit.hitTrackgroup->selected;
-    } else if (hit.hitKind == HitKind::MixerRange) {
-        popup = MixerMenu;
-        selected = &hit.hitMixer->selected;
-    } else if (IsViewTool(tools.tool)) {
-        tools.tool = tools.previousTool;
-        UpdateToolbar();
-        return;
-    } else {
-        return;
-    }
-    if (!*selected) {
-        DeselectAll();
-        *selected = 1;
-        selectionChanged = true;
-        InvalidateTrackPane();
-        InvalidateSidePanes();
-    }
-    UpdateToolbar();
-    UpdateBalanceDialog();
-    ShowContextMenu(GetSubMenu(windows.menuBar, popup));
-}
-
-void MixerMain::ShowContextMenu(HMENU menu) {
+void ShowContextMenu(MixerMain& editor, HMENU menu) {
     POINT cursor;
     GetCursorPos(&cursor);
-    TrackPopupMenu(menu, 0, cursor.x, cursor.y, windows.window);
+    TrackPopupMenu(menu, 0, cursor.x, cursor.y, editor.windows.window);
 }
 
 }  // namespace kavel

@@ -5,7 +5,9 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
@@ -91,7 +93,7 @@ void TransitionDialog::Show(HWND parent, const EditorPlace& transition) {
         Refresh(true);
     }
     if (window && from && !isSame) GoToStart(transition);
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 void TransitionDialog::Open(HWND dialog) {
@@ -127,7 +129,7 @@ void TransitionDialog::Forget() {
     from = to = 0;
     Forgotten();
     if (at.mixer) NotifyOwner(at);
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 // ---- What it shows
@@ -213,14 +215,14 @@ void TransitionDialog::GoToStart(const EditorPlace& at) {
 
 void TransitionDialog::BeginEdit(const EditorPlace& at) {
     theHold.Begin();
-    GetMixerMain().PutMixMainRest(UndoMixes);
+    PutMixMainRest(GetMixerMain(), UndoMixes);
     at.track->ForEachClip([](MXclip& clip) { clip.TakeSnapshot(); });
 }
 
 void TransitionDialog::EndEdit(const EditorPlace& at) {
     AcceptUndo(kChangeTransition);
     at.mixer->SetDirty(true);
-    GetMixerMain().ShowChangedMixes();
+    ShowChangedMixes(GetMixerMain());
     AfterEdit(at);
     RedrawNow();
 }
@@ -255,7 +257,7 @@ void TransitionDialog::Change(const EditorPlace& at, int control, double value) 
             left.transEaseout = float(std::clamp(value, 0.0, 1.0 - left.transEasein));
             break;
     }
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 // A drag is one step, and so is a value that is typed.
@@ -276,7 +278,7 @@ void TransitionDialog::OnSpinner(const EditorPlace& at, int control, unsigned me
             EndEdit(at);
         } else {
             theHold.Cancel();
-            GetMixerMain().ShowChangedMixes();
+            ShowChangedMixes(GetMixerMain());
         }
     }
 }

@@ -7,6 +7,7 @@
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_selection.h"
 #include "kavel/motionflow/focus_list.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -220,35 +221,35 @@ TransitionDialog& EditorFor(const BaseMixer& mixer) {
 
 }  // namespace
 
-void MixerMain::OpenTransitionEditor() {
-    const EditorPlace place = FindSelectedTransition(true);
-    const HWND parent = windows.window ? windows.window : GetCOREInterface()->MainWindow();
+void OpenTransitionEditor(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTransition(editor, true);
+    const HWND parent = editor.windows.window ? editor.windows.window : GetCOREInterface()->MainWindow();
     if (place.mixer) EditorFor(*place.mixer).Show(parent, place);
 }
 
 // They follow the selection, and keep what they show when that says nothing. Without rebuild only the time changed.
-void MixerMain::UpdateTransitionEditors(bool rebuild) {
-    const EditorPlace selected = rebuild ? FindSelectedTransition(false) : EditorPlace();
-    const bool isClear = selected.mixer && CountSelectedTransitions() == 1;
+void UpdateTransitionEditors(MixerMain& main, bool rebuild) {
+    const EditorPlace selected = rebuild ? FindSelectedTransition(main, false) : EditorPlace();
+    const bool isClear = selected.mixer && CountSelectedTransitions(main) == 1;
     TransitionDialog* const editors[] = {&GetMixTransitionEditor(), &GetHostTransitionEditor()};
     for (TransitionDialog* editor : editors) {
         const bool followsTime = editor == &GetMixTransitionEditor();
         if (!editor->IsOpen() || (!rebuild && !followsTime)) continue;
         if (isClear && &EditorFor(*selected.mixer) == editor &&
             !editor->IsTransitionShown(*selected.clip, *selected.next)) {
-            editor->Show(windows.window, selected);
+            editor->Show(main.windows.window, selected);
         } else {
             editor->Refresh(rebuild);
         }
     }
 }
 
-void MixerMain::CloseTransitionEditors(bool post) {
+void CloseTransitionEditors(MixerMain& editor, bool post) {
     GetMixTransitionEditor().Close(post);
     GetHostTransitionEditor().Close(post);
 }
 
-bool MixerMain::IsTransitionShown(const MXtrack&, const MXclip& from, const MXclip& to) const {
+bool IsTransitionShown(const MixerMain& editor, const MXtrack&, const MXclip& from, const MXclip& to) {
     return GetMixTransitionEditor().IsTransitionShown(from, to) ||
            GetHostTransitionEditor().IsTransitionShown(from, to);
 }

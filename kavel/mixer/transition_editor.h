@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
+#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/transition_dialog.h"
 
 class Box3;
@@ -56,5 +57,12 @@ class MixTransitionEditor : public TransitionDialog {
     void PrepareGhosts(const EditorPlace& at);
 };
 MixTransitionEditor& GetMixTransitionEditor();
+
+// Transition editors.
+void OpenTransitionEditor(MixerMain& editor);  // for the selected one
+void UpdateTransitionEditors(MixerMain& editor, bool rebuild);
+void CloseTransitionEditors(MixerMain& editor, bool post);
+bool IsTransitionShown(const MixerMain& editor, const MXtrack& track, const MXclip& from,
+                       const MXclip& to);  // in one of them
 
 }  // namespace kavel

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
@@ -16,8 +17,10 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
@@ -152,9 +155,9 @@ void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;
-    master.RefreshRollouts(false, true);
-    master.NotifyAllControllersChanged();
-    master.UpdateSelectedTrajectories();
+    RefreshRollouts(master, false, true);
+    NotifyAllControllersChanged(master);
+    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

@@ -33,6 +33,7 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_figure.h"
+#include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
 #include "kavel/mocap/joint_transforms.h"
@@ -41,6 +42,7 @@
 #include "kavel/mocap/marker_frames.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/prop_conversion.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -354,10 +356,10 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;
     if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
-    master.UpdateMocapRolloutButtons();
+    UpdateMocapRolloutButtons(master);
     if (import.bufferOnly) return 1;
     master.evaluation.evalValid = 0;
-    master.NotifyAllControllersChanged();
+    NotifyAllControllersChanged(master);
     return 1;
 }
 

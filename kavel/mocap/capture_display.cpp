@@ -152,11 +152,11 @@ int DrawPropMarkers(int t, ViewExp& view, Box3* box) {
     return 1;
 }
 
-int KavMaster::DrawNodeMarkers(int part, int link, int t, ViewExp* view, unsigned) {
+int DrawNodeMarkers(KavMaster& rig, int part, int link, int t, ViewExp* view, unsigned) {
     const MocapImport& import = GetMocapImport();
-    if (!IsStandardPartId(part) || modes.motionFlowMode) return 0;
+    if (!IsStandardPartId(part) || rig.modes.motionFlowMode) return 0;
     int drawn = 0;
-    const INode* node = GetNode(part, link);
+    const INode* node = rig.GetNode(part, link);
     const bool isChosen = import.dispKnownMarkersType || (node && node->Selected());
     if (import.dispKnownMarkers && isChosen) drawn = DrawKnownMarkers(part, link, t, *view);
     if (part != part::Neck || link != 0) return drawn;

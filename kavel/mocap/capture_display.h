@@ -3,6 +3,8 @@
 // All answer whether something was drawn.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 class Box3;
 class ViewExp;
 
@@ -24,5 +26,8 @@ void GrowBoxByCaptureFigure(int t, Box3& box);
 void BuildCaptureJointCache();
 int DrawCaptureTrajectory(KavMaster& master, int part, int link, ViewExp& view);
 void GrowBoxByCaptureTrajectory(int part, int link, Box3& box);
+
+// Drawing in the viewports.
+int DrawNodeMarkers(KavMaster& rig, int part, int link, int t, ViewExp* view, unsigned flags);
 
 }  // namespace kavel

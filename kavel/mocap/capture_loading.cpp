@@ -10,6 +10,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/mocap/bvh_file.h"
 #include "kavel/mocap/capture.h"
@@ -113,7 +114,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool quiet) {
     MotionLoadOptions& options = motionLoadOptions;
     const int hostObjects = std::exchange(options.LoadHostObjects, 0);
     const int controllers = std::exchange(options.LoadControllers, 0);
-    const bool isLoaded = master.LoadMotionFile(path, false, quiet ? ReportNothing : AskUser, false);
+    const bool isLoaded = LoadMotionFile(master, path, false, quiet ? ReportNothing : AskUser, false);
     options.LoadHostObjects = hostObjects;
     options.LoadControllers = controllers;
     return isLoaded;

@@ -9,6 +9,9 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/files/motion_open_dialogs.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/capture_dialogs.h"
@@ -68,7 +71,7 @@ void ShowChange(KavMaster& master) {
 template <typename Edit>
 void Run(KavMaster& master, int undoText, Edit edit) {
     theHold.Begin();
-    master.SaveUndo(UNDO_MOCAP_RECORDS);
+    SaveUndo(master, UNDO_MOCAP_RECORDS);
     if (edit())
         AcceptUndo(undoText);
     else
@@ -80,8 +83,8 @@ void SwitchTalentMode(KavMaster& master, bool on) {
     MocapImport& import = GetMocapImport();
     const auto refresh = [&] {
         record.talentFigMode = on;
-        master.RefreshRollouts(false, true);
-        master.UpdateLocalCoordsFlagFromSelection();
+        RefreshRollouts(master, false, true);
+        UpdateLocalCoordsFlagFromSelection(master);
         ApplyLocalCoordsFlag();
         UpdateCapturePage(master);
     };
@@ -108,7 +111,7 @@ void AdjustTalentPose(KavMaster& master) {
     Run(master, ADJUST, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
-    master.RefreshRollouts(false, true);
+    RefreshRollouts(master, false, true);
     EvaluatePosture(*master.records.record, now, 1);
     master.evaluation.evalValid = 0;
     ShowChange(master);
@@ -127,7 +130,7 @@ void Command(KavMaster& master, int button) {
     MocapImport& import = GetMocapImport();
     switch (button) {
         case LoadButton:
-            master.OpenCaptureFileDialog(true);
+            OpenCaptureFileDialog(master, true);
             return UpdateCapturePage(master);
         case ConvertButton:
             return Run(master, CONVERT, [&] { return ReconvertCapture(import, master, false); });
@@ -214,8 +217,8 @@ LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM l
     return 0;
 }
 
-void KavMaster::UpdateMocapRolloutButtons() {
-    UpdateCapturePage(*this);
+void UpdateMocapRolloutButtons(KavMaster& rig) {
+    UpdateCapturePage(rig);
 }
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 // The page of the motion panel from which captures are loaded and converted.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -11,5 +12,8 @@ LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM l
 
 // Which of its commands make sense now.
 void UpdateCapturePage(KavMaster& master);
+
+// Controls of the motion panel that follow the rig.
+void UpdateMocapRolloutButtons(KavMaster& rig);
 
 }  // namespace kavel

@@ -7,9 +7,11 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_geometry.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 
 namespace kavel {
 namespace {
@@ -48,7 +50,7 @@ void MeasureProp(const PropMarkers& markers, PropRecord& prop) {
 
 void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
     const int part = part::Prop1 + i;
-    master.SetPartLinkCount(part, 1, true);
+    SetPartLinkCount(master, part, 1, true);
     SkeletonRecord& record = *master.records.record;
     PropRecord& prop = record.props[i];
     MeasureProp(markers, prop);
@@ -61,7 +63,7 @@ void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
     }
     RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
     prop.keys.EnforceQuatContinuity();
-    master.UpdateNodeObjectScale(part, 0);
+    UpdateNodeObjectScale(master, part, 0);
 }
 
 }  // namespace

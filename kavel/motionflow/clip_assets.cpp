@@ -14,6 +14,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -59,7 +60,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
             shared->UpdateParticipants();
         } else {
             flow->ComputeAnimation(0, 1);
-            if (flow->master) flow->master->UpdateAfterMotionChange(0);
+            if (flow->master) UpdateAfterMotionChange(*flow->master, 0);
         }
         clip->UpdateUI();
         return true;

@@ -8,6 +8,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_open_dialogs.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
@@ -90,7 +91,7 @@ std::string ChooseMotionFile(KavMaster& master, const Snippet& clip) {
     motionLoadOptions.NoHostObjectLoad = 1;
     if (clip.fileName) SetCurrentFilePath(clip.fileName.FileName());
     const bool isChosen =
-        master.OpenMotionFile(true, false, false, true, false, MotionHistory, !clip.fileName);
+        OpenMotionFile(master, true, false, false, true, false, MotionHistory, !clip.fileName);
     motionLoadOptions = former;
     return isChosen ? GetFileDialogs().CurrentFilePath : "";
 }

@@ -7,10 +7,13 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
@@ -43,7 +46,7 @@ void PlaceInScene(SkeletonRecord& motion, const ScriptItem* item) {
 }
 
 void ShowOtherKeys(KavMaster& master) {
-    master.NotifyControllersStructureChanged();
+    NotifyControllersStructureChanged(master);
     ShowOtherMotion(master);
     TellMotionSourceChanged(master);
 }
@@ -54,7 +57,7 @@ void RefreshEditors(MoFlow& flow) {
     flow.RefreshRolloutButtons();
     flow.UpdateGraphButtons();
     RebuildModePages(*flow.master);
-    flow.master->RefreshRollouts(false, true);
+    RefreshRollouts(*flow.master, false, true);
 }
 
 int GetOnlySelectedRow() {
@@ -119,9 +122,9 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     RestoreCurrentFilePath();
     ShowOtherKeys(*master);
     ComputeAnimation(refresh, 1);
-    master->ExtendAnimRangeToMotion();
+    ExtendAnimRangeToMotion(*master);
     if (refresh) {
-        master->CloseKeyInfoDialogs();
+        CloseKeyInfoDialogs(*master);
         RefreshEditors(*this);
     }
     if (!noUndo) AcceptUndo(kEndEditUndo);

@@ -18,6 +18,7 @@
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/record_placement.h"
@@ -119,7 +120,7 @@ int MoFlow::LoadSnippetMotion(Snippet& clip) {
     if (editing && editClip == &clip) EndClipEdit(true, true);
     if (!LoadClipFile(Clips(), clip)) return 0;
     RecomputeTransitionsOfClip(clip);
-    if (master) master->ExtendAnimRangeToMotion();
+    if (master) ExtendAnimRangeToMotion(*master);
     UpdateScriptListBox(true, true);
     return 1;
 }

@@ -18,6 +18,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -139,7 +140,7 @@ void InitializeCrowdFlow(MoFlow& flow) {
     if (!master.modes.motionFlowMode) {
         const SuspendedHold noEdit;
         const BehindPanel behind(master);
-        master.EnterMotionFlowMode();
+        EnterMotionFlowMode(master);
     }
     flow.TrimActiveScript(0);
     flow.ComputeAnimation(1, 0);
@@ -154,16 +155,16 @@ bool IsNearItemStart(const MoFlow& flow, int t) {
     });
 }
 
-int KavMaster::IsReadyForCrowdComputation(int mode) {
+int IsReadyForCrowdComputation(KavMaster& rig, int mode) {
     enum { WithActiveScript, WithRandomScript };
-    MoFlow& flow = *sources.moflow;
+    MoFlow& flow = *rig.sources.moflow;
     if (flow.NumSnippets() == 0) return 0;
     if (mode == WithRandomScript) return CheckRandomMotionReady(flow, false, "") == RandomMotionStatus::Ready;
     return mode == WithActiveScript && flow.activeScript && !flow.activeScript->items.empty();
 }
 
-bool KavMaster::IsTimeInLastScriptItem(int t) {
-    MoFlow& flow = *sources.moflow;
+bool IsTimeInLastScriptItem(KavMaster& rig, int t) {
+    MoFlow& flow = *rig.sources.moflow;
     return flow.activeScript && flow.GetItemAtTime(t) >= int(flow.activeScript->items.size()) - 1;
 }
 

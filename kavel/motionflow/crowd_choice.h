@@ -2,6 +2,8 @@
 // comes to a transition, the crowd's wishes decide whether it is taken.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -19,5 +21,9 @@ bool IsNearItemStart(const MoFlow& flow, int t);  // some clip has begun not lon
 // Measures the motion through each transition of the flow; shared flows once for all rigs. Returns the
 // greatest speed of the one measured last.
 float AnalyzeTransitionsForCrowd(MoFlow& flow);
+
+// Random motion and crowds.
+int IsReadyForCrowdComputation(KavMaster& rig, int mode);
+bool IsTimeInLastScriptItem(KavMaster& rig, int t);
 
 }  // namespace kavel

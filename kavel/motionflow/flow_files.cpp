@@ -10,6 +10,7 @@
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/files/scene_stream.h"
 
@@ -61,7 +62,7 @@ int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int pro
     } else {
         LoadSnippetFiles(waitCursor != 0, promptMode, false);
     }
-    if (uiShown && master) master->ExtendAnimRangeToMotion();
+    if (uiShown && master) ExtendAnimRangeToMotion(*master);
     RefreshDialogs();
     return 1;
 }

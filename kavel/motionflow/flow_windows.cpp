@@ -5,6 +5,7 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -20,7 +21,7 @@ MoFlow* FlowReference::Get() const {
 
 void ShowChangedScript(MoFlow& flow) {
     flow.ComputeAnimation(1, 0);
-    if (flow.master) flow.master->ExtendAnimRangeToMotion();
+    if (flow.master) ExtendAnimRangeToMotion(*flow.master);
     RedrawNow();
 }
 

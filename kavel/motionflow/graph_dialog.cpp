@@ -16,6 +16,7 @@
 #include "kavel/motionflow/transition_commands.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -243,7 +244,7 @@ void Forget(HWND dialog) {
     if (flow && IsDefiningScript()) EndScriptDefinition(*flow, true);
     if (moflowGraphSettings.editingMode == CreateClip) moflowGraphSettings.editingMode = SelectClips;
     if (!flow) return;
-    flow->master->UpdateMoFlowDeleteUser();
+    UpdateMoFlowDeleteUser(*flow->master);
     graph.flow = {};
     flow->UpdateRolloutButtons();
     flow->RefreshRolloutButtons();
@@ -300,7 +301,7 @@ void OpenGraphDialog(MoFlow& flow) {
     CreateDialogParam(resourceLibrary, kTemplate, page ? page : GetCOREInterface()->MainWindow(),
                       GraphDialogProc, reinterpret_cast<LPARAM>(&flow));
     flow.UpdateRolloutButtons();
-    flow.master->UpdateMoFlowDeleteUser();
+    UpdateMoFlowDeleteUser(*flow.master);
 }
 
 void CloseGraphDialog(bool post) {
@@ -373,7 +374,7 @@ void MoFlow::UpdateGraphButtons() {
         enable(EditClipInPlace, editing ? graphEdit != 0 : isLoaded);
         ShowToolbarCheck(dialog, kToolbar, EditClipInPlace, editing != 0);
     }
-    if (master) master->UpdateMoFlowDeleteUser();
+    if (master) UpdateMoFlowDeleteUser(*master);
 }
 
 int MoFlow::UpdateDeleteKeyState() {

@@ -8,6 +8,7 @@
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
@@ -215,7 +216,7 @@ void UpdateMotionFlowGraph() {
 void MoFlow::UpdateGraph() {
     if (!GetGraphWindow().view || GetGraphWindow().flow.Get() != this) return;
     UpdateMotionFlowGraph();
-    if (master) master->UpdateMoFlowDeleteUser();
+    if (master) UpdateMoFlowDeleteUser(*master);
 }
 
 LRESULT GraphViewProc(HWND view, unsigned message, WPARAM wParam, LPARAM lParam) {

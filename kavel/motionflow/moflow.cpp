@@ -9,6 +9,7 @@
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/record_placement.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"
@@ -87,7 +88,7 @@ void MoFlow::RemoveScript(Script* script) {
     const int index = GetScriptIndex(script);
     if (index < 0) return;
     BeginHold();
-    if (master) master->SaveUndo(0);
+    if (master) SaveUndo(*master, 0);
     DeleteScript(index);
     AcceptUndo(kDeleteScriptUndo);
 }

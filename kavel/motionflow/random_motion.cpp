@@ -13,14 +13,18 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/host_dialogs.h"
@@ -133,11 +137,11 @@ bool MakeMotionOf(KavMaster& rig, KavMaster& chooser, IParamBlock2& block, Rando
     const BehindPanel behind(rig);
     const bool isDriven = rig.modes.motionFlowMode != 0;
     Matrix3 start;
-    rig.GetRandomStartTransform(start, &block);
-    if (!isDriven) rig.EnterMotionFlowMode();
-    rig.CreateRandomMotion(&block, others, start, chooser.GetRandomStartTime());
-    rig.ExtendAnimRangeToMotion();
-    if (!isDriven) rig.ExitMotionFlowMode();
+    GetRandomStartTransform(rig, start, &block);
+    if (!isDriven) EnterMotionFlowMode(rig);
+    CreateRandomMotion(rig, &block, others, start, GetRandomStartTime(chooser));
+    ExtendAnimRangeToMotion(rig);
+    if (!isDriven) ExitMotionFlowMode(rig);
     TellMotionSourceChanged(rig);
     return isDriven;
 }
@@ -149,45 +153,45 @@ void EDAccessor::Set(Value&, ReferenceMaker*, int, int) {
         if (map->Window() && map->Block()->BlockId() == kParameterBlock) ShowState(*map);
 }
 
-int KavMaster::GetRandomStartTime() {
-    const IParamBlock2& block = *ParamBlockById(kParameterBlock);
+int GetRandomStartTime(KavMaster& rig) {
+    const IParamBlock2& block = *rig.ParamBlockById(kParameterBlock);
     const int first = block.Int(StartRange0), last = block.Int(StartRange1);
     if (last <= first) return first;
     return first + std::rand() % ((last - first) / KavGetTicksPerFrame() + 1) * KavGetTicksPerFrame();
 }
 
-void KavMaster::GetRandomStartTransform(Matrix3& transform, IParamBlock2* block) {
+void GetRandomStartTransform(KavMaster& rig, Matrix3& transform, IParamBlock2* block) {
     if (block->Int(StartType) == 1)
-        transform = GetNode(part::Horizontal, 0)->WorldMatrix(GetCOREInterface()->GetTime());
+        transform = rig.GetNode(part::Horizontal, 0)->WorldMatrix(GetCOREInterface()->GetTime());
 }
 
-void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start,
-                                   int startTime) {
-    MoFlow& flow = *sources.moflow;
+void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start,
+                        int startTime) {
+    MoFlow& flow = *rig.sources.moflow;
     const bool append = block->Int(AppendScript) != 0, keepsScript = block->Int(MakeScript) != 0;
     const bool keepsMotion = block->Int(MakeMotion) != 0, storesMotion = block->Int(StoreKav) != 0;
     const std::string name = block->Text(ScriptName);
     if (CheckRandomMotionReady(flow, append, name) != RandomMotionStatus::Ready) return;
     flow.PutUndo(0, 0);
-    if (keepsMotion) SaveUndo(0);
+    if (keepsMotion) SaveUndo(rig, 0);
 
     std::optional<KeptRig> own;
-    if (storesMotion && !keepsMotion) own.emplace(*records.record);
+    if (storesMotion && !keepsMotion) own.emplace(*rig.records.record);
     Script* former = flow.activeScript;
     // A script that only serves the motion must not cost one of the user's.
     const std::string used = keepsScript ? name : flow.MakeUniqueScriptName();
     const Script* earlier = append && keepsScript ? FindScriptByName(flow, name) : nullptr;
     const bool goesOn = earlier && !earlier->items.empty();
     if (!CreateRandomScript(flow, used, startTime, block->Int(MinLength), goesOn)) return;
-    if (block->Int(StartType) && !goesOn) PlaceScript(*this, start, startTime);
+    if (block->Int(StartType) && !goesOn) PlaceScript(rig, start, startTime);
 
     const bool hasMotion =
-        (keepsMotion || storesMotion) && UnifyMotion(flow.GetStartFrame(), flow.GetEndFrame(), false);
+        (keepsMotion || storesMotion) && UnifyMotion(rig, flow.GetStartFrame(), flow.GetEndFrame(), false);
     if (storesMotion && hasMotion) {
-        StoreMeasures(*records.record);
-        const std::string path = MotionFilePath(*block, others ? GetRootName() : "");
+        StoreMeasures(*rig.records.record);
+        const std::string path = MotionFilePath(*block, others ? rig.GetRootName() : "");
         if (MayReplace(path, others) &&
-            !WriteMotionFile(*records.record, path.c_str(), nullptr, nullptr, nullptr))
+            !WriteMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr, nullptr))
             Tell(path + ": " + GetText(kUnwritable));
     }
     own.reset();
@@ -199,25 +203,25 @@ void KavMaster::CreateRandomMotion(IParamBlock2* block, RandomMotionFiles* other
     flow.ComputeAnimation(!others, 1);
 }
 
-void KavMaster::RunRandomMotionDialog(HWND parent) {
-    IParamBlock2* block = ParamBlockById(kParameterBlock);
+void RunRandomMotionDialog(KavMaster& master, HWND parent) {
+    IParamBlock2* block = master.ParamBlockById(kParameterBlock);
     RandMotionDlgProcType procedure;
     theHold.Suspend();
     const bool isAccepted = ParamDialog(block, kDialog, resourceLibrary, parent, &procedure) != 0;
     theHold.Resume();
     const bool hasResult = block->Int(MakeScript) || block->Int(MakeMotion) || block->Int(StoreKav);
     if (!isAccepted || !hasResult) return;
-    MoFlow& flow = *sources.moflow;
+    MoFlow& flow = *master.sources.moflow;
     GlobalMoFlow* shared = flow.sharedFlow;
     if (!block->Int(ApplyToSharedMoflow)) shared = nullptr;
-    const std::vector<KavMaster*> rigs = shared ? shared->Participants() : std::vector{this};
+    const std::vector<KavMaster*> rigs = shared ? shared->Participants() : std::vector{&master};
     for (KavMaster* rig : rigs)
         if (!TellWhetherReady(*rig->sources.moflow, *block)) return;
 
     theHold.Begin();
     bool isHidden = false;  // some rig doesn't show its script
     RandomMotionFiles files;
-    for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, *this, *block, shared ? &files : nullptr);
+    for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, master, *block, shared ? &files : nullptr);
     AcceptUndo(kUndo);
     if (shared && isHidden && block->Int(MakeScript) &&
         MessageBox(GetCOREInterface()->MainWindow(), GetText(kEnterMode).c_str(), GetText(kTitle).c_str(),

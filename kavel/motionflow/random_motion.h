@@ -1,6 +1,7 @@
 // Random motion: scripts that the motion flow puts together by itself.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/param_block.h"
 
 namespace kavel {
@@ -16,5 +17,13 @@ class EDAccessor : public PBAccessor {
   public:
     void Set(Value& value, ReferenceMaker* owner, int id, int i) override;
 };
+
+// Random motion and crowds.
+void RunRandomMotionDialog(KavMaster& rig, HWND parent);
+// others: null unless the flow makes it for several rigs.
+void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start,
+                        int startTime);
+int GetRandomStartTime(KavMaster& rig);
+void GetRandomStartTransform(KavMaster& rig, Matrix3& transform, IParamBlock2* block);
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -37,7 +38,7 @@ void MoFlow::MarkActiveTransitions(int recompute) {
             if (Transition* transition = activeScript->GetTransitionFrom(int(i))) transition->active = 1;
     if (!recompute) return;
     ComputeAnimation(1, 0);
-    if (master) master->ExtendAnimRangeToMotion();
+    if (master) ExtendAnimRangeToMotion(*master);
 }
 
 void MoFlow::TrimActiveScript(int last) {

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -155,13 +158,13 @@ void Command(KavMaster& master, HWND page, int id) {
             SwitchDefinition(flow);
             break;
         case RandomMotion:
-            master.RunRandomMotionDialog(owner);
+            RunRandomMotionDialog(master, owner);
             break;
         case DeleteActiveScript:
             DeleteScriptOfPage(flow);
             break;
         case Unify:
-            master.UnifyMotion(0, flow.GetEndFrame(), false);
+            UnifyMotion(master, 0, flow.GetEndFrame(), false);
             break;
         case GoToItem:
             GoToSelectedItem(flow);
@@ -202,7 +205,7 @@ void ChooseScript(MoFlow& flow, int index) {
     flow.SetActiveScript(script);
     AcceptUndo(kSelectScriptUndo);
     flow.UpdateGraph();
-    flow.master->RefreshRollouts(false, true);
+    RefreshRollouts(*flow.master, false, true);
     RedrawNow();
 }
 

@@ -22,6 +22,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
@@ -142,9 +143,9 @@ void MoFlow::ComputeScriptAnimation() {
     }
     StampFlowSampleTimes(record);
     // A rig that shows its own motion keeps its pose, also one without keys.
-    if (!master->IsDrivenByMotionFlow()) return;
-    master->InvalidatePart(part::Horizontal, 0);
-    master->UpdateSelectedTrajectories();
+    if (!IsDrivenByMotionFlow(*master)) return;
+    InvalidatePart(*master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(*master);
     TellMotionSourceChanged(*master);
 }
 

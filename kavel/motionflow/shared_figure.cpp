@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -11,8 +12,12 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
@@ -41,10 +46,10 @@ void ChangeFigures(GlobalMoFlow& flow, Change change) {
     for (KavMaster* master : flow.Participants()) {
         const BehindPanel behind(*master);
         const bool isDriven = master->modes.motionFlowMode != 0;
-        master->SaveUndo(0);
+        SaveUndo(*master, 0);
         change(*master);
-        if (isDriven) master->EnterMotionFlowMode();
-        master->RefreshRollouts(false, true);
+        if (isDriven) EnterMotionFlowMode(*master);
+        RefreshRollouts(*master, false, true);
     }
     flow.CheckFigures(true);
     flow.UpdateParticipants();
@@ -111,9 +116,9 @@ void GlobalMoFlow::ScaleParticipantLegs() {
         for (int link = 0; link < LegLinks(wanted); ++link) {
             const float ratio = wanted.linkLength[link] / master.records.record->legs[0].linkLength[link];
             for (int leg : {part::RightLeg, part::LeftLeg})
-                master.ScaleLink(leg, link, now, ratio, ratio, ratio);
+                ScaleLink(master, leg, link, now, ratio, ratio, ratio);
         }
-        if (!master.records.record->scaledDisplay) master.UpdateAllNodeObjectScales(true);
+        if (!master.records.record->scaledDisplay) UpdateAllNodeObjectScales(master, true);
     });
 }
 

@@ -10,9 +10,11 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
@@ -211,7 +213,7 @@ void GlobalMoFlow::EnterMotionFlowModeAll() {
     const OneRedraw redraw;
     for (KavMaster* master : Participants()) {
         const BehindPanel behind(*master);
-        master->EnterMotionFlowMode();
+        EnterMotionFlowMode(*master);
     }
 }
 
@@ -221,7 +223,7 @@ void GlobalMoFlow::ExitMotionFlowModeAll() {
     for (KavMaster* master : Participants()) {
         if (master->life.panelOpen) continue;
         const BehindPanel behind(*master);
-        master->ExitMotionFlowMode();
+        ExitMotionFlowMode(*master);
     }
 }
 
@@ -305,7 +307,7 @@ void GlobalMoFlow::DeleteGraphSelection() {
     for (const auto& clip : clips) clip->DeleteSelectedTransitions(editor);
     ShareClips(*editor);
     UpdateParticipants();
-    editor->master->ExtendAnimRangeToMotion();
+    ExtendAnimRangeToMotion(*editor->master);
     undoSuppressed = false;
     AcceptUndo(kDeleteUndo);
     editor->RefreshDialogs();

@@ -15,6 +15,7 @@
 #include "kavel/motionflow/transition_commands.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -187,7 +188,7 @@ void FillTransitionFields(MoFlow& flow, const Transition& transition) {
 
 void EndPreview(MoFlow& flow) {
     GetRangePreview().End();
-    if (flow.master) flow.master->ExtendAnimRangeToMotion();
+    if (flow.master) ExtendAnimRangeToMotion(*flow.master);
     if (HWND dialog = GetTransitionEditor().window) ShowToolbarCheck(dialog, PreviewBar, Preview, false);
 }
 
@@ -209,7 +210,7 @@ void UseShownWay(MoFlow& flow, const Transition& transition) {
 void ShowChangedTransition(MoFlow& flow, const Transition& transition) {
     if (transition.active) {
         flow.ComputeAnimation(1, 0);
-        if (!GetRangePreview().IsPlaying()) flow.master->ExtendAnimRangeToMotion();
+        if (!GetRangePreview().IsPlaying()) ExtendAnimRangeToMotion(*flow.master);
     } else {
         flow.UpdateScriptListBox(true, true);
     }

@@ -73,7 +73,7 @@ Value* setCurrentCopyCollection(Value** args, int count) {
             &TSCopyCollectionClass);
     }
     ICopyCollection* collection = rig->GetCopyCollection(index);
-    if (collection) static_cast<KavMaster&>(*rig).SetActiveCopyCollection(index);
+    if (collection) SetActiveCopyCollection(static_cast<KavMaster&>(*rig), index);
     return Wrap(rig, collection);
 }
 

@@ -1,5 +1,6 @@
 // What the script values of a mixer share: how they find their record, and the weights.
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
@@ -83,8 +84,8 @@ Record& MixValue<Record>::Get() {
 
 template <class Record>
 void MixValue<Record>::Refresh() {
-    GetMixerMain().UpdateLayout(true);
-    GetMixerMain().InvalidateTrackPane();
+    UpdateLayout(GetMixerMain(), true);
+    InvalidateTrackPane(GetMixerMain());
     RedrawNow();
 }
 

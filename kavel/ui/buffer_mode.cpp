@@ -1,5 +1,6 @@
 // Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One
 // rig at a time does so, as there is one buffer.
+#include "kavel/ui/buffer_mode.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -11,8 +12,10 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
@@ -58,8 +61,8 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 }
 
 void ShowMotion(KavMaster& master) {
-    master.GetFootstepRange(master.footsteps.footstepRange);
-    master.RefreshRollouts(false, true);
+    GetFootstepRange(master, master.footsteps.footstepRange);
+    RefreshRollouts(master, false, true);
     UpdateModeButtons();
     TellCentreOfMassChanged(master);
     ShowOtherMotion(master);
@@ -95,18 +98,18 @@ SkeletonRecord* EditOwnMotionInBufferMode(KavMaster& master) {
     return own.get();
 }
 
-void KavMaster::EnterBufferMode() {
+void EnterBufferMode(KavMaster& rig) {
     const SkeletonRecord* buffer = GetFootstepCopy().buffer.get();
-    if (modeSwitches.bufferMode || !records.record || !buffer) return;
-    const RigEdit step(*this, 133);
-    SkeletonRecord& shown = *GetOwnRecord(*this);
-    modes.ownMotion = WholeCopyOf(shown);
+    if (modeSwitches.bufferMode || !rig.records.record || !buffer) return;
+    const RigEdit step(rig, 133);
+    SkeletonRecord& shown = *GetOwnRecord(rig);
+    rig.modes.ownMotion = WholeCopyOf(shown);
     TakeMotion(shown, *buffer);
     modeSwitches.bufferMode = 1;
-    ShowMotion(*this);
+    ShowMotion(rig);
 }
 
-void KavMaster::ExitBufferMode() {
+void ExitBufferMode(KavMaster& master) {
     if (!modeSwitches.bufferMode) return;
     KavMaster* rig = FindRigOfBuffer();
     if (!rig) {  // it was deleted

@@ -1,7 +1,10 @@
 // Modes for all rigs that leave their motion alone: moving whole rigs, and longer strides for longer legs.
+#include "kavel/ui/editing_aids.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -20,49 +23,49 @@ void ShowMoveAllMode() {
         INode* centre = rig->GetNode(part::Horizontal, 0);
         SkelObject* object = GetSkelObject(centre);
         if (!object) continue;
-        rig->AssignBodyKind(part::Horizontal, 0, *object);
+        AssignBodyKind(*rig, part::Horizontal, 0, *object);
         centre->SetMoveAll(modeSwitches.moveAllMode);
         TellCentreOfMassChanged(*rig);
     }
 }
 
 void UpdateLocalCoordinates(KavMaster& master) {
-    master.UpdateLocalCoordsFlagFromSelection();
+    UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
 }
 
 }  // namespace
 
-void KavMaster::EnterMoveAllMode() {
+void EnterMoveAllMode(KavMaster& rig) {
     modeSwitches.moveAllMode = 1;
     ShowMoveAllMode();
-    const INode* centre = GetNode(part::Horizontal, 0);
+    const INode* centre = rig.GetNode(part::Horizontal, 0);
     if (centre && !centre->Selected()) {
-        SetCOMTrackLevel(*this, PRESENT_TRACKS);
+        SetCOMTrackLevel(rig, PRESENT_TRACKS);
     } else {
-        UpdateLocalCoordinates(*this);
+        UpdateLocalCoordinates(rig);
     }
     RedrawNow();
-    ReopenMoveAllDialog(*this);
+    ReopenMoveAllDialog(rig);
     UpdateModeButtons();
 }
 
-void KavMaster::ExitMoveAllMode() {
+void ExitMoveAllMode(KavMaster& rig) {
     if (!modeSwitches.moveAllMode) return;
     modeSwitches.moveAllMode = 0;
     ShowMoveAllMode();
-    UpdateLocalCoordinates(*this);
+    UpdateLocalCoordinates(rig);
     RedrawNow();
     CloseMoveAllDialog(true);
     UpdateModeButtons();
 }
 
-void KavMaster::EnterScaleStrideMode() {
+void EnterScaleStrideMode(KavMaster& rig) {
     modeSwitches.ScaleStrideMode = 1;
     UpdateModeButtons();
 }
 
-void KavMaster::ExitScaleStrideMode() {
+void ExitScaleStrideMode(KavMaster& rig) {
     modeSwitches.ScaleStrideMode = 0;
     UpdateModeButtons();
 }

@@ -1,4 +1,9 @@
 #include "kavel/ui/euler_settings.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/shown_motion.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -23,12 +28,12 @@ bool IsOrder(int order) {
 
 void InvalidateWithPartner(KavMaster& master, int part) {
     master.evaluation.evalValid = 0;  // between its keys the part turns another way
-    master.InvalidatePartCurves(part, true);
+    InvalidatePartCurves(master, part, true);
     int partner = -1;
     if (IsFingersPartId(part) || IsToesPartId(part)) partner = part & ~2;
     if (part == part::Head || part == part::Neck) partner = part == part::Head ? part::Neck : part::Head;
     if (IsBodyTrackPartId(part)) partner = part == part::Horizontal ? part::Vertical : part::Horizontal;
-    if (partner >= 0) master.InvalidatePartCurves(partner, true);
+    if (partner >= 0) InvalidatePartCurves(master, partner, true);
     FollowPartBetweenKeys(master, part);
 }
 
@@ -50,7 +55,7 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
         if (!rig || (!IsStandardPartId(part) && !IsXtraId(part))) continue;
         if (IsBodyTrackPartId(part)) part = part::Turn;
         if (!switchPart(*rig, part)) continue;
-        rig->RefreshKeyInfo(part, link);
+        RefreshKeyInfo(*rig, part, link);
         changed = true;
     }
     if (!changed) {
@@ -60,10 +65,10 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
     AcceptUndo(UNDO_TEXT);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     master.evaluation.evalValid = 0;
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
-    master.RefreshKeyInfoUI();
-    master.RefreshAllKeyInfo();
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
+    RefreshKeyInfoUI(master);
+    RefreshAllKeyInfo(master);
     UpdateWorkbenchButtons();
     host->Redraw(host->GetTime());
     return true;
@@ -90,7 +95,7 @@ int KavMaster::GetEulerOrder(int part) {
 
 bool KavMaster::SetEulerActive(int part, int order) {
     if (!MaySwitch(*this, part) || (order != KEEP && !IsOrder(order))) return false;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     if (order == KEEP) order = GetEulerOrder(part);
     SetPartEulerSettings(part, 1, order);
     if (!SetPartRotationMode(*records.record, part, 1, order)) return false;
@@ -100,7 +105,7 @@ bool KavMaster::SetEulerActive(int part, int order) {
 
 bool KavMaster::SetQuaternionActive(int part) {
     if (!MaySwitch(*this, part)) return false;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SetPartEulerSettings(part, 0, KEEP);
     if (!SetPartRotationMode(*records.record, part, 0, KEEP)) return false;
     InvalidateWithPartner(*this, part);
@@ -109,7 +114,7 @@ bool KavMaster::SetQuaternionActive(int part) {
 
 bool KavMaster::SetEulerOrder(int part, int order) {
     if (!MaySwitch(*this, part) || !IsOrder(order)) return false;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     partEulerSettings.Find(part)->order = order;
     // Naming the mode makes the keys' angles those of the new order.
     const int mode = GetEulerActive(part) ? 1 : KEEP;

@@ -24,20 +24,27 @@
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/scene/node.h"
 
@@ -53,7 +60,7 @@ class FigureStep {
         if (withUndo)
             edit_.emplace(master, text);
         else
-            master.SaveUndo(0);
+            SaveUndo(master, 0);
     }
 
   private:
@@ -65,7 +72,7 @@ void ReleaseAnchoredLimbs(KavMaster& master) {
         LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
         if (!std::exchange(limb.holdFlag, 0)) continue;
         ShowAnchorButton(part, false);
-        master.SetLimbAnchor(part);
+        SetLimbAnchor(master, part);
     }
 }
 
@@ -82,7 +89,7 @@ void ShowFootstepsAgain(KavMaster& master) {
 }
 
 void UpdateLocalCoordinates(KavMaster& master) {
-    master.UpdateLocalCoordsFlagFromSelection();
+    UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
 }
 
@@ -118,54 +125,54 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
 
 }  // namespace
 
-void KavMaster::EnterFigureMode() {
-    if (!records.record || records.record->figureMode || xref.xrefState) return;
+void EnterFigureMode(KavMaster& rig) {
+    if (!rig.records.record || rig.records.record->figureMode || rig.xref.xrefState) return;
     // First of all: what follows drops a pose without keys.
-    const FigureStep step(*this, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
-    UpdatePostMatrices(*records.record);
+    const FigureStep step(rig, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
+    UpdatePostMatrices(rig, *rig.records.record);
     horseLinkAdded = false;
-    if (INode* steps = GetNode(part::Footprints, 0); steps && steps->Selected())
-        SetCOMTrackLevel(*this, PRESENT_TRACKS);
+    if (INode* steps = rig.GetNode(part::Footprints, 0); steps && steps->Selected())
+        SetCOMTrackLevel(rig, PRESENT_TRACKS);
     LeavePivots();
-    ExitMixerMode(false);
-    ExitMotionFlowMode();
+    ExitMixerMode(rig, false);
+    ExitMotionFlowMode(rig);
 
-    SkeletonRecord& record = *records.record;
-    ReleaseAnchoredLimbs(*this);
+    SkeletonRecord& record = *rig.records.record;
+    ReleaseAnchoredLimbs(rig);
     SkeletonRecord& base = GetBaseLayer(record);  // what layers add to: its motion is fitted afterwards
     if (base.footsteps.count > 0) SaveFootstepComOffsets(base);
-    figure.former = std::make_shared<const FormerFigure>(base);
-    figure.figureResized = 0;
-    figure.hadTail = GetLinkCount(record, part::Tail) > 0;
+    rig.figure.former = std::make_shared<const FormerFigure>(base);
+    rig.figure.figureResized = 0;
+    rig.figure.hadTail = GetLinkCount(record, part::Tail) > 0;
     record.figureMode = 1;
-    SwitchSubAnimsForModes(*this);
-    HideFootsteps(*this);
-    LeaveTalentFigureMode(*this);
+    SwitchSubAnimsForModes(rig);
+    HideFootsteps(rig);
+    LeaveTalentFigureMode(rig);
     RestoreFigurePose(record);
     RunForwardKinematics(record, true);
 
-    TellCentreOfMassChanged(*this);
-    RefreshWorkbenchCurves(*this);
+    TellCentreOfMassChanged(rig);
+    RefreshWorkbenchCurves(rig);
     RedrawNow();
-    RebuildModePages(*this);
+    RebuildModePages(rig);
     UpdateModeButtons();
-    UpdateLocalCoordinates(*this);
+    UpdateLocalCoordinates(rig);
 }
 
-void KavMaster::EnterFigureModeEx(bool withUndo) {
+void EnterFigureModeEx(KavMaster& rig, bool withUndo) {
     const int former = std::exchange(modeSwitches.figureUndo, withUndo);
-    EnterFigureMode();
+    EnterFigureMode(rig);
     modeSwitches.figureUndo = former;
 }
 
-void KavMaster::ExitFigureMode(bool refresh) {
-    if (!records.record || !records.record->figureMode) return;
-    const FigureStep step(*this, LEAVE_TEXT, modeSwitches.figureUndo);
+void ExitFigureMode(KavMaster& rig, bool refresh) {
+    if (!rig.records.record || !rig.records.record->figureMode) return;
+    const FigureStep step(rig, LEAVE_TEXT, modeSwitches.figureUndo);
     const WaitCursor wait;
-    GetMixerMain().PutMixMainRest(0);
-    sources.mixer->PutUndo();  // also when the editor doesn't show it
+    PutMixMainRest(GetMixerMain(), 0);
+    rig.sources.mixer->PutUndo();  // also when the editor doesn't show it
 
-    SkeletonRecord& record = *records.record;
+    SkeletonRecord& record = *rig.records.record;
     const bool placeChanged = StoreFigurePose(record);
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);
@@ -173,11 +180,11 @@ void KavMaster::ExitFigureMode(bool refresh) {
     kavel::SyncLinkTrackCounts(record);
     SkeletonRecord& base = GetBaseLayer(record);
     CopyFigure(base, record);
-    if (!figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
-        SetSeparateTracks(part::Tail, 1);
-    SwayNewTail(base, figure.hadTail);
+    if (!rig.figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
+        rig.SetSeparateTracks(part::Tail, 1);
+    SwayNewTail(base, rig.figure.hadTail);
     FitLegKeysToLinks(base);
-    FitMotionToFigure(*this, base, placeChanged);
+    FitMotionToFigure(rig, base, placeChanged);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);
@@ -187,42 +194,43 @@ void KavMaster::ExitFigureMode(bool refresh) {
     for (int prop = 0; prop < 3; ++prop) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
-    PropagateFigureToLayers();
-    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, this, false);
-    StoreLinkDimensions(*evaluation.postMatrices, record);
-    SwitchSubAnimsForModes(*this);
-    ShowFootstepsAgain(*this);
-    UpdateDependentIKObjectKeys(0, true);
-    if (!sources.moflow->sharedFlow && sources.moflow->NumSnippets() > 0) sources.moflow->PutUndo(true, false);
-    sources.moflow->RefitClipsToFigure();
-    sources.mixer->RefitSourcesToFigure();
+    PropagateFigureToLayers(rig);
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig, false);
+    StoreLinkDimensions(*rig.evaluation.postMatrices, record);
+    SwitchSubAnimsForModes(rig);
+    ShowFootstepsAgain(rig);
+    UpdateDependentIKObjectKeys(rig, 0, true);
+    if (!rig.sources.moflow->sharedFlow && rig.sources.moflow->NumSnippets() > 0)
+        rig.sources.moflow->PutUndo(true, false);
+    rig.sources.moflow->RefitClipsToFigure();
+    rig.sources.mixer->RefitSourcesToFigure();
 
-    evaluation.evalValid = 0;
-    TellCentreOfMassChanged(*this);
-    EnsureTrajectoryCapacity();
-    InvalidatePart(part::Horizontal, 0);
+    rig.evaluation.evalValid = 0;
+    TellCentreOfMassChanged(rig);
+    EnsureTrajectoryCapacity(rig);
+    InvalidatePart(rig, part::Horizontal, 0);
     if (refresh) {
-        UpdateSelectedTrajectories();
+        UpdateSelectedTrajectories(rig);
         RedrawNow();
     }
-    RefreshWorkbenchCurves(*this);
-    if (refresh) RebuildModePages(*this);
-    figure.figureResized = figure.figureRestructured = 0;
-    CheckSharedFigure(*this);
-    UpdateLocalCoordinates(*this);
-    RebuildNodeRefs();
+    RefreshWorkbenchCurves(rig);
+    if (refresh) RebuildModePages(rig);
+    rig.figure.figureResized = rig.figure.figureRestructured = 0;
+    CheckSharedFigure(rig);
+    UpdateLocalCoordinates(rig);
+    RebuildNodeRefs(rig);
 }
 
-void KavMaster::ExitFigureModeEx(bool refresh, bool withUndo) {
+void ExitFigureModeEx(KavMaster& rig, bool refresh, bool withUndo) {
     const int former = std::exchange(modeSwitches.figureUndo, withUndo);
-    ExitFigureMode(refresh);
+    ExitFigureMode(rig, refresh);
     modeSwitches.figureUndo = former;
 }
 
-void KavMaster::PropagateFigureToLayers() {
-    if (!records.record || !HasOtherLayers(*records.record)) return;
-    const SkeletonRecord& figure = *records.record;
-    for (SkeletonRecord& layer : LayersOf(*records.record)) {
+void PropagateFigureToLayers(KavMaster& rig) {
+    if (!rig.records.record || !HasOtherLayers(*rig.records.record)) return;
+    const SkeletonRecord& figure = *rig.records.record;
+    for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         if (&layer == &figure) continue;
         const bool hadTail = GetLinkCount(layer, part::Tail) > 0;
         layer.horizontalSecond.position = figure.horizontalSecond.position;  // where figure mode shows it
@@ -235,8 +243,8 @@ void KavMaster::PropagateFigureToLayers() {
             SwayNewTail(layer, hadTail);  // what lies above adds to it
         }
     }
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    rig.evaluation.evalValid = 0;
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     if (GetMotionPanel().panelInterface) RedrawNow();
 }
 

@@ -7,16 +7,26 @@
 #include <vector>
 
 #include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/copying.h"
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/pasting.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/key_availability.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
@@ -24,6 +34,7 @@
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/move_all_collapse.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
@@ -51,7 +62,7 @@ void PressMain(KavMaster& master, int) {
 
 template <int Control>
 void PressLayers(KavMaster& master, int) {
-    master.LayersRolloutCommand(Control);
+    LayersRolloutCommand(master, Control);
 }
 
 template <int Mode>
@@ -67,8 +78,8 @@ void SwitchMode(KavMaster& master, int) {
 template <int Display>
 void ShowBody(KavMaster& master, int) {
     master.display.boneDisplay = Display;
-    master.ApplyBoneObjectDisplay();
-    master.RefreshDisplayButtons();
+    ApplyBoneObjectDisplay(master);
+    RefreshDisplayButtons(master);
     TellCentreOfMassChanged(master);
 }
 
@@ -98,9 +109,9 @@ void LeaveAllModes(KavMaster& master, int) {
 
 void SwitchTrajectories(KavMaster& master, int) {
     displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-    master.RefreshKeyInfoUI();
-    master.RefreshAllKeyInfo();
-    master.RefreshDisplayButtons();
+    RefreshKeyInfoUI(master);
+    RefreshAllKeyInfo(master);
+    RefreshDisplayButtons(master);
     TellCentreOfMassChanged(master);
 }
 
@@ -112,11 +123,11 @@ void SwitchNonUniformScale(KavMaster& master, int) {
 
 void CheckMotion(KavMaster& master, int) {
     constexpr int WHAT = 4, NO_MOTION = 393;
-    if (!master.records.record || master.CheckFootstepsAndKeys(WHAT, 1)) {
+    if (!master.records.record || CheckFootstepsAndKeys(master, WHAT, 1)) {
         ShowResourceMessage(NO_MOTION, 1);
         return;
     }
-    master.NotifyAllControllersChanged();
+    NotifyAllControllersChanged(master);
     RedrawNow();
 }
 
@@ -131,7 +142,7 @@ void SwitchPivotSelection(KavMaster& master, int) {
         EndPivotSelection();
     else
         StartPivotSelection(master);
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
 }
 
 template <int Button>
@@ -161,15 +172,15 @@ bool IsPanelOpen(KavMaster&, int) {
 }
 
 bool MayKey(KavMaster& master, int id) {
-    return GetMotionPanel().panelInterface && master.IsKeyActionEnabled(id);
+    return GetMotionPanel().panelInterface && IsKeyActionEnabled(master, id);
 }
 
 bool MayUseTool(KavMaster& master, int id) {
-    return master.IsKeyToolActionEnabled(id);
+    return IsKeyToolActionEnabled(master, id);
 }
 
 bool MayUseLayers(KavMaster& master, int id) {
-    return master.IsLayerActionEnabled(id);
+    return IsLayerActionEnabled(master, id);
 }
 
 bool MayCopyOrPaste(KavMaster& master, int id) {
@@ -199,15 +210,14 @@ constexpr GeneralAction ACTIONS[] = {
     {40156, 610, ShowBody<2>},
     {40157, 611, ShowBody<1>},
     {40187, 591, ShowBody<3>},
-    {40158, 612, [](KavMaster& master, int) { master.SetDisplayFootsteps(!master.display.showFootsteps); },
+    {40158, 612, [](KavMaster& master, int) { SetDisplayFootsteps(master, !master.display.showFootsteps); },
      HasFootstepsToShow, [](KavMaster& master, int) { return master.display.showFootsteps != 0; }},
     {40159, 477,
-     [](KavMaster& master, int) { master.SetDisplayFootstepNumbers(!master.display.showFootstepNumbers); },
+     [](KavMaster& master, int) { SetDisplayFootstepNumbers(master, !master.display.showFootstepNumbers); },
      HasFootstepsToShow, [](KavMaster& master, int) { return master.display.showFootstepNumbers != 0; }},
     {40160, 613, SwitchTrajectories, nullptr,
      [](KavMaster&, int) { return displayOptions.trajectoriesShown != 0; }},
-    {40016, 465, SwitchNonUniformScale, nullptr,
-     [](KavMaster&, int) { return removeNonUniformScale; }},
+    {40016, 465, SwitchNonUniformScale, nullptr, [](KavMaster&, int) { return removeNonUniformScale; }},
     {40135, 233,
      [](KavMaster& master, int) { master.SetShowKavelInTrackBar(!master.GetShowKavelInTrackBar()); }, nullptr,
      [](KavMaster& master, int) { return master.GetShowKavelInTrackBar(); }},
@@ -226,29 +236,30 @@ constexpr GeneralAction ACTIONS[] = {
     {40190, 604, PressTwist<2194>},
     {40191, 603, PressTwist<2195>},
 
-    {40015, 35, [](KavMaster& master, int) { master.SetPartKeyNow(false, true, true, -1, -1); }, MayKey,
+    {40015, 35, [](KavMaster& master, int) { SetPartKeyNow(master, false, true, true, -1, -1); }, MayKey,
      nullptr, true},
     {40138, 426, SetIKKey<PlantedKey>, MayKey},
     {40142, 428, SetIKKey<FreeKey>, MayKey},
     {40141, 427, SetIKKey<SlidingKey>, MayKey},
     {40201, 625, [](KavMaster& master, int) { PivotFloater::OpenFor(master); }, IsPanelOpen},
-    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); }, true},
+    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); },
+     true},
     {40008, 124, SelectFootstepEdges<2059>, nullptr, nullptr, true},
     {40009, 125, SelectFootstepEdges<2060>, nullptr, nullptr, true},
     {40010, 126, SelectFootstepEdges<2061>, nullptr, nullptr, true},
-    {40005, 463, [](KavMaster& master, int) { master.CopyIntoActiveCollection(); }, MayCopyOrPaste, nullptr,
+    {40005, 463, [](KavMaster& master, int) { CopyIntoActiveCollection(master); }, MayCopyOrPaste, nullptr,
      true},
-    {40006, 618, [](KavMaster& master, int) { master.PasteCurrentCopy(false); }, MayCopyOrPaste, nullptr,
+    {40006, 618, [](KavMaster& master, int) { PasteCurrentCopy(master, false); }, MayCopyOrPaste, nullptr,
      true},
-    {40011, 619, [](KavMaster& master, int) { master.PasteCurrentCopy(true); }, MayCopyOrPaste, nullptr,
+    {40011, 619, [](KavMaster& master, int) { PasteCurrentCopy(master, true); }, MayCopyOrPaste, nullptr,
      true},
-    {40203, 643, [](KavMaster& master, int) { master.PasteCurrentCopyToSelectedXtras(); }, MayCopyOrPaste,
+    {40203, 643, [](KavMaster& master, int) { PasteCurrentCopyToSelectedXtras(master); }, MayCopyOrPaste,
      nullptr, true},
     {40017, 466, CheckMotion},
     {40007, 20, PressMain<2055>, nullptr, [](KavMaster&, int) { return IsRealTimePlaybackRunning(); }},
     {40012, 599, ShowWholeMotion},
     {40131, 176, ResetLimbKeys, nullptr, nullptr, true},
-    {40133, 179, CollapseMoveAll, [](KavMaster& master, int) { return master.CanCollapseMoveAll(); }, nullptr,
+    {40133, 179, CollapseMoveAll, [](KavMaster& master, int) { return CanCollapseMoveAll(master); }, nullptr,
      true},
 
     {40165, 40328, [](KavMaster& master, int) { master.SetEnableSubAnims(!master.GetEnableSubAnims()); },
@@ -321,7 +332,7 @@ int KavActionCB::ExecuteAction(int id) {
     master = GetSelectedMaster();
     const GeneralAction* action = FindAction(id);
     if (!master || !master->records.record || !action) return 0;
-    if (action->needsOwnMotion && master->IsDrivenByMotionFlow()) return 0;
+    if (action->needsOwnMotion && IsDrivenByMotionFlow(*master)) return 0;
     action->run(*master, id);
     return 1;
 }

@@ -1,4 +1,6 @@
 #include "kavel/ui/key_tangent_refresh.h"
+#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/keying/key_selection.h"
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -17,11 +19,11 @@ bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int k
         !RecomputeKeyTangentsInRange(*master.records.record, part, link, key, key, sides, false))
         return false;
     master.evaluation.evalValid = 0;
-    auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link));
+    auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
     if (!control) return false;
     TellChanged(control);
     if (!control->curveHandler) return false;
-    const int linkTrack = master.GetLinkTrackIndex(part, link, 1);
+    const int linkTrack = GetLinkTrackIndex(master, part, link, 1);
     for (int changed :
          {key, track->NextKeyInLinkTrack(key, linkTrack), track->PrevKeyInLinkTrack(key, linkTrack)})
         control->curveHandler->InvalidateKeyAt(track->keys[changed].time);
@@ -31,7 +33,7 @@ bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int k
 bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link) {
     const KeyTrack* track = master.records.record ? GetPartKeyTrack(*master.records.record, part) : nullptr;
     if (!track) return false;
-    const int linkTrack = master.GetLinkTrackIndex(part, link, 1);
+    const int linkTrack = GetLinkTrackIndex(master, part, link, 1);
     bool result = false;
     for (int key = 0; key < track->GetNumKeys(); ++key) {
         if (track->IsKeySelected(key, linkTrack))

@@ -18,6 +18,8 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
 namespace {
@@ -68,8 +70,8 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
     for (int i = 0; i < int(list.records.size()); ++i) {
         const int time = list.track->keys[i].time;
         if (master) {
-            master->UpdateIKObjectMatrices(time);
-            master->UpdatePlacementFromParent(time);
+            UpdateIKObjectMatrices(*master, time);
+            UpdatePlacementFromParent(*master, time);
         }
         EvaluateRig(master, record, limb, time);
         const Point held = list.records[i].firstPivot;
@@ -119,9 +121,9 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
 void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
     LimbKeyList& list = limb.keys;
     const int time = list.track->keys[i].time;
-    master.UpdatePlacementFromParent(time);
+    UpdatePlacementFromParent(master, time);
     EvaluateRig(withSubAnims ? &master : nullptr, record, limb, time);
-    if (HasIKObject(master, record, limb)) master.UpdateLimbFromIKObject(GetLimbPartId(record, limb), time);
+    if (HasIKObject(master, record, limb)) UpdateLimbFromIKObject(master, GetLimbPartId(record, limb), time);
     StoreHeldPosture(record, limb, i);
     list.EnforceQuatContinuityNear(i - kNear, i + kNear);
     list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
@@ -156,7 +158,7 @@ void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb,
     const int i = list.track->FindKeyAtOrBeforeTime(time);
     if (!IsHeld(list.records[i])) return;
     const int anchored = std::exchange(limb.holdFlag, 0);
-    master.UpdatePlacementFromParent(time);
+    UpdatePlacementFromParent(master, time);
     if (!keepKey && list.track->keys[i].time == time) {
         TakeHoldOfKey(limb.current, list.records[i]);
         StoreHeldPosture(record, limb, i);
@@ -192,7 +194,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 
 void KavMaster::ResetAllLimbKeys() {
     if (!records.record) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     kavel::ResetAllLimbKeys(*records.record, this, false);
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));

@@ -6,17 +6,25 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/buffer_mode.h"
+#include "kavel/ui/editing_aids.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_conversions.h"
+#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/playback.h"
 #include "platform/host/base/cstr.h"
@@ -108,7 +116,7 @@ bool MayConvert(KavMaster& master) {
     const bool hasMotion = record.freeForm || record.footsteps.count > 0;
     return hasMotion && (record.freeForm || !record.footsteps.HasInactiveFootsteps()) && !record.layerBelow &&
            !master.modes.footstepMode && !record.figureMode && !record.talentFigMode &&
-           !modeSwitches.bufferMode && !master.IsDrivenByMotionFlow() && !master.modes.mixerMode;
+           !modeSwitches.bufferMode && !IsDrivenByMotionFlow(master) && !master.modes.mixerMode;
 }
 
 void ShowMore(HWND page) {
@@ -130,7 +138,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     TellCentreOfMassChanged(master);
     ShowOtherMotion(master);
     RedrawNow();
-    master.RefreshRollouts(false, true);
+    RefreshRollouts(master, false, true);
 }
 
 constexpr int KEY_PER_FRAME = 1359, FLATTEN = 1169;
@@ -166,7 +174,7 @@ void Convert(KavMaster& master) {
     if (!MayConvert(master)) return;
     Interface* host = GetCOREInterface();
     const bool isFree = master.records.record->freeForm != 0;
-    if (isFree && master.HasKeyBeforeZero()) {
+    if (isFree && HasKeyBeforeZero(master)) {
         MessageBox(host->MainWindow(), LoadResourceCStr(KEYS_BEFORE_START).Data(),
                    LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
         return;
@@ -174,8 +182,8 @@ void Convert(KavMaster& master) {
     if (host->ModalDialog(resourceLibrary, isFree ? TO_FOOTSTEPS : TO_FREE_FORM, host->MainWindow(),
                           ConversionDlgProc, 0) != 1)
         return;
-    if (!isFree) return master.ConvertToFreeForm();
-    master.ConvertToFootSteps();
+    if (!isFree) return ConvertToFreeForm(master);
+    ConvertToFootSteps(master);
     if (master.records.record->footsteps.count == 0) ShowResourceMessage(NO_FOOTSTEPS, AS_INFORMATION);
 }
 
@@ -185,13 +193,13 @@ int RunButton(KavMaster& master, int button, int notification) {
         step.emplace();
     switch (button) {
         case FigureMode:
-            master.records.record->figureMode ? master.ExitFigureMode(true) : master.EnterFigureMode();
+            master.records.record->figureMode ? ExitFigureMode(master, true) : EnterFigureMode(master);
             return 1;
         case StrideButton:
-            modeSwitches.ScaleStrideMode ? master.ExitScaleStrideMode() : master.EnterScaleStrideMode();
+            modeSwitches.ScaleStrideMode ? ExitScaleStrideMode(master) : EnterScaleStrideMode(master);
             return 1;
         case BufferButton:
-            modeSwitches.bufferMode ? master.ExitBufferMode() : master.EnterBufferMode();
+            modeSwitches.bufferMode ? ExitBufferMode(master) : EnterBufferMode(master);
             return 1;
         case SectionHeader:
             ShowMore(GetMotionPanel().pages[PageMain].window);
@@ -212,7 +220,7 @@ int RunButton(KavMaster& master, int button, int notification) {
             modeSwitches.rubberBandMode = !modeSwitches.rubberBandMode;
             return 1;
         case MotionFlowMode:
-            master.modes.motionFlowMode ? master.ExitMotionFlowMode() : master.EnterMotionFlowMode();
+            master.modes.motionFlowMode ? ExitMotionFlowMode(master) : EnterMotionFlowMode(master);
             return 1;
         case InPlaceButton:
             SwitchInPlace(master, notification);
@@ -221,10 +229,10 @@ int RunButton(KavMaster& master, int button, int notification) {
             Convert(master);
             return 1;
         case MixerMode:
-            master.modes.mixerMode ? master.ExitMixerMode(true) : master.EnterMixerMode(true);
+            master.modes.mixerMode ? ExitMixerMode(master, true) : EnterMixerMode(master, true);
             return 1;
         case MoveAllButton:
-            modeSwitches.moveAllMode ? master.ExitMoveAllMode() : master.EnterMoveAllMode();
+            modeSwitches.moveAllMode ? ExitMoveAllMode(master) : EnterMoveAllMode(master);
             return 1;
         default:
             return 0;
@@ -279,7 +287,7 @@ void UpdateModeButtons() {
     EnableToolbarButton(PageMain, TOOL_BAR, ConvertButton, MayConvert(*master));
     const char* name = master->GetRootName();
     ShowText(PageMain, NAME_FIELD, name ? name : "");
-    master->RefreshDisplayButtons();
+    RefreshDisplayButtons(*master);
 }
 
 int MainRolloutCommand(KavMaster& master, int command) {

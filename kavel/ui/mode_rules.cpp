@@ -39,7 +39,7 @@ bool IsModeActionEnabled(KavMaster& master, int action) {
     const bool isBase = !record.layerBelow;
     const bool isFree = !modeSwitches.bufferMode && !record.talentFigMode;
     const bool isLocked = master.xref.xrefState && master.xref.xrefLocked;
-    const bool hasOwnMotion = !master.IsDrivenByMotionFlow();
+    const bool hasOwnMotion = !IsDrivenByMotionFlow(master);
     switch (action) {
         case ActionFigureMode:
             return isFree && isBase && !master.xref.xrefState;

@@ -5,10 +5,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_editing.h"
+#include "kavel/footsteps/footstep_activation.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -64,13 +67,13 @@ void TellMotionSourceChanged(KavMaster& master) {
 
 void ShowOtherMotion(KavMaster& master) {
     master.evaluation.evalValid = 0;
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
 }
 
 void RebuildModePages(KavMaster& master) {
     if (IObjParam* panel = GetMotionPanel().panelInterface)
-        master.AddMotionPanelRollouts(panel, GetMotionPanel().ShownKind(), false, true);
+        AddMotionPanelRollouts(master, panel, GetMotionPanel().ShownKind(), false, true);
 }
 
 BehindPanel::BehindPanel(const KavMaster& master) : former(GetMotionPanel().panelInterface) {
@@ -96,7 +99,7 @@ void LeaveFootsteps(KavMaster& master) {
     FootprintTrack& footsteps = master.records.record->footsteps;
     footsteps.startSelected.ClearAll();
     footsteps.endSelected.ClearAll();
-    if (master.footsteps.footstepsChanged) master.ApplyPendingFootstepChanges();
+    if (master.footsteps.footstepsChanged) ApplyPendingFootstepChanges(master);
 }
 
 void ShowTalentFigureMode(bool on) {

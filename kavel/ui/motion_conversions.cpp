@@ -1,5 +1,6 @@
 // From a motion on footsteps to one in free form, and back.
 
+#include "kavel/ui/motion_conversions.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -16,9 +17,15 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/display_settings.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -80,45 +87,45 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
 }
 
 void ShowConvertedMotion(KavMaster& master) {
-    master.UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(master, 0, true);
     TellCentreOfMassChanged(master);
     ShowOtherMotion(master);
     RedrawNow();
-    master.RefreshAllKeyInfo();
-    master.RefreshRollouts(false, true);
+    RefreshAllKeyInfo(master);
+    RefreshRollouts(master, false, true);
 }
 
 }  // namespace
 
-void KavMaster::ConvertToFreeForm() {
-    if (!records.record) return;
-    UpdatePostMatrices(*records.record);
-    const RigEdit step(*this, 323);
+void ConvertToFreeForm(KavMaster& rig) {
+    if (!rig.records.record) return;
+    UpdatePostMatrices(rig, *rig.records.record);
+    const RigEdit step(rig, 323);
     const WaitCursor wait;
-    SkeletonRecord& record = *records.record;
-    KeyEveryFrame(*this);
+    SkeletonRecord& record = *rig.records.record;
+    KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     InsertMidStepLegKeys(record);
     RegenerateLegFootstepKeys(record);
     record.footsteps.Clear();
-    ShowConvertedMotion(*this);
+    ShowConvertedMotion(rig);
 }
 
-int KavMaster::ConvertToFootSteps() {
-    if (!records.record || HasKeyBeforeZero()) return 0;
+int ConvertToFootSteps(KavMaster& rig) {
+    if (!rig.records.record || HasKeyBeforeZero(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
-    if (!records.record->freeForm && records.record->footsteps.count > 0) return 0;
-    UpdatePostMatrices(*records.record);
-    const RigEdit step(*this, 324);
+    if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
+    UpdatePostMatrices(rig, *rig.records.record);
+    const RigEdit step(rig, 324);
     const WaitCursor wait;
-    SkeletonRecord& record = *records.record;
+    SkeletonRecord& record = *rig.records.record;
     UpdateMotionRange(record);
     // Keys at every frame hold no foot: the keys before them tell where one stands.
     SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
-    KeyEveryFrame(*this);
+    KeyEveryFrame(rig);
     if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
-    SetDisplayFootsteps(1);
-    ShowConvertedMotion(*this);
+    SetDisplayFootsteps(rig, 1);
+    ShowConvertedMotion(rig);
     return 1;
 }
 

@@ -7,15 +7,22 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_editing.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/record_placement.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -28,113 +35,114 @@ bool IsLocked(const CrossReference& xref) {
 }
 
 void ShowMotionSource(KavMaster& master) {
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
     TellMotionSourceChanged(master);
     RefreshWorkbenchCurves(master);
 }
 
 void RefreshPanel(KavMaster& master) {
-    master.RefreshRollouts(false, true);
+    RefreshRollouts(master, false, true);
     UpdateModeButtons();
 }
 
 }  // namespace
 
-void KavMaster::EnterMotionFlowMode() {
-    if (!records.record || modes.motionFlowMode || IsLocked(xref)) return;
-    ExitFigureMode(false);
+void EnterMotionFlowMode(KavMaster& rig) {
+    if (!rig.records.record || rig.modes.motionFlowMode || IsLocked(rig.xref)) return;
+    ExitFigureMode(rig, false);
     LeavePivots();
-    ExitMixerMode(false);
+    ExitMixerMode(rig, false);
     {
-        const RigEdit step(*this, 280);
-        modes.motionFlowMode = 1;
-        SwitchSubAnimsForModes(*this);
-        if (modes.footstepMode) SetCOMTrackLevel(*this, PRESENT_TRACKS);
+        const RigEdit step(rig, 280);
+        rig.modes.motionFlowMode = 1;
+        SwitchSubAnimsForModes(rig);
+        if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
         if (IObjParam* panel = GetMotionPanel().panelInterface)
-            AddMotionPanelRollouts(panel, modes.footstepMode ? FootstepNodes : BodyNodes, false, true);
-        LeaveTalentFigureMode(*this);
-        sources.moflow->AttachToMaster(*this);
+            AddMotionPanelRollouts(rig, panel, rig.modes.footstepMode ? FootstepNodes : BodyNodes, false,
+                                   true);
+        LeaveTalentFigureMode(rig);
+        rig.sources.moflow->AttachToMaster(rig);
     }
-    ShowMotionSource(*this);
+    ShowMotionSource(rig);
     RedrawNow();
-    RefreshPanel(*this);
+    RefreshPanel(rig);
 }
 
-void KavMaster::ExitMotionFlowMode() {
-    if (!modes.motionFlowMode) return;
-    EndClipEditing(*this);
+void ExitMotionFlowMode(KavMaster& rig) {
+    if (!rig.modes.motionFlowMode) return;
+    EndClipEditing(rig);
     {
-        const RigEdit step(*this, 281);
-        CopyMasterMatrixToCore(*this);
-        records.savedPlacement = Matrix();
-        sources.moflow->CloseEditorWindows(true);
-        modes.motionFlowMode = 0;
-        ReopenMoveAllDialog(*this);
-        RebuildModePages(*this);
-        SwitchSubAnimsForModes(*this);
+        const RigEdit step(rig, 281);
+        CopyMasterMatrixToCore(rig);
+        rig.records.savedPlacement = Matrix();
+        rig.sources.moflow->CloseEditorWindows(true);
+        rig.modes.motionFlowMode = 0;
+        ReopenMoveAllDialog(rig);
+        RebuildModePages(rig);
+        SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(*this);
+    ShowMotionSource(rig);
     if (GetMotionPanel().panelInterface) RedrawNow();
-    RefreshPanel(*this);
+    RefreshPanel(rig);
 }
 
-void KavMaster::EnterMixerMode(bool withUndo) {
-    if (!records.record || modes.mixerMode || IsLocked(xref)) return;
-    ExitFigureMode(false);
+void EnterMixerMode(KavMaster& rig, bool withUndo) {
+    if (!rig.records.record || rig.modes.mixerMode || IsLocked(rig.xref)) return;
+    ExitFigureMode(rig, false);
     LeavePivots();
-    ExitMotionFlowMode();
+    ExitMotionFlowMode(rig);
     {
         std::optional<RigEdit> step;
-        if (withUndo) step.emplace(*this, 40205);
-        modes.mixerMode = 1;
-        SwitchSubAnimsForModes(*this);
-        sources.mixer->CopyFigureFrom(*records.record);
-        records.ownRecord = records.record;
-        if (SkeletonRecord* mix = sources.mixer->GetCurrentAnimation()) records.record = mix;
-        sources.mixer->dirty = 1;
-        if (modes.footstepMode) SetCOMTrackLevel(*this, PRESENT_TRACKS);
-        RebuildModePages(*this);
-        LeaveTalentFigureMode(*this);
+        if (withUndo) step.emplace(rig, 40205);
+        rig.modes.mixerMode = 1;
+        SwitchSubAnimsForModes(rig);
+        rig.sources.mixer->CopyFigureFrom(*rig.records.record);
+        rig.records.ownRecord = rig.records.record;
+        if (SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation()) rig.records.record = mix;
+        rig.sources.mixer->dirty = 1;
+        if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
+        RebuildModePages(rig);
+        LeaveTalentFigureMode(rig);
     }
-    ShowMotionSource(*this);
+    ShowMotionSource(rig);
     RedrawNow();
-    RefreshPanel(*this);
-    GetMixerMain().UpdateModeMenu();
+    RefreshPanel(rig);
+    UpdateModeMenu(GetMixerMain());
 }
 
-void KavMaster::ExitMixerMode(bool redraw) {
-    if (!modes.mixerMode) return;
+void ExitMixerMode(KavMaster& rig, bool redraw) {
+    if (!rig.modes.mixerMode) return;
     {
-        const RigEdit step(*this, 40206);
-        modes.mixerMode = 0;
-        if (SkeletonRecord* own = std::exchange(records.ownRecord, nullptr)) {
+        const RigEdit step(rig, 40206);
+        rig.modes.mixerMode = 0;
+        if (SkeletonRecord* own = std::exchange(rig.records.ownRecord, nullptr)) {
             SkeletonRecord& base = *GetLayerRecord(*own, 0);
-            base.inPlace = records.record->inPlace;
-            base.inPlaceKind = records.record->inPlaceKind;
-            records.record = own;
+            base.inPlace = rig.records.record->inPlace;
+            base.inPlaceKind = rig.records.record->inPlaceKind;
+            rig.records.record = own;
         }
-        GetFootstepRange(footsteps.footstepRange);  // the mix has none
-        RebuildModePages(*this);
-        SwitchSubAnimsForModes(*this);
+        GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
+        RebuildModePages(rig);
+        SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(*this);
+    ShowMotionSource(rig);
     if (redraw) RedrawNow();
-    RefreshPanel(*this);
-    GetMixerMain().UpdateModeMenu();
+    RefreshPanel(rig);
+    UpdateModeMenu(GetMixerMain());
 }
 
-void KavMaster::ResyncMixerRecord() {
-    if (!modes.mixerMode || !records.ownRecord) return;
-    SkeletonRecord* mix = sources.mixer->GetCurrentAnimation();
+void ResyncMixerRecord(KavMaster& rig) {
+    if (!rig.modes.mixerMode || !rig.records.ownRecord) return;
+    SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation();
     if (!mix) return;
-    records.record = mix;
-    sources.mixer->dirty = 1;
-    CopyStructureAndPosture(*mix, *records.ownRecord, false);  // the mix has a place of its own
-    ShowOtherMotion(*this);
-    TellMotionSourceChanged(*this);
+    rig.records.record = mix;
+    rig.sources.mixer->dirty = 1;
+    CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
+    ShowOtherMotion(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
-    RefreshRollouts(false, true);
+    RefreshRollouts(rig, false, true);
 }
 
 }  // namespace kavel

@@ -1,8 +1,11 @@
 // The user, or a script, puts the placement of a rig in move-all mode into its keys.
+#include "kavel/ui/move_all_collapse.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
@@ -11,24 +14,24 @@
 namespace kavel {
 
 // Only while the rig shows its own keys, and all of them.
-bool KavMaster::CanCollapseMoveAll() {
+bool CanCollapseMoveAll(KavMaster& rig) {
     constexpr int OTHER_MOTION =
         ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY | ModeMixer;
-    const SkeletonRecord* record = records.record;
-    return record && !record->layerBelow && !record->talentFigMode && !(GetActiveModes() & OTHER_MOTION);
+    const SkeletonRecord* record = rig.records.record;
+    return record && !record->layerBelow && !record->talentFigMode && !(rig.GetActiveModes() & OTHER_MOTION);
 }
 
 int KavMaster::CollapseMoveAllMode(int showMessage) {
     constexpr int NOT_NOW = 420, COLLAPSE = 305;
-    if (!CanCollapseMoveAll()) {
+    if (!CanCollapseMoveAll(*this)) {
         if (showMessage) ShowResourceMessage(NOT_NOW, 1);
         return 0;
     }
     theHold.Begin();
     {
         const WaitCursor wait;
-        SaveUndo(0);
-        CollapseMoveAllMode();
+        SaveUndo(*this, 0);
+        kavel::CollapseMoveAllMode(*this);
     }
     AcceptUndo(COLLAPSE);
     evaluation.evalValid = 0;

@@ -11,10 +11,13 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/move_all_collapse.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -77,10 +80,11 @@ void Place(KavMaster& master, HWND window, int spinner) {
     const Matrix3 world = GetPlacement(*master.records.record);
     const Point3 at = world.Translation();
     const float value = ReadSpinner(window, spinner);
-    if (spinner == XSpinner) master.MoveWholeRig(Point3(value - at.x, 0, 0));
-    if (spinner == YSpinner) master.MoveWholeRig(Point3(0, value - at.y, 0));
-    if (spinner == ZSpinner) master.MoveWholeRig(Point3(0, 0, value - at.z));
-    if (spinner == TurnSpinner) master.RotateWholeRig(Quat(RotateZMatrix((value - TurnOf(world)) / DEGREES)));
+    if (spinner == XSpinner) MoveWholeRig(master, Point3(value - at.x, 0, 0));
+    if (spinner == YSpinner) MoveWholeRig(master, Point3(0, value - at.y, 0));
+    if (spinner == ZSpinner) MoveWholeRig(master, Point3(0, 0, value - at.z));
+    if (spinner == TurnSpinner)
+        RotateWholeRig(master, Quat(RotateZMatrix((value - TurnOf(world)) / DEGREES)));
     master.evaluation.evalValid = 0;
     RedrawNow();
 }
@@ -90,7 +94,7 @@ void OnSpinner(KavMaster& master, HWND window, unsigned message, WPARAM wParam) 
     const int spinner = LOWORD(wParam);
     if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) {
         theHold.Begin();
-        master.SaveUndo(0);
+        SaveUndo(master, 0);
     }
     if (message == SPINNER_BUTTON_DOWN) isDragged = true;
     if (message == SPINNER_CHANGED) {
@@ -176,7 +180,7 @@ void UpdateMoveAllDialog(KavMaster& master) {
     const bool mayMove = MayMove(master);
     for (const Spinner& spinner : SPINNERS)
         for (int control : {spinner.id, spinner.edit}) EnableControl(window, control, mayMove);
-    EnableControl(window, CollapseButton, master.CanCollapseMoveAll());
+    EnableControl(window, CollapseButton, CanCollapseMoveAll(master));
     if (!mayMove) {
         for (const Spinner& spinner : SPINNERS) ShowNoValue(window, spinner.id);
         return;

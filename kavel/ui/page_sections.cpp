@@ -39,7 +39,7 @@ std::vector<PageSections*>& OpenPages() {
 
 }  // namespace
 
-PageSections::PageSections(std::vector<Section> sections, void (KavMaster::*layout)())
+PageSections::PageSections(std::vector<Section> sections, void (*layout)(KavMaster& rig))
     : sections(std::move(sections)), layout(layout) {}
 
 void PageSections::Make(HWND newPage, int newTop, LPARAM master) {
@@ -113,7 +113,7 @@ LRESULT PageSections::HeaderProc(HWND header, unsigned message, WPARAM wParam, L
                                      section->title);
         if (message != WM_COMMAND || LOWORD(wParam) != OPEN_BUTTON) return 0;
         section->isExpanded = !section->isExpanded;
-        (master->*open->layout)();
+        open->layout(*master);
         InvalidateRect(GetDlgItem(header, OPEN_BUTTON), nullptr, 1);
         return 0;
     }

@@ -19,7 +19,7 @@ class PageSections {
         bool isExpanded = false;
     };
     // Layout runs when a section was opened or closed. It calls Layout here.
-    PageSections(std::vector<Section> sections, void (KavMaster::*layout)());
+    PageSections(std::vector<Section> sections, void (*layout)(KavMaster& rig));
     PageSections(const PageSections&) = delete;
     PageSections& operator=(const PageSections&) = delete;
 
@@ -35,7 +35,7 @@ class PageSections {
     static LRESULT HeaderProc(HWND header, unsigned message, WPARAM wParam, LPARAM lParam);
 
     std::vector<Section> sections;
-    void (KavMaster::*layout)();
+    void (*layout)(KavMaster& rig);
     HWND page = nullptr;
     int top = 0;
 };

@@ -9,7 +9,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -193,7 +195,7 @@ void ShowButton(HWND window, int id, bool isOnSole, int image, bool isEnabled) {
 
 bool IsPosedOtherwise(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    return master.IsDrivenByMotionFlow() || record.figureMode || record.talentFigMode ||
+    return IsDrivenByMotionFlow(master) || record.figureMode || record.talentFigMode ||
            master.IsBaseWithLayersAndSwitches();
 }
 
@@ -208,7 +210,7 @@ void ShowButtons(const Floater& floater, const Hand& hand) {
     constexpr int CHOOSE_PIVOT = 40198;
     KavMaster& master = *floater.Master();
     const bool hasPanel = GetMotionPanel().panelInterface != nullptr;
-    const bool mayChoose = hasPanel && master.IsKeyActionEnabled(CHOOSE_PIVOT);
+    const bool mayChoose = hasPanel && IsKeyActionEnabled(master, CHOOSE_PIVOT);
     const bool hasPivot = mayChoose || (hasPanel && HasPivot(master, hand, floater.part));
     const int current = GetCurrentPivotIndex(master, hand.limb);
     ForEachButton(master, hand.limb, [&](int button, int pivot) {
@@ -301,7 +303,7 @@ void PivotFloater::Update(bool relayout) {
     Floater& floater = TheFloater();
     KavMaster* master = floater.Master();
     if (!master) return;
-    if (!GetMotionPanel().panelInterface) master->UpdateSelectedPart();
+    if (!GetMotionPanel().panelInterface) UpdateSelectedPart(*master);
     const int part = keyInfoSelection.selectedPart;
     int limb = 0, digits = 0;
     if (GetLimbGroupParts(part, &limb, &digits)) floater.part = part;

@@ -12,10 +12,12 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -257,7 +259,7 @@ int SelectPivotMouseProc::proc(HWND window, int message, int point, int, IPoint2
     if (!ends && message != MOUSE_FREEMOVE && (message != MOUSE_POINT || point != 0)) return 1;
     if (ends || !mode.IsValid()) {
         host->SetTool(Interface::TOOL_SELECT);
-        if (master) master->RefreshKeyInfoUI();
+        if (master) RefreshKeyInfoUI(*master);
         return 1;
     }
     const int pivot = mode.HitPivot(window, at);
@@ -334,9 +336,9 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
             return !track.separateTracks ||
                    track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
         });
-        if (keyed.part >= 0) master.KeySelectedParts(true, 0, keyed.part, keyed.link);
+        if (keyed.part >= 0) KeySelectedParts(master, true, 0, keyed.part, keyed.link);
     }
-    master.RefreshKeyInfoUI();
+    RefreshKeyInfoUI(master);
     RedrawNow();
 }
 

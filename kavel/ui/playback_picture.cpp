@@ -17,6 +17,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/drawing.h"
@@ -149,8 +150,8 @@ void Pose(KavMaster& master, int t, bool isOnlyRig) {
     if (master.records.record->figureMode) return;
     master.records.record->evaluatedAtTime = 0;
     ReadFollowedNodes(master, t);
-    master.SelectPostureSource(t);
-    if (isOnlyRig && master.IsDrivenByMotionFlow()) master.sources.moflow->ScrollScriptListToTime(t);
+    SelectPostureSource(master, t);
+    if (isOnlyRig && IsDrivenByMotionFlow(master)) master.sources.moflow->ScrollScriptListToTime(t);
     RunForwardKinematics(*master.records.record, true);
 }
 

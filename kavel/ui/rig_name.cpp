@@ -1,4 +1,5 @@
 // The name of a rig: that of its centre of mass, from which the names of all its nodes are made.
+#include "kavel/figure/node_names.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -16,7 +17,7 @@ void KavMaster::SetRootName(const char* name, bool renameNodes) {
     if (!centre || !name) return;
     centre->SetName(name);
     if (sources.moflow->master) sources.moflow->UpdateGraphTitleAfterRename();
-    if (renameNodes) RenameAllNodes();
+    if (renameNodes) RenameAllNodes(*this);
     ShowText(PageMain, 1114, name);
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_NAME_CHANGED);
 }

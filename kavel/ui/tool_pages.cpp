@@ -2,6 +2,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
@@ -22,7 +23,7 @@ LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARA
     if (master && message == WM_COMMAND) {
         if (LOWORD(wParam) == MIXER) {
             theHold.SuperBegin();  // the rig leaves its other modes for the mixer's
-            GetMixerMain().OpenWindow(GetCOREInterface()->MainWindow(), master);
+            OpenWindow(GetMixerMain(), GetCOREInterface()->MainWindow(), master);
             theHold.SuperAccept("");
         }
         if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();

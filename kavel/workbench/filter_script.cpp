@@ -2,6 +2,7 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
@@ -103,7 +104,7 @@ class Filter : public IFilter {
         for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
             KavelSubAnims* extra = track->subAnims;
             if (!extra) continue;
-            track->master->SaveUndo(0);  // opens the step, which the switch's own record must not miss
+            SaveUndo(*track->master, 0);  // opens the step, which the switch's own record must not miss
             (extra->*set)(on);
         }
     }

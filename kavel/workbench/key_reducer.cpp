@@ -11,10 +11,12 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/filters.h"
 #include "kavel/workbench/sample_arrays.h"
-#include "kavel/workbench/workbench_window.h"
 #include "kavel/workbench/workbench_settings.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/dialog.h"
@@ -106,7 +108,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     }
     if (isAnySeparate) WarnOfSeparateTracks();
 
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
     ReduceRigKeys(*master.records.record, groups, range ? times : nullptr);
     std::vector<AppendageReduction> others;
@@ -115,7 +117,7 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
 
     MarkClipEdited(master);
     master.evaluation.evalValid = 0;
-    master.UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(master, 0, true);
     for (KavSlaveControl* track : tracks) TellTrackFiltered(*track);
 }
 

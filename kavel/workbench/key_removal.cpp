@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -16,7 +17,8 @@ namespace {
 // Whether a key that was removed there can be set again.
 bool MayKeyAgain(const KavSlaveControl& track, int t) {
     return t % GetTicksPerFrame() == 0 && !IsMotionFromClips(*track.master) &&
-           track.master->MayKeyAtTimeWithFootsteps(t, false) && track.master->MayKeyLimbOnLayer(track.part, false);
+           MayKeyAtTimeWithFootsteps(*track.master, t, false) &&
+           MayKeyLimbOnLayer(*track.master, track.part, false);
 }
 
 // The keys around all marks that lie within the width of a given one.

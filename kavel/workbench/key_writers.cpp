@@ -22,10 +22,15 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/scene/node.h"
@@ -112,9 +117,9 @@ KeyWriter::~KeyWriter() {
     TellKeysEdited(track, Interval());
     track.curveHandler->InvalidateRanges(written);
     if (written.size() == 1 && written[0].Start() == written[0].End())
-        master.UpdateTrajectoriesAroundTime(written[0].Start());
+        UpdateTrajectoriesAroundTime(master, written[0].Start());
     else
-        master.UpdateSelectedTrajectories();
+        UpdateSelectedTrajectories(master);
     step.reset();
 }
 
@@ -123,14 +128,14 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
     KavMaster& master = *track.master;
     const auto isMissing = [this, &master](int t) {
         const NodeKeys keys(track);
-        return keys && FindKey(keys, t) < 0 && master.MayKeyAtTimeWithFootsteps(t, false);
+        return keys && FindKey(keys, t) < 0 && MayKeyAtTimeWithFootsteps(master, t, false);
     };
     std::vector<int> missing;
-    if (master.MayKeyLimbOnLayer(track.part, false))
+    if (MayKeyLimbOnLayer(master, track.part, false))
         std::copy_if(times.begin(), times.end(), std::back_inserter(missing), isMissing);
     if (missing.empty()) return;
     Begin();
-    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    if (HasNoFootsteps(master)) EnterFreeForm(master);
     SkeletonRecord& record = *master.records.record;
     const LayersCopy former(record);
     SkeletonRecord& source = *former.current;
@@ -145,7 +150,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
         CopyStructureAndPosture(record, source, true);
         if (!record.layerBelow) RunForwardKinematics(record, true);
-        if (IsLimbPartId(track.part)) master.GetIKObjectTM(t, track.part);
+        if (IsLimbPartId(track.part)) GetIKObjectTM(master, t, track.part);
         SetPartKeyAtTime(record, track.part, t, followsEach || t == missing.back() ? SetKeyAndUpdate : SetKeyOnly,
                          linkTracks);
         AddChangedTime(written, t);

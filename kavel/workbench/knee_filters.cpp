@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
 namespace {
@@ -17,7 +18,7 @@ namespace {
 // The leg, ready to be edited; null when there is nothing to do here. That is an undo step too: who takes a
 // filter back that found nothing must not lose what was done before it.
 LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
-    track.master->SaveUndo(0);
+    SaveUndo(*track.master, 0);
     LimbRecord* leg = GetKneeLimbRecord(track);
     const bool isEditable =
         leg && MayEditKeys(track) && !track.master->GetSeparateTracks(track.part) && track.NumKeys() >= 2;

@@ -8,6 +8,7 @@
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -61,7 +62,7 @@ std::vector<int> KeyTimesAround(KavSlaveControl& track, const std::vector<Interv
 void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Quat& sample) {
     Matrix3 frame = reference ? reference->WorldMatrix(t) : Matrix3();
     frame.NoScale();
-    track.master->SetLinkWorldRotationAndKey(sample * Quat(frame), t, track.part, track.link);
+    SetLinkWorldRotationAndKey(*track.master, sample * Quat(frame), t, track.part, track.link);
 }
 
 void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& sample) {
@@ -72,7 +73,7 @@ void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& 
     if (LengthSquared(move) <= NO_MOVE) return;
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), move);
-    track.master->SetLinkValue(request, t, track.part, track.link, true, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link, true, true, true);
 }
 
 void WriteToKey(KeyWriter& writer, KavSlaveControl&, int t, const Quat& sample) {

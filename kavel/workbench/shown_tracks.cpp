@@ -4,6 +4,7 @@
 #include <string>
 
 #include "kavel/curves/rig_tracks.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
@@ -26,7 +27,7 @@ bool Contains(const Tracks& tracks, const KavSlaveControl* track) {
 }
 
 KavSlaveControl* CentreTrack(const KavSlaveControl& track, int part) {
-    return track.master ? static_cast<KavSlaveControl*>(track.master->GetPartController(part, 0)) : nullptr;
+    return track.master ? static_cast<KavSlaveControl*>(GetPartController(*track.master, part, 0)) : nullptr;
 }
 
 void SetShownTracks(const Tracks& tracks) {

@@ -3,6 +3,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/cloning.h"
 
 namespace kavel {
@@ -96,7 +97,7 @@ void KavBodyControl::GetValue(int t, void* value, Interval& valid, int method) {
 
 int KavBodyControl::ParentChanged(int t, const Matrix3& oldParent, const Matrix3& newParent,
                                   const Matrix3& node) {
-    return master ? master->SetPlacementParent(t, oldParent, newParent, node) : 1;
+    return master ? SetPlacementParent(*master, t, oldParent, newParent, node) : 1;
 }
 
 }  // namespace kavel

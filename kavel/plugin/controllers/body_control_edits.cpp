@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -69,7 +70,7 @@ void KavBodyControl::SetValue(int t, void* value, int commit, int method) {
         PartTransformRecord own = request;  // each may change it
         if (track) track->SetValue(t, &own, commit, method);
     };
-    if (command != PartTransformRecord::MOVE) master->SyncCOMTrackMaskFromHostTool();
+    if (command != PartTransformRecord::MOVE) SyncCOMTrackMaskFromHostTool(*master);
     if (command == PartTransformRecord::MOVE || command == PartTransformRecord::SET) edit(horizontal);
     if (command == PartTransformRecord::MOVE) edit(vertical);
     if (command == PartTransformRecord::ROTATE) edit(turn);
@@ -152,7 +153,7 @@ Control* KavBodyControl::ScalePart() {
 }
 
 int KavBodyControl::NextKeyTime(int t, unsigned flags, int& out) {
-    if (master && master->SyncCOMTrackMaskFromHostTool()) TellChanged(this);
+    if (master && SyncCOMTrackMaskFromHostTool(*master)) TellChanged(this);
     // The nearer one, when it lies on the wanted side of the time.
     const auto nearer = [&](int a, int b) {
         if (flags & KEY_TIME_BEFORE) {

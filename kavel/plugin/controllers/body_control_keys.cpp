@@ -1,12 +1,17 @@
 // The keys of the centre of mass in the viewports: points on its path that the user selects and moves.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/rig_drawing.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
@@ -26,14 +31,14 @@ void ForEachSelectedKey(const KeyTrack& track, Action action) {
 KeyTrack* KavBodyControl::PointTrack() const {
     const KavSlaveControl* control = SingleTrack();
     if (!control || control == turn || !master || !master->records.record) return nullptr;
-    return master->IsDrivenByMotionFlow() ? nullptr : GetPartKeyTrack(*master->records.record, control->part);
+    return IsDrivenByMotionFlow(*master) ? nullptr : GetPartKeyTrack(*master->records.record, control->part);
 }
 
 // On the path of the centre of mass; false where there is none.
 bool KavBodyControl::GetKeyPoint(int time, Point3& point) {
-    if (master->IsLinkDirty(part::Horizontal, 0) || GetTrajectoryStore().filledFor != master)
-        master->RecomputeTrajectory(true, 0, 0);
-    const Trajectory* path = master->GetTrajectory(part::Horizontal, 0, false);
+    if (IsLinkDirty(*master, part::Horizontal, 0) || GetTrajectoryStore().filledFor != master)
+        RecomputeTrajectory(*master, true, 0, 0);
+    const Trajectory* path = GetTrajectory(*master, part::Horizontal, 0, false);
     const int frame = time / GetTicksPerFrame();
     if (!path || GetTrajectoryStore().filledFor != master || time < 0 ||
         frame >= static_cast<int>(path->points.size()))
@@ -44,8 +49,8 @@ bool KavBodyControl::GetKeyPoint(int time, Point3& point) {
 
 int KavBodyControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
     if (!master || !master->GetNode(part::Horizontal, 0)) return 0;
-    const int extras = master->DrawNodeExtras(part::Horizontal, 0, t, node, view, flags, false, nullptr);
-    return master->DrawNodeMarkers(part::Horizontal, 0, t, view, flags) || extras;
+    const int extras = DrawNodeExtras(*master, part::Horizontal, 0, t, node, view, flags, false, nullptr);
+    return DrawNodeMarkers(*master, part::Horizontal, 0, t, view, flags) || extras;
 }
 
 void KavBodyControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
@@ -65,7 +70,7 @@ int KavBodyControl::HitTest(int t, INode* node, int type, int crossing, unsigned
     window.SetRenderLimits((limits | GraphicsWindow::LIMIT_PICK) & ~GraphicsWindow::LIMIT_PAINT);
     window.ClearHit();
     bool isHit = false;
-    master->DrawNodeExtras(part::Horizontal, 0, t, node, view, flags, true, &isHit);
+    DrawNodeExtras(*master, part::Horizontal, 0, t, node, view, flags, true, &isHit);
     window.SetRenderLimits(limits);
     return isHit;
 }
@@ -82,7 +87,7 @@ void KavBodyControl::SelectHits(HitRecord* hits, bool select, bool all, bool inv
 }
 
 void KavBodyControl::ChangeKeySelection(KeySelectionChange change) {
-    if (!master || !master->records.record || master->IsDrivenByMotionFlow() || !comTrackSelection.trackMask)
+    if (!master || !master->records.record || IsDrivenByMotionFlow(*master) || !comTrackSelection.trackMask)
         return;
     for (KavSlaveControl* control : ActiveTracks()) {
         KeyTrack* track = GetPartKeyTrack(*master->records.record, control->part);
@@ -148,7 +153,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     const Point3 delta = TransformVector(TransformVector(move, axis), master->placement.rigFrameInverse);
     SkeletonRecord& record = *master->records.record;
     const bool isVertical = SingleTrack() == vertical;
-    master->SaveUndo(0);
+    SaveUndo(*master, 0);
     bool isMoved = false;
     ForEachSelectedKey(*track, [&](int i, const Key&) {
         if (isVertical) {
@@ -162,7 +167,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     if (!isMoved) return;
     master->edits.comRefitPending = 1;
     master->evaluation.evalValid = 0;
-    master->ApplyCOMKeyEdits(*track, false);
+    ApplyCOMKeyEdits(*master, *track, false);
     TellChanged(this);
 }
 

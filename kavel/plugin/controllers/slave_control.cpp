@@ -1,4 +1,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/ik_key_controls.h"
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/footsteps/crowd_interfaces.h"
@@ -6,9 +9,12 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
@@ -51,7 +57,7 @@ KavSlaveControl::~KavSlaveControl() {
 }
 
 void KavSlaveControl::GetClassName(CStr& name) {
-    name = master ? master->MakeNodeName(part, link).c_str() : "";
+    name = master ? MakeNodeName(*master, part, link).c_str() : "";
 }
 
 void* KavSlaveControl::GetInterface(unsigned long id) {
@@ -89,10 +95,10 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
             if (node || master->ik.ikObjects[limb] == targetNode) master->ik.ikObjects[limb] = node;
             targetNode = node;
             if (node && link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
-            master->UpdateIKKeyRollout();
+            UpdateIKKeyRollout(*master);
         } else if (part == part::Head) {
             master->ik.headTarget = targetNode = node;
-            master->UpdateHeadTargetRollout();
+            UpdateHeadTargetRollout(*master);
         }
     } else if (i == 2) {
         subAnims = dynamic_cast<KavelSubAnims*>(target);
@@ -168,7 +174,7 @@ int KavSlaveControl::NotifyDependents(Interval changed, unsigned part, int messa
 
 void KavSlaveControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (master && value)
-        master->EvaluateNodeAtTime(t, *static_cast<Matrix3*>(value), valid, method, part, link);
+        EvaluateNodeAtTime(*master, t, *static_cast<Matrix3*>(value), valid, method, part, link);
 }
 
 bool KavSlaveControl::GetPlaceAlone(int t, INode* node, Matrix3& world) {
@@ -177,12 +183,12 @@ bool KavSlaveControl::GetPlaceAlone(int t, INode* node, Matrix3& world) {
 
 // The rig has come into this scene: one of its controllers sets it up.
 void KavSlaveControl::SetupCallback() {
-    if (part == part::Pelvis && master) master->FinishNodeSetup();
+    if (part == part::Pelvis && master) FinishNodeSetup(*master);
 }
 
 INode* KavSlaveControl::GetNode() {
-    const bool isListed = IsStandardPartId(part) || (IsXtraId(part) && master &&
-                                                     XtraIdToIndex(part) < master->GetXtraNodeCount());
+    const bool isListed = IsStandardPartId(part) ||
+                          (IsXtraId(part) && master && XtraIdToIndex(part) < GetXtraNodeCount(*master));
     if (master && isListed && link >= 0 && link < kMaxLinks) return master->GetNode(part, link);
 
     INode* last = nullptr;

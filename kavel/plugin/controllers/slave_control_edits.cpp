@@ -16,8 +16,11 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/scene/node.h"
@@ -26,7 +29,7 @@ namespace kavel {
 
 void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
     if (!master || !value) return;
-    master->SetPartValue(part, link, t, *static_cast<PartTransformRecord*>(value), commit, method, this);
+    SetPartValue(*master, part, link, t, *static_cast<PartTransformRecord*>(value), commit, method, this);
     if (master->edits.batchOpen) return;
     // The curves and extra tracks know of this edit, and keep what they have.
     const int wasNotifying = std::exchange(notificationState.notifying, 1);
@@ -59,7 +62,7 @@ void KavSlaveControl::MouseCycleCompleted(int t) {
         KavSlaveControl* control = GetTrackControl(*master, part, link);
         if (control && control->timesEdited) retimed.push_back(control->curveHandler.get());
     });
-    master->KeyMovedPart(part, link, t);
+    KeyMovedPart(*master, part, link, t);
     for (TVCurveHandler* curve : retimed) curve->MouseCycleCompleted(t);
     if (!writesValues) curveHandler->MouseCycleCompleted(t);
 }
@@ -78,7 +81,7 @@ void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* n
 }
 
 void KavSlaveControl::SaveUndo(unsigned flags) {
-    if (master) master->SaveUndo(flags);
+    if (master) kavel::SaveUndo(*master, flags);
 }
 
 int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
@@ -87,7 +90,7 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
         ForgetTarget();
     } else if (message == MESSAGE_CHANGED && GetNode()) {
         const bool isShown = GetMotionPanel().panelInterface != nullptr;
-        if (!isShown || target == targetNode) master->SetLinkDirty(part, link, 1);
+        if (!isShown || target == targetNode) SetLinkDirty(*master, part, link, 1);
         if (target && target == targetNode) {
             TargetMoved();
         } else if (target == subAnims && subAnimOptions.enableSubAnims && master->evaluation.extraTrackEnable) {
@@ -99,7 +102,7 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 
 // Without its IK object a limb is held by nothing, and without its target the head looks nowhere.
 void KavSlaveControl::ForgetTarget() {
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     targetNode = nullptr;
     if (const int limb = GetIKObjectIndex(part); limb >= 0) {
         master->ik.ikObjects[limb] = nullptr;
@@ -109,7 +112,7 @@ void KavSlaveControl::ForgetTarget() {
         master->ik.headTarget = nullptr;
         for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearHeadTargetBlends(layer);
     }
-    master->UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(*master, 0, true);
     master->evaluation.evalValid = 0;
 }
 
@@ -118,7 +121,7 @@ void KavSlaveControl::TargetMoved() {
     if (FindRigMasterAbove(targetNode)) return;
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 && part != part::Head) return;
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
 }
 

@@ -16,14 +16,23 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/keying_checks.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
@@ -49,9 +58,9 @@ bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i) {
 
 void FollowKeyCount(KavSlaveControl& control) {
     KavMaster& master = *control.master;
-    master.LeaveFreeFormWithoutKeys();
-    master.UpdateKeyInfoFootstepButton();
-    master.GetFootstepRange(master.footsteps.footstepRange);
+    LeaveFreeFormWithoutKeys(master);
+    UpdateKeyInfoFootstepButton(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
 }
 
 // Footsteps follow the feet that lost keys.
@@ -68,8 +77,8 @@ void PoseForNewKey(KavMaster& master, int t) {
     RunForwardKinematics(record, true);
     for (int limb : kRightLimbsFirst) {
         if ((IsLegGroupPartId(limb) || record.armCount) && IsHeldByObject(master, limb)) {
-            master.GetIKObjectTM(t, limb);
-            master.UpdateLimbFromIKObject(limb, t);
+            GetIKObjectTM(master, t, limb);
+            UpdateLimbFromIKObject(master, limb, t);
         }
     }
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
@@ -96,10 +105,10 @@ Interval WithoutEnds(const Interval& range, unsigned flags) {
 class TimeEdit {
   public:
     TimeEdit(KavSlaveControl& control, bool onlyInFreeForm) : control(control), keys(control) {
-        isAllowed =
-            keys && MayEditKeys(control) && !IsMotionFromClips(*control.master) &&
-            (!onlyInFreeForm || keys.record->freeForm) &&
-            !control.master->OtherLinkHasKeySelection(control.part, control.link, keys.track->separateTracks);
+        isAllowed = keys && MayEditKeys(control) && !IsMotionFromClips(*control.master) &&
+                    (!onlyInFreeForm || keys.record->freeForm) &&
+                    !OtherLinkHasKeySelection(*control.master, control.part, control.link,
+                                              keys.track->separateTracks);
         if (!isAllowed) return;
         control.SaveUndo(0);
         BeginTimeEdit(*control.master, *keys.track);
@@ -144,7 +153,7 @@ class TimeEdit {
             for (int link = 0, count = CountAllLinks(master, part); link < count; ++link) {
                 const KavSlaveControl* other = GetTrackControl(master, part, link);
                 if (other && other != &control && other->timesEdited)
-                    retimed |= master.GetLinkTrackMask(part, link);
+                    retimed |= GetLinkTrackMask(master, part, link);
             }
         }
     }
@@ -164,23 +173,23 @@ int ClampedTime(double t) {
 void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || t % GetTicksPerFrame() != 0 ||
-        keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !master->MayKeyAtTimeWithFootsteps(t, false) ||
-        !master->MayKeyLimbOnLayer(part, false))
+        keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayKeyAtTimeWithFootsteps(*master, t, false) ||
+        !MayKeyLimbOnLayer(*master, part, false))
         return;
-    master->SaveUndo(0);
-    if (master->HasNoFootsteps()) master->EnterFreeForm();
+    kavel::SaveUndo(*master, 0);
+    if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     ShowBodyTracksInFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);
         PoseForNewKey(*master, t);
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
-                         LinkTrackBit(master->GetLinkTrackIndex(part, link, 1)));
+                         LinkTrackBit(GetLinkTrackIndex(*master, part, link, 1)));
     }
-    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
-    master->UpdateKeyInfoFootstepButton();
-    master->GetFootstepRange(master->footsteps.footstepRange);
-    master->InvalidatePart(part, link);
+    UpdateKeyInfoFootstepButton(*master);
+    GetFootstepRange(*master, master->footsteps.footstepRange);
+    InvalidatePart(*master, part, link);
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
         keys.track->ClearLinkTrackSelection(keys.linkTrack);
@@ -193,21 +202,21 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
-        !master->MayKeyAtTimeWithFootsteps(to, true) || !master->MayKeyLimbOnLayer(part, true))
+        !MayKeyAtTimeWithFootsteps(*master, to, true) || !MayKeyLimbOnLayer(*master, part, true))
         return;
-    master->SaveUndo(0);
-    if (master->HasNoFootsteps()) master->EnterFreeForm();
+    kavel::SaveUndo(*master, 0);
+    if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     {
         const KeptPosture shown(*keys.record);
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
-        master->SetPartKey(to, false, true, false, part, link, true);
+        SetPartKey(*master, to, false, true, false, part, link, true);
     }
     MarkClipEdited(*master);
-    master->UpdateKeyInfoFootstepButton();
-    master->InvalidatePart(part, link);
+    UpdateKeyInfoFootstepButton(*master);
+    InvalidatePart(*master, part, link);
     master->evaluation.evalValid = 0;
-    master->NotifyAllControllersChanged();
+    NotifyAllControllersChanged(*master);
     TellKeysEdited(*this, {to, to});
 }
 
@@ -218,12 +227,12 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
     if (!keys || !MayEditKeys(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
     }
-    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
     FollowKeyCount(*this);
     TellKeysEdited(*this, {t, t});
@@ -244,7 +253,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         return;
     }
     if (!MayDeleteWithFootsteps(record)) return;
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
 
     // The motion between footsteps is made once, not after each key.
     const bool regenerates = DoKeysMoveBody(part) && !record.freeForm && record.footsteps.count > 0;
@@ -264,18 +273,18 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         }
     }
     MarkClipEdited(*master);
-    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
-    master->InvalidatePart(part, link);
+    InvalidatePart(*master, part, link);
     TellKeysEdited(*this, {});
-    master->NotifyChangedNodes(part, link, nullptr, GetCOREInterface()->GetTime());
+    NotifyChangedNodes(*master, part, link, nullptr, GetCOREInterface()->GetTime());
 }
 
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || !MayDeleteWithFootsteps(*keys.record)) return;
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     {
         const KeptPosture shown(*keys.record);
         for (int t : times) {
@@ -287,10 +296,10 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
             curveHandler->InvalidateKeyAt(t);
         }
     }
-    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(*keys.record, part);
     FollowKeyCount(*this);
-    master->InvalidatePart(part, link);
+    InvalidatePart(*master, part, link);
     TellKeysEdited(*this, {});
 }
 

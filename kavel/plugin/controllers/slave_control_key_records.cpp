@@ -10,11 +10,17 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/key_tangent_refresh.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/base/points.h"
@@ -103,7 +109,8 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const Quat former = master.GetKavelRotation(time, node, 0);
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
-        if (!(std::abs(std::abs(same) - 1) <= TURNED)) master.SetLinkWorldRotationAndKey(turn, time, part, 0);
+        if (!(std::abs(std::abs(same) - 1) <= TURNED))
+            SetLinkWorldRotationAndKey(master, turn, time, part, 0);
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);
@@ -117,7 +124,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
     if (place == former) return;
     PartTransformRecord move;
     move.InitKind0(node->ParentMatrix(time), Matrix3(), place - former);
-    master.SetLinkValue(move, time, part, 0, true, true, false);
+    SetLinkValue(master, move, time, part, 0, true, true, false);
 }
 
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
@@ -207,7 +214,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int i = keys && key ? keys.FromHost(n) : -1;
     if (i < 0 || !MayEditKeys(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     if (Key& edited = keys.track->keys[i]; in.time != keys.TimeOf(edited)) {
         BeginTimeEdit(*master, *keys.track);
         keys.SetTime(edited, in.time);
@@ -227,9 +234,9 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     int start = 0, end = 0;
     keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
     FollowPartBetweenKeys(*master, part, {start, end});
-    master->RefreshKeyInfoUI();
+    RefreshKeyInfoUI(*master);
     master->evaluation.evalValid = 0;
-    master->UpdateTrajectoriesAroundTime(in.time);
+    UpdateTrajectoriesAroundTime(*master, in.time);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -244,11 +251,11 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
 void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
     if (!keys) return;
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     if (keys.track->separateTracks) {
         keys.track->linkTimesChanged = 1;
-        master->RegroupLinkTrackKeys(false);
-        master->SyncLinkKeyTimes();
+        RegroupLinkTrackKeys(*master, false);
+        SyncLinkKeyTimes(*master);
     } else {
         SortPartKeys(*master->records.record, part);
     }

@@ -9,6 +9,8 @@
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/base/bit_array.h"
@@ -26,7 +28,7 @@ void SelectOnCurve(KavSlaveControl& control, int t, int kind, bool on) {
 }
 
 void TellSelectionChanged(KavSlaveControl& control) {
-    if (control.part == part::Tail) control.master->UpdateTailKeySpinners();
+    if (control.part == part::Tail) UpdateTailKeySpinners(*control.master);
     if (control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
     TellChanged(&control);
 }
@@ -41,12 +43,12 @@ void SelectHit(KavSlaveControl& control, const NodeKeys& keys, const TrackHit& h
     const int time = keys.track->keys[i].time;
     keys.Select(i, on);
     if (!isSeparate && hit.kind == 0) {
-        control.master->PropagateCurveKeySelection(control.part, time, on);
+        PropagateCurveKeySelection(*control.master, control.part, time, on);
         return;
     }
     SelectOnCurve(control, time, hit.kind, on);
     if (!isSeparate) return;
-    if (hit.kind == 0) control.master->SetCurveKeySelectionForKey(i, control.part, control.link, on);
+    if (hit.kind == 0) SetCurveKeySelectionForKey(*control.master, i, control.part, control.link, on);
     PropagateLinkKeySelection(*keys.record, i, control.part, keys.linkTrack);
 }
 
@@ -128,7 +130,7 @@ int KavSlaveControl::KeySelection(BitArray& selected, Interval range, unsigned) 
     for (int i = 0; i < int(states.size()); ++i) {
         if (states[i]) selected.Set(i);
     }
-    if (part == part::Tail && keys) master->UpdateTailKeySpinners();
+    if (part == part::Tail && keys) UpdateTailKeySpinners(*master);
     return before;
 }
 
@@ -160,7 +162,7 @@ void KavSlaveControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
         constexpr int WHOLE_CURVE = 100;
         keys.track->SetSelection(BitArray());
         keys.track->ClearLinkTrackSelection(-1);
-        master->PropagateCurveKeySelection(part, 0, WHOLE_CURVE);
+        PropagateCurveKeySelection(*master, part, 0, WHOLE_CURVE);
     }
     for (const TrackHit& hit : hits) {
         if (flags & SELECT_OFF) SelectHit(*this, keys, hit, false);

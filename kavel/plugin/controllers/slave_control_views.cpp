@@ -1,11 +1,15 @@
 // How a node of the rig shows in the track view, as curves and in the viewports.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/rig_drawing.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/scene/node.h"
@@ -18,7 +22,7 @@ constexpr int ALL_AXES = 7;
 
 // Its motion comes from clips, or the node has no keys of its own.
 bool HasNoTrack(KavMaster* master, int part) {
-    return !master || master->modes.mixerMode || master->IsDrivenByMotionFlow() ||
+    return !master || master->modes.mixerMode || IsDrivenByMotionFlow(*master) ||
            !(IsStandardPartId(part) || IsXtraId(part));
 }
 
@@ -68,7 +72,7 @@ void KavSlaveControl::EditTrackParams(int, ParamDimension*, const char* name, HW
 }
 
 LinkTrackSet KavSlaveControl::GetLinkTrackMask() {
-    return master ? master->GetLinkTrackMask(part, link) : LinkTrackSet();
+    return master ? kavel::GetLinkTrackMask(*master, part, link) : LinkTrackSet();
 }
 
 bool KavSlaveControl::UsesEulerCurves() {
@@ -109,25 +113,25 @@ int KavSlaveControl::GetActiveAxes(bool positional) {
 int KavSlaveControl::Display(int t, INode* node, ViewExp* view, unsigned flags) {
     if (!master || !(IsStandardPartId(part) || IsXtraId(part))) return 0;
     constexpr int FOOT = 2;
-    const bool isEnd = (IsXtraId(part) && link == master->GetPartLinkCount(part) - 1) ||
+    const bool isEnd = (IsXtraId(part) && link == GetPartLinkCount(*master, part) - 1) ||
                        part == part::Pelvis || part == part::Head ||
                        (IsLimbPartId(part) && link == (IsLegGroupPartId(part) ? FOOT : kHandLink));
-    int drawn = isEnd ? master->DrawRigExtras(t, view, flags) : 0;
+    int drawn = isEnd ? DrawRigExtras(*master, t, view, flags) : 0;
     if (master->GetNode(part, link)) {
-        drawn |= master->DrawNodeExtras(part, link, t, node, view, flags, false, nullptr);
-        drawn |= master->DrawNodeMarkers(part, link, t, view, flags);
+        drawn |= DrawNodeExtras(*master, part, link, t, node, view, flags, false, nullptr);
+        drawn |= DrawNodeMarkers(*master, part, link, t, view, flags);
     }
-    if (!master->IsDrivenByMotionFlow()) {
+    if (!IsDrivenByMotionFlow(*master)) {
         if (IsDigitPartId(part) && link == 0)
-            drawn |= master->DrawLimbPivotMarker(part, t, node, view, flags);
+            drawn |= DrawLimbPivotMarker(*master, part, t, node, view, flags);
         DisplayPivotMarkers(*this, t, node, view, false);
     }
-    return master->DrawLegStateLabel(part, link, view, nullptr) ? 1 : drawn;
+    return DrawLegStateLabel(*master, part, link, view, nullptr) ? 1 : drawn;
 }
 
 void KavSlaveControl::GetWorldBoundBox(int t, INode* node, ViewExp* view, Box3& box) {
     if (!master) return;
-    master->GetNodeWorldBox(part, link, t, node, view, box);
+    GetNodeWorldBox(*master, part, link, t, node, view, box);
     GetPivotMarkersBox(*this, box);
 }
 

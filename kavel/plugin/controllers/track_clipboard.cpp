@@ -13,12 +13,20 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/track_view/track_view.h"
 
@@ -147,7 +155,7 @@ void PasteKey(KavSlaveControl& control, const NodeKeys& keys, const KavClipObjec
     }
     gait.PutBack(record);
     if (!record.layerBelow) RunForwardKinematics(record, true);
-    if (IsLimbPartId(control.part)) master.GetIKObjectTM(time, control.part);
+    if (IsLimbPartId(control.part)) GetIKObjectTM(master, time, control.part);
     SetPartKeyAtTime(record, control.part, time, SetKeyAndUpdate, keys.linkTracks);
     if (!keys.track->HasKeyAtTime(time)) return;
     const int link = GetCombinedLinkIndex(record, control.part, control.link);
@@ -183,16 +191,16 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         ShowResourceMessage(PASTING_WITH_INACTIVE_FOOTSTEPS, AS_WARNING);
         return;
     }
-    master->SaveUndo(0);
+    kavel::SaveUndo(*master, 0);
     const WaitCursor wait;
     const LayersCopy before(record);
     const auto refuse = [&] {
         master->records.record = &CopyAllLayers(record, *before.current);
         master->evaluation.evalValid = 0;
-        master->GetFootstepRange(master->footsteps.footstepRange);
-        master->NotifyAllControllersChanged();
+        GetFootstepRange(*master, master->footsteps.footstepRange);
+        NotifyAllControllersChanged(*master);
     };
-    if (master->HasNoFootsteps()) master->EnterFreeForm();
+    if (HasNoFootsteps(*master)) EnterFreeForm(*master);
 
     // The clip's motion on this rig's figure.
     const LayersCopy pasted(*clip.motion.current);
@@ -203,10 +211,10 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     {
         const KeptPosture shown(record);
         if (!MakeRoomForPaste(keys, part, range, flags, int(clip.range.Length()))) {
-            master->ShowKeyEditRefused();
+            ShowKeyEditRefused(*master);
             return refuse();
         }
-        if (keys.track->linkTimesChanged) master->RegroupLinkTrackKeys(false);
+        if (keys.track->linkTimesChanged) RegroupLinkTrackKeys(*master, false);
         if (!keys.track->separateTracks) SortPartKeys(record, part);
         const LinkTrackSet sourceLinkTracks =
             clip.link < 0 ? LinkTrackSet::All()
@@ -219,18 +227,18 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     }
     MarkClipEdited(*master);
     constexpr int WHILE_PASTING = 3;
-    if (master->CheckFootstepsAndKeys(WHILE_PASTING, 0)) return refuse();
+    if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();
 
     if (part == part::Horizontal) {
         UpdateFootstepMotion(record, -1, -1);
     } else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm) {
         RecomputeFootstepMotion(record, false, range.Start(), range.End());
     }
-    if (DoKeysMoveBody(part)) master->UpdateAllIKObjectKeys();
-    master->UpdateKeyInfoFootstepButton();
-    master->GetFootstepRange(master->footsteps.footstepRange);
-    master->InvalidatePart(part, link);
-    master->UpdateSelectedTrajectories();
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
+    UpdateKeyInfoFootstepButton(*master);
+    GetFootstepRange(*master, master->footsteps.footstepRange);
+    InvalidatePart(*master, part, link);
+    UpdateSelectedTrajectories(*master);
     TellKeysEdited(*this, {range.Start(), range.Start() + int(clip.range.Length())});
 }
 

@@ -19,7 +19,7 @@ int KavSlaveControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, cons
     constexpr unsigned SHOW_SELECTION = 1;
     const NodeKeys keys(*this);
     if (!keys || zoom <= 0) return 1;
-    if (master->IsDrivenByMotionFlow()) {
+    if (IsDrivenByMotionFlow(*master)) {
         DrawTrackLabel(dc, track, BY_MOTION_FLOW);
         return 1;
     }

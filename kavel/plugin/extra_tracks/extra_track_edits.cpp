@@ -1,4 +1,5 @@
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
+#include "kavel/keytools/part_controllers.h"
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
@@ -10,6 +11,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "platform/host/controllers/list_controller.h"
@@ -54,6 +56,21 @@ Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& mo
     return {offset[0], offset[1], offset[2]};
 }
 
+void MoveExtraTrackEntry(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,
+                         int method, Control* entry) {
+    if (method == METHOD_ABSOLUTE) {
+        Point3 place = request.point;
+        entry->SetValue(t, &place, commit, method);
+        return;
+    }
+    Point3 move = TransformVector(request.point, request.axis);
+    // The centre of mass is moved through both of its tracks, which share this one.
+    if (part == part::Horizontal) move.z = 0;
+    if (part == part::Vertical) move.x = move.y = 0;
+    move = GetExtraMove(rig, part, link, move);
+    entry->SetValue(t, &move, commit, method);
+}
+
 }  // namespace
 
 Point3 GetExtraMove(const KavMaster& master, int part, int link, const Point3& move) {
@@ -75,28 +92,28 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     master.evaluation.evalValid = 0;
     PoseRigAt(master, t);
     ShowEditedPosture(master);
-    master.NotifyChangedNodes(part, link, &request, t);
+    NotifyChangedNodes(master, part, link, &request, t);
     if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     return true;
 }
 
-int KavMaster::EditExtraTrack(int part, int link, int t, PartTransformRecord& request, int commit, int method,
-                              Control* controller) {
+int EditExtraTrack(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,
+                   int method, Control* controller) {
     if (subAnimOptions.manipSubAnims != 1) return 0;
     if (request.command == Request::MOVE) {
-        if (part == part::Vertical) controller = GetPartController(part::Horizontal, 0);
+        if (part == part::Vertical) controller = GetPartController(rig, part::Horizontal, 0);
         const KavelSubAnims* tracks = GetExtraTracks(controller);
         Control* entry = tracks ? ActiveEntry(tracks->positionTrack) : nullptr;
-        if (entry) MoveExtraTrackEntry(part, link, t, request, commit, method, entry);
+        if (entry) MoveExtraTrackEntry(rig, part, link, t, request, commit, method, entry);
         return entry != nullptr;
     }
     KavelSubAnims* tracks = request.command == Request::ROTATE ? GetExtraTracks(controller) : nullptr;
     Control* entry = tracks ? ActiveEntry(tracks->rotationTrack) : nullptr;
-    INode* node = GetNode(part, link);
+    INode* node = rig.GetNode(part, link);
     if (!entry || !node) return 0;
     Quat rotation = request.rotation;
     if (method == METHOD_RELATIVE) {
-        const Quat goal = GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
+        const Quat goal = rig.GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
         tracks->SetRotSubAnimParam(false);  // the node as it is without the track
         node->WorldMatrix(t);
         rotation = GetExtraRotation(*static_cast<KavSlaveControl*>(controller), *node, goal, t);
@@ -104,21 +121,6 @@ int KavMaster::EditExtraTrack(int part, int link, int t, PartTransformRecord& re
     }
     entry->SetValue(t, &rotation, commit, METHOD_ABSOLUTE);
     return 1;
-}
-
-void KavMaster::MoveExtraTrackEntry(int part, int link, int t, PartTransformRecord& request, int commit,
-                                    int method, Control* entry) {
-    if (method == METHOD_ABSOLUTE) {
-        Point3 place = request.point;
-        entry->SetValue(t, &place, commit, method);
-        return;
-    }
-    Point3 move = TransformVector(request.point, request.axis);
-    // The centre of mass is moved through both of its tracks, which share this one.
-    if (part == part::Horizontal) move.z = 0;
-    if (part == part::Vertical) move.x = move.y = 0;
-    move = GetExtraMove(*this, part, link, move);
-    entry->SetValue(t, &move, commit, method);
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/cloning.h"
 
 namespace kavel {
@@ -27,7 +28,7 @@ void AppendExtraTrack(KavSlaveControl& control, ExtraTrack kind, Control& contro
                                                    : tracks->scaleTrack;
     if (!list || (onlyIfMissing && FindSubAnimOfClass(list, controller.ClassID()))) return;
     // The rig's record goes before the track's own: undo restores its pose last. In a script this opens the step.
-    if (control.master) control.master->SaveUndo(0);
+    if (control.master) SaveUndo(*control.master, 0);
     DefaultRemapDir remap;
     ReferenceTarget* copy = remap.CloneRef(&controller);
     if (copy && !list->AssignController(copy, list->NumSubs() - 1)) copy->DeleteThis();

@@ -3,6 +3,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -49,13 +50,13 @@ class WaitingTracks {
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
     // The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    master.EvaluateSubAnims(time);
+    EvaluateSubAnims(master, time);
     EvaluatePosture(record, time, mode);
     if (master.evaluation.extraTrackContribution) {
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now
         const WaitingTracks waiting(*master.evaluation.postMatrices, keyedPart);
-        master.ApplySubAnimsToPosture(time, nullptr);
+        ApplySubAnimsToPosture(master, time, nullptr);
     }
     master.evaluation.beingPosed = wasBeingPosed;
 }

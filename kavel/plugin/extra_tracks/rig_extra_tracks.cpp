@@ -1,6 +1,8 @@
 // The extra tracks of a whole rig, as scripts use them.
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
@@ -8,6 +10,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 
@@ -25,7 +28,7 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
 KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
     int part = 0, link = 0;
     if (GetMasterPartLink(node, &part, &link) != &master || IsBodyTrackPartId(part)) return nullptr;
-    auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link));
+    auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
     return control ? control->subAnims : nullptr;
 }
 
@@ -51,7 +54,7 @@ void CollapseNode(KavMaster& master, INode* node, int bodyTrack, ExtraTrack kind
     int part = 0, link = 0;
     if (GetMasterPartLink(node, &part, &link) != &master) return;
     if (IsBodyTrackPartId(part)) part = bodyTrack;
-    if (auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, link)))
+    if (auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link)))
         CollapseExtraTrack(*control, kind, perFrame, keep);
 }
 
@@ -73,7 +76,7 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->positionTrack) : nullptr;
     if (!entry) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     Point3 value = position;
     if (world) {
         value =
@@ -90,7 +93,7 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->rotationTrack) : nullptr;
     if (!entry) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     Quat value = rotation;
     if (world) {
         value =
@@ -104,13 +107,13 @@ void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
     KavelSubAnims* tracks = FindExtraTracks(*this, node);
     Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
     if (!entry) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     ScaleValue value = scale;
     SetEntry(*entry, t, &value);
 }
 
-void KavMaster::ClearAllSubAnimKeys() {
-    for (KavSlaveControl* control : CollectRigPartControllers(*this)) {
+void ClearAllSubAnimKeys(KavMaster& rig) {
+    for (KavSlaveControl* control : CollectRigPartControllers(rig)) {
         if (control->subAnims && control->part != part::Vertical && control->part != part::Turn)
             control->subAnims->ClearTrackKeys();
     }

@@ -4,10 +4,12 @@
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/base/bit_array.h"
@@ -71,7 +73,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (samples.samples.empty()) return;
 
     // In a script this opens the step, which the switch's own record must not miss.
-    owner.master->SaveUndo(0);
+    SaveUndo(*owner.master, 0);
     switchOff();
     if (!tracks.GetKeepParam()) ClearListControllerKeys(track);
     const OnlyExtraTrack none(*owner.master, nullptr);  // links keep the sizes that they have at each time
@@ -82,7 +84,7 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     }
     // The position of the centre of mass has two tracks.
     Control* height =
-        owner.part == part::Horizontal ? owner.master->GetPartController(part::Vertical, 0) : nullptr;
+        owner.part == part::Horizontal ? GetPartController(*owner.master, part::Vertical, 0) : nullptr;
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
 }
 

@@ -4,14 +4,17 @@
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/windows/dialog.h"
@@ -100,7 +103,7 @@ void KavelSubAnims::BeginEditTracks(KavMaster* master, IObjParam* ip, unsigned f
     editing_ = {false, master, ip, flags};
     const SkeletonRecord* record = master ? master->records.record : nullptr;
     if (!ip || ip->MotionShown() != 1 || !subAnimOptions.manipSubAnims || NumSubs() == 0 || !record) return;
-    if (master->IsDrivenByMotionFlow() || master->modes.mixerMode || record->figureMode) return;
+    if (IsDrivenByMotionFlow(*master) || master->modes.mixerMode || record->figureMode) return;
     for (Control* track : {positionTrack, rotationTrack, scaleTrack}) {
         if (track) track->BeginEditParams(ip, flags, previous);
     }
@@ -135,10 +138,10 @@ void KavelSubAnims::TrackChanged() {
     KavSlaveControl* owner = Owner();
     KavMaster* master = owner ? owner->master : nullptr;
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
-    master->SaveUndo(0);  // a part without keys gets one when it is posed
+    SaveUndo(*master, 0);  // a part without keys gets one when it is posed
     master->evaluation.evalValid = 0;
-    TellChanged(master->GetPartController(part::Horizontal, 0));
-    master->NotifyChangedNodes(owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
+    TellChanged(GetPartController(*master, part::Horizontal, 0));
+    NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
     TellChanged(owner);
 }
 

@@ -15,11 +15,16 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/list_controller.h"
@@ -104,7 +109,7 @@ class SubAnimEvaluation {
             PostMatManager::PartValues& values = *stored.Part(id);
             const int links = std::min(CountAllLinks(record, id), kMaxLinks);
             for (int link = 0; link < links; ++link) {
-                auto* control = static_cast<KavSlaveControl*>(master.GetPartController(id, link));
+                auto* control = static_cast<KavSlaveControl*>(GetPartController(master, id, link));
                 if (control && control->subAnims) action(*control, values, id, link);
             }
         }
@@ -226,7 +231,7 @@ Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     if (part == part::Turn) {
         rotation = Quat(node.ParentMatrix(t));
     } else if (node.Parent()) {
-        master.GetNodeLinkRotation(rotation, t, node.Parent());
+        GetNodeLinkRotation(master, rotation, t, node.Parent());
     }
     return rotation;
 }
@@ -271,7 +276,7 @@ class SubAnimApplication {
     // can't be keyed now; nobody is told, since pictures ask for this.
     bool HasKeys(KavSlaveControl& control) {
         const bool hasHeight = control.part != part::Horizontal ||
-                               HasKeys(master.GetPartController(part::Vertical, 0), part::Vertical, 0);
+                               HasKeys(GetPartController(master, part::Vertical, 0), part::Vertical, 0);
         return HasKeys(&control, control.part, control.link) && hasHeight;
     }
 
@@ -300,29 +305,29 @@ class SubAnimApplication {
   private:
     bool HasKeys(Control* control, int part, int link) {
         if (!control || control->NumKeys() != 0) return true;
-        if (!master.MayKeyAtTimeWithFootsteps(t, false) || !master.MayKeyLimbOnLayer(part, false))
+        if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
-        master.SetPartKey(t, false, true, false, part, link, false);
+        SetPartKey(master, t, false, true, false, part, link, false);
         return control->NumKeys() != 0;
     }
 
     Point3 GetPosition(INode& node) {
         Point3 position;
-        master.GetNodeLinkPosition(position, t, &node);
+        GetNodeLinkPosition(master, position, t, &node);
         return position;
     }
 
     // Against what the node turns with.
     Quat GetTurn(int part, INode& node) {
         Quat rotation;
-        master.GetNodeLinkRotation(rotation, t, &node);
+        GetNodeLinkRotation(master, rotation, t, &node);
         return rotation * Inverse(GetParentRotation(master, part, node, t));
     }
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        master.SetLinkWorldRotation(world, t, part, link, true, false, false, true);
+        SetLinkWorldRotation(master, world, t, part, link, true, false, false, true);
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
@@ -330,7 +335,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            master.SetLinkValue(request, t, track, link, false, true, false);
+            SetLinkValue(master, request, t, track, link, false, true, false);
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
@@ -412,37 +417,37 @@ Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, 
     const Quat parent = GetParentRotation(master, control.part, node, t);
     const Quat wanted = world * Inverse(Quat(master.placement.rigFrame));
     Quat own;
-    master.GetNodeLinkRotation(own, t, &node);
+    GetNodeLinkRotation(master, own, t, &node);
     Quat extra = parent * Inverse(own) * wanted * Inverse(parent);
     UnmapAxes(*master.records.record, control.part, control.link, extra);
     return extra;
 }
 
-void KavMaster::EvaluateSubAnims(int t) {
-    evaluation.extraTrackContribution = 0;
-    evaluation.subAnimsScaled = 0;
-    if (!IsRigPosed(*this) || edits.justCloned) return;
-    if (IsPlain(*this)) return;
-    evaluation.postMatrices->plainAt.reset();
-    if (!SubAnimEvaluation(*this, t).Run()) evaluation.postMatrices->plainAt = CountListEntryChanges();
+void EvaluateSubAnims(KavMaster& rig, int t) {
+    rig.evaluation.extraTrackContribution = 0;
+    rig.evaluation.subAnimsScaled = 0;
+    if (!IsRigPosed(rig) || rig.edits.justCloned) return;
+    if (IsPlain(rig)) return;
+    rig.evaluation.postMatrices->plainAt.reset();
+    if (!SubAnimEvaluation(rig, t).Run()) rig.evaluation.postMatrices->plainAt = CountListEntryChanges();
 }
 
-void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
-    if (!evaluation.extraTrackContribution || !IsRigPosed(*this)) return;
-    SubAnimApplication application(*this, t);
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
+    if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
+    SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {
         const auto visit = [&](int id) {
-            unsigned& movedLinks = evaluation.postMatrices->Part(id)->movedLinks;
-            for (int link = 0, links = CountAllLinks(*records.record, id); link < links; ++link) {
-                INode* node = GetNode(id, link);
+            unsigned& movedLinks = rig.evaluation.postMatrices->Part(id)->movedLinks;
+            for (int link = 0, links = CountAllLinks(*rig.records.record, id); link < links; ++link) {
+                INode* node = rig.GetNode(id, link);
                 if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
-                auto* control = static_cast<KavSlaveControl*>(GetPartController(id, link));
+                auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, id, link));
                 if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
             }
         };
         for (int id : RIG_TRACK_ORDER) visit(id);
-        for (int i = 0; i < GetXtraNodeCount(); ++i) visit(XtraIndexToId(i));
+        for (int i = 0; i < GetXtraNodeCount(rig); ++i) visit(XtraIndexToId(i));
     };
     // Keys are made from a posture to which nothing is added yet.
     forEachMovedNode([&](KavSlaveControl& control, INode&) { return application.HasKeys(control); });
@@ -450,8 +455,8 @@ void KavMaster::ApplySubAnimsToPosture(int t, INode* under) {
         application.Apply(control, node);
         return true;
     });
-    evaluation.extraTrackContribution = 0;
-    evaluation.extraTrackEnable = 1;
+    rig.evaluation.extraTrackContribution = 0;
+    rig.evaluation.extraTrackEnable = 1;
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
@@ -494,15 +499,15 @@ void ShowExtraTracks(KavMaster& master, bool on) {
     if (isShown && !evaluation.subAnimsScaled) {
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {
-            master.EvaluateSubAnims(t);
-            if (!evaluation.subAnimsScaled) master.ApplySubAnimsToPosture(t, nullptr);
+            EvaluateSubAnims(master, t);
+            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
         } else {
             for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
         }
         evaluation.beingPosed = wasBeingPosed;
         evaluation.evalValid = 1;  // both count as edits
     }
-    if (!isShown || evaluation.subAnimsScaled) master.UpdatePostMatrices(record);
+    if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
 }
 
 }  // namespace kavel

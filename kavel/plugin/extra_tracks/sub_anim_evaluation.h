@@ -1,6 +1,8 @@
 // What the extra tracks of a rig's nodes have to do with its posture.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 class Control;
 class INode;
 struct Quat;
@@ -44,5 +46,9 @@ class OnlyExtraTrack {
 // The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without
 // a key stays, unless tracks change the rig's sizes.
 void ShowExtraTracks(KavMaster& master, bool on);
+
+// A node's place at a time. The whole rig is posed for the first node that is asked.
+void EvaluateSubAnims(KavMaster& rig, int t);
+void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node);  // null: of all nodes
 
 }  // namespace kavel

@@ -6,6 +6,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/controllers/composite_control.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/class_desc.h"
@@ -151,7 +152,7 @@ bool KavelSubAnims::GetScaleSubAnimParam() {
 void KavelSubAnims::SetScaleSubAnimParam(bool on) {
     KavSlaveControl* owner = Owner();
     if (owner && owner->master && owner->master->records.record)
-        owner->master->UpdatePostMatrices(*owner->master->records.record);
+        UpdatePostMatrices(*owner->master, *owner->master->records.record);
     if (paramBlock) paramBlock->Set(SCALE_ON, on);
 }
 

@@ -5,6 +5,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 
 namespace kavel {
@@ -13,7 +14,7 @@ namespace {
 template <class Change>
 void ChangeChain(KavMaster& master, int part, Change change) {
     if (!master.records.record || !PartExists(*master.records.record, part)) return;
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     Interface* host = GetCOREInterface();
     PoseRigAt(master, host->GetTime());
     change();

@@ -1,4 +1,5 @@
 // Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
+#include "kavel/copypaste/pasting.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -6,16 +7,25 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
+#include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/buffer_mode.h"
+#include "kavel/ui/editing_aids.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_conversions.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -42,8 +52,8 @@ void SelectAlone(INode* node) {
 
 void EnterFootstepMode(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    master.SaveUndo(0);
-    if (record.figureMode) master.ExitFigureMode(true);
+    SaveUndo(master, 0);
+    if (record.figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;
     INode* node = master.GetNode(part::Footprints, 0);
@@ -55,11 +65,11 @@ void EnterFootstepMode(KavMaster& master) {
 }
 
 void LeaveFootstepMode(KavMaster& master) {
-    if (master.modes.footstepMode) master.SaveUndo(0);
+    if (master.modes.footstepMode) SaveUndo(master, 0);
     LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));
-    master.UpdateSelectedTrajectories();
+    UpdateSelectedTrajectories(master);
     Redraw();
 }
 
@@ -73,14 +83,14 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
         ShowToolbarFlyoff(PageMain, TOOLBAR, BUTTON, kind);
     }
     master.evaluation.evalValid = 0;
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 
 void FinishModeChange(KavMaster& master, int redraw) {
     if (redraw) Redraw();
-    if (GetMotionPanel().pages[PageMain].window) master.RefreshRollouts(true, true);
+    if (GetMotionPanel().pages[PageMain].window) RefreshRollouts(master, true, true);
 }
 
 // A capture goes into the base layer of a rig that its own keys drive.
@@ -126,11 +136,11 @@ int KavMaster::MayEnterMode(int mode) {
         case ModeFigure:
             return !drivenByOthers && !record.layerBelow;
         case ModeFootstep:
-            return !IsDrivenByMotionFlow() && !record.freeForm && !record.layerBelow;
+            return !IsDrivenByMotionFlow(*this) && !record.freeForm && !record.layerBelow;
         case ModeMotionFlow:
             return !drivenByOthers && (!record.layerBelow || modes.motionFlowMode);
         case ModeBuffer:
-            return !IsDrivenByMotionFlow() && copy.available && copy.buffer &&
+            return !IsDrivenByMotionFlow(*this) && copy.available && copy.buffer &&
                    copy.buffer->footsteps.count > 0 && !footsteps.footstepsChanged && !record.figureMode;
         case ModeRubberBand:
             return record.figureMode || record.talentFigMode;
@@ -149,10 +159,10 @@ int KavMaster::MayEnterMode(int mode) {
 void KavMaster::EnterMode(int entered, int redraw) {
     if (!records.record) return;
     const OneStep step;
-    if (entered & ModeFigure) EnterFigureMode();
+    if (entered & ModeFigure) EnterFigureMode(*this);
     if (entered & ModeFootstep) EnterFootstepMode(*this);
-    if (entered & ModeMotionFlow) EnterMotionFlowMode();
-    if (entered & ModeBuffer) EnterBufferMode();
+    if (entered & ModeMotionFlow) EnterMotionFlowMode(*this);
+    if (entered & ModeBuffer) EnterBufferMode(*this);
 
     // Every call sets the link tool, to none unless it names one.
     modeSwitches.chainLinkMode = 0;
@@ -160,54 +170,54 @@ void KavMaster::EnterMode(int entered, int redraw) {
         if (entered & bit && !modeSwitches.chainLinkMode) modeSwitches.chainLinkMode = tool;
     }
     if (entered & ModeRubberBand) modeSwitches.rubberBandMode = 1;
-    if (entered & ModeScaleStride) EnterScaleStrideMode();
+    if (entered & ModeScaleStride) EnterScaleStrideMode(*this);
     if (entered & IN_PLACE_MODES)
         SetInPlace(*this, true, entered & ModeInPlace ? 0 : entered & ModeInPlaceX ? 1 : 2);
-    if (entered & ModeMixer) EnterMixerMode(true);
-    if (entered & ModeMoveAll) EnterMoveAllMode();
+    if (entered & ModeMixer) EnterMixerMode(*this, true);
+    if (entered & ModeMoveAll) EnterMoveAllMode(*this);
     FinishModeChange(*this, redraw);
 }
 
 void KavMaster::ExitMode(int left, int redraw) {
     if (!records.record) return;
     const OneStep step;
-    if (left & ModeFigure) ExitFigureMode(redraw);
+    if (left & ModeFigure) ExitFigureMode(*this, redraw);
     if (left & ModeFootstep) LeaveFootstepMode(*this);
     if (left & ModeMotionFlow) {
-        SaveUndo(0);
-        ExitMotionFlowMode();
+        SaveUndo(*this, 0);
+        ExitMotionFlowMode(*this);
     }
-    if (left & ModeBuffer) ExitBufferMode();
+    if (left & ModeBuffer) ExitBufferMode(*this);
     for (const auto& [bit, tool] : LINK_TOOLS) {
         if (left & bit && modeSwitches.chainLinkMode == tool) modeSwitches.chainLinkMode = 0;
     }
     if (left & ModeRubberBand) modeSwitches.rubberBandMode = 0;
-    if (left & ModeScaleStride) ExitScaleStrideMode();
+    if (left & ModeScaleStride) ExitScaleStrideMode(*this);
     if (left & IN_PLACE_MODES) SetInPlace(*this, false, 0);
-    if (left & ModeMixer) ExitMixerMode(redraw);
-    if (left & ModeMoveAll) ExitMoveAllMode();
+    if (left & ModeMixer) ExitMixerMode(*this, redraw);
+    if (left & ModeMoveAll) ExitMoveAllMode(*this);
     FinishModeChange(*this, redraw);
 }
 
 void KavMaster::ConvertToFreeForm(bool keyPerFrame) {
     modeSwitches.keyPerFrame = keyPerFrame;
-    ConvertToFreeForm();
+    kavel::ConvertToFreeForm(*this);
 }
 
 void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
     modeSwitches.keyPerFrame = keyPerFrame;
     modeSwitches.flattenToZ = flattenToZ;
-    ConvertToFootSteps();
+    kavel::ConvertToFootSteps(*this);
 }
 
 int KavMaster::ConvertFromBuffer() {
     if (!MayTakeCapture(*this)) return 0;
-    SaveUndo(UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
+    SaveUndo(*this, UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
     return ConvertMotionCapture(GetMocapImport(), *this, false);
 }
 
 int KavMaster::PasteFromBuffer() {
-    return MayTakeCapture(*this) && PasteCaptureBuffer(false);
+    return MayTakeCapture(*this) && PasteCaptureBuffer(*this, false);
 }
 
 int KavMaster::GetTalentFigMode() {
@@ -222,15 +232,15 @@ void KavMaster::SetTalentFigMode(int on) {
     const int now = GetCOREInterface()->GetTime();
     const bool shapesCapture =
         record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
-    SaveUndo(UNDO_MOCAP_RECORDS);
+    SaveUndo(*this, UNDO_MOCAP_RECORDS);
     record.talentFigMode = on;
     ShowTalentFigureMode(on);
-    RefreshRollouts(false, true);
+    kavel::RefreshRollouts(*this, false, true);
     if (!shapesCapture) return;
     if (GetMotionPanel().pages[PageMotionCapture].window) {
-        UpdateLocalCoordsFlagFromSelection();
+        UpdateLocalCoordsFlagFromSelection(*this);
         ApplyLocalCoordsFlag();
-        UpdateMocapRolloutButtons();
+        UpdateMocapRolloutButtons(*this);
     }
     if (on) return;
     import.useTalentFigure = 1;
@@ -243,7 +253,7 @@ void KavMaster::SetTalentFigMode(int on) {
 void KavMaster::AdjustTalentPose() {
     if (!records.record) return;
     const PluginCall keepsRig;
-    SaveUndo(UNDO_MOCAP_RECORDS);
+    SaveUndo(*this, UNDO_MOCAP_RECORDS);
     const int now = GetCOREInterface()->GetTime();
     CaptureTalentPose(GetMocapImport(), *this, now);
     ConvertMotionCapture(GetMocapImport(), *this, false);

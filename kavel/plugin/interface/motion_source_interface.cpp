@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/preferred_clips.h"
@@ -24,7 +25,7 @@ IMixer8* KavMaster::GetMixer8() {
 }
 
 void KavMaster::UnifyMotion() {
-    UnifyMotion(0, sources.moflow->GetEndFrame(), GetCOREInterface()->IsQuiet());
+    kavel::UnifyMotion(*this, 0, sources.moflow->GetEndFrame(), GetCOREInterface()->IsQuiet());
 }
 
 const char* KavMaster::GetClipAtTime(int t) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layer_display.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -12,23 +13,32 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/display_preferences.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/figure/node_display.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/track_view/track_sets.h"
@@ -74,16 +84,16 @@ void KavMaster::SetDisplaySettings(int mask) {
     constexpr int OBJECTS = 1, BONES = 2, BOTH = 3;
     if (mask & (Bones | Objects))  // something of the body always shows
         display.boneDisplay = !(mask & Bones) ? OBJECTS : mask & Objects ? BOTH : BONES;
-    ApplyBoneObjectDisplay();
-    SetDisplayFootsteps(mask & Footsteps);
-    SetDisplayFootstepNumbers(mask & FootstepNumbers);
+    ApplyBoneObjectDisplay(*this);
+    SetDisplayFootsteps(*this, mask & Footsteps);
+    SetDisplayFootstepNumbers(*this, mask & FootstepNumbers);
     displayOptions.trajectoriesShown = mask & Trajectories;
     RunForwardKinematics(*records.record, true);
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    RefreshKeyInfoUI();
-    RefreshAllKeyInfo();
-    UpdateSelectedTrajectories();
-    RefreshDisplayButtons();
+    RefreshKeyInfoUI(*this);
+    RefreshAllKeyInfo(*this);
+    UpdateSelectedTrajectories(*this);
+    RefreshDisplayButtons(*this);
 }
 
 int KavMaster::DisplayPrefsDlg() {
@@ -114,7 +124,7 @@ void KavMaster::SetDisplayBufferTraj(int on) {
 }
 
 void KavMaster::RefreshRollouts() {
-    RefreshRollouts(true, true);
+    kavel::RefreshRollouts(*this, true, true);
 }
 
 // Dynamics.
@@ -125,7 +135,7 @@ int KavMaster::GetDynamicsType() {
 
 void KavMaster::SetDynamicsType(int type) {
     if (!records.record) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     record.dynamicsType = type;
     record.balanceFactor = record.horizontalCurrent.balanceFactor = type && !record.freeForm ? 1 : 0;
@@ -140,17 +150,17 @@ float KavMaster::GetGravAccel() {
 
 void KavMaster::SetGravAccel(float acceleration) {
     if (!records.record) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (SkeletonRecord& layer : LayersOf(*records.record))
         layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
-    InvalidatePart(part::Horizontal, 0);
+    InvalidatePart(*this, part::Horizontal, 0);
     SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
     if (&base != records.record) {
         UpdateFootstepMotion(base, -1, -1);
         evaluation.evalValid = 0;
         TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     } else if (base.footsteps.count > 0) {
-        RecomputeSelectedFootstepMotion(true);
+        RecomputeSelectedFootstepMotion(*this, true);
     }
     constexpr int SPINNER = 1072;
     ShowSpinner(PageDynamics, SPINNER, acceleration);
@@ -221,7 +231,7 @@ int KavMaster::GetVisibleBefore() {
 
 void KavMaster::SetVisibleBefore(int count) {
     layerDisplay.visibleBefore = count;
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 int KavMaster::GetVisibleAfter() {
@@ -230,7 +240,7 @@ int KavMaster::GetVisibleAfter() {
 
 void KavMaster::SetVisibleAfter(int count) {
     layerDisplay.visibleAfter = count;
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 bool KavMaster::GetKeyHighlight() {
@@ -239,7 +249,7 @@ bool KavMaster::GetKeyHighlight() {
 
 void KavMaster::SetKeyHighlight(bool on) {
     layerDisplay.keyHighlight = on;
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 // Extra tracks, and the rows of the rigs in the host's views.
@@ -256,7 +266,7 @@ void KavMaster::SetEnableSubAnims(bool on) {
         return !rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig);
     };
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    for (KavMaster* rig : rigs) rig->UpdateKeyframingToolsRollout();
+    for (KavMaster* rig : rigs) UpdateKeyframingToolsRollout(*rig);
     if (std::none_of(rigs.begin(), rigs.end(), isTracked)) return;  // nothing looks different
     for (KavMaster* rig : rigs) {
         if (isTracked(rig)) ShowExtraTracks(*rig, on);  // others keep their poses, also those without keys
@@ -273,7 +283,7 @@ void KavMaster::SetManipSubAnims(bool on) {
     subAnimOptions.manipSubAnims = on;
     const bool isMotionShown = GetCOREInterface()->MotionShown() == 1;
     for (KavMaster* rig : CollectSceneRigs()) {
-        rig->UpdateKeyframingToolsRollout();
+        UpdateKeyframingToolsRollout(*rig);
         TellRigChanged(*rig);
         for (KavSlaveControl* control : CollectRigPartControllers(*rig)) {
             if (!control->subAnims) continue;
@@ -292,7 +302,7 @@ bool KavMaster::GetShowAllTracksInTV() {
 void KavMaster::SetShowAllTracksInTV(bool on) {
     subAnimOptions.showAllTracksInTV = on;
     for (KavMaster* rig : CollectSceneRigs()) {
-        rig->UpdateKeyframingToolsRollout();
+        UpdateKeyframingToolsRollout(*rig);
         TellRigChanged(*rig);
     }
 }

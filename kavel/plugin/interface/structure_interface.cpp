@@ -12,10 +12,18 @@
 #include "kavel/engine/structure/digit_layout.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/body_kinds.h"
+#include "kavel/figure/foot_shape.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -91,7 +99,7 @@ void RedrawWithPanel(KavMaster& master) {
 
 void RefreshStructurePage(KavMaster& master) {
     const MotionPanel& panel = GetMotionPanel();
-    for (MotionPage page : STRUCTURE_PAGES) master.UpdateStructureControlsIfOpen(panel.pages[page].window);
+    for (MotionPage page : STRUCTURE_PAGES) UpdateStructureControlsIfOpen(master, panel.pages[page].window);
 }
 
 void TellFigureChanged(KavMaster& master) {
@@ -110,12 +118,12 @@ void LayoutBothHands(SkeletonRecord& record) {
 
 void SetFingers(KavMaster& master, int fingers, int links, bool shortThumb) {
     for (int hand : {part::RightFingers, part::LeftFingers})
-        master.SetDigitStructure(hand, fingers, links, true, shortThumb, false);
+        SetDigitStructure(master, hand, fingers, links, true, shortThumb, false);
 }
 
 void SetToes(KavMaster& master, int toes, int links) {
     for (int foot : {part::RightToes, part::LeftToes})
-        master.SetDigitStructure(foot, toes, links, true, false, false);
+        SetDigitStructure(master, foot, toes, links, true, false, false);
     master.figure.figureRestructured = 1;
 }
 
@@ -130,7 +138,7 @@ void SetLegLinks(KavMaster& master, int count) {
     structureParams.legLinks = count;
     if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
     ResizeLegLinkTracks(record, count);
-    for (int leg : {part::RightLeg, part::LeftLeg}) master.SetPartLinkCount(leg, count, true);
+    for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
     for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
     ComputeLegLengths(record);
     master.figure.figureResized = 1;
@@ -150,7 +158,7 @@ bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
         &StructureParams::horseTwistLinks};
     record.creationTwistLinks[pair] = structureParams.*defaults[pair] = count;
     for (int side = 0; side < 2; ++side)
-        master.SetPartLinkCount(part::FirstTwist + 2 * pair + side, count, true);
+        SetPartLinkCount(master, part::FirstTwist + 2 * pair + side, count, true);
     return true;
 }
 
@@ -158,9 +166,9 @@ void SetProp(KavMaster& master, int part, StructureControl check, int on) {
     constexpr int UNDO_TEXT = 40161;
     if (!MayShape(master)) return;
     theHold.Begin();
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     structureParams.props[part - part::Prop1] = on != 0;
-    master.SetPartLinkCount(part, on != 0, true);
+    SetPartLinkCount(master, part, on != 0, true);
     ShowStructureCheck(check, on);
     RunForwardKinematics(*master.records.record, true);
     RedrawWithPanel(master);
@@ -187,10 +195,10 @@ int KavMaster::GetArms() {
 
 void KavMaster::SetArms(int on) {
     if (!MayShape(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     if (GetArms() == (on != 0)) return;
     structureParams.arms = on;
-    SetArms(on, true);
+    kavel::SetArms(*this, on, true);
     RedrawWithPanel(*this);
 }
 
@@ -202,7 +210,7 @@ void KavMaster::SetNumLinks(int part, int count) {
     if (!MayShape(*this) || !LinkRange(part).Has(count)) return;
     SkeletonRecord& record = *records.record;
     if (IsXtraId(part) && !HasXtra(record, XtraIdToIndex(part))) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     if (IsTwistLinkId(part)) {
         if (count > 0) record.twistsOn = structureParams.twistLinks = 1;
         if (!SetTwistLinkCounts(*this, part, count)) return;
@@ -214,7 +222,7 @@ void KavMaster::SetNumLinks(int part, int count) {
     } else if (part == part::LeftLeg || part == part::RightLeg) {
         SetLegLinks(*this, count);
     } else {
-        SetPartLinkCount(part, count, true);
+        SetPartLinkCount(*this, part, count, true);
         ResizePartTrackToStructure(record, part);
     }
     RunForwardKinematics(record, true);
@@ -227,7 +235,7 @@ int KavMaster::GetNumFingers() {
 
 void KavMaster::SetNumFingers(int count) {
     if (!MayShape(*this) || !GetArms() || !FINGERS.Has(count)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = count;
     // A hand without fingers has no links: then as many as it was to have.
@@ -246,7 +254,7 @@ int KavMaster::GetNumToes() {
 
 void KavMaster::SetNumToes(int count) {
     if (!MayShape(*this) || !TOES.Has(count)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     structureParams.toes = count;
     SetToes(*this, count, GetLinkCount(record, part::RightToes));
@@ -265,9 +273,9 @@ float KavMaster::GetAnkleAttach() {
 
 void KavMaster::SetAnkleAttach(float ratio) {
     if (!MayShape(*this) || !(ratio >= 0 && ratio <= 1)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     structureParams.ankleAttach = ratio;
-    for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(ratio, leg);
+    for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(*this, ratio, leg);
     ShowStructureValue(AnkleSpinner, ratio);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
@@ -279,9 +287,9 @@ int KavMaster::GetTrianglePelvis() {
 
 void KavMaster::SetTrianglePelvis(int on) {
     if (!MayShape(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     structureParams.trianglePelvis = on;
-    ReparentThighs(on);
+    ReparentThighs(*this, on);
     records.record->trianglePelvis = on;
     ShowStructureCheck(TrianglePelvisCheck, on);
     RunForwardKinematics(*records.record, true);
@@ -294,9 +302,9 @@ int KavMaster::GetTriangleNeck() {
 
 void KavMaster::SetTriangleNeck(int on) {
     if (!MayShape(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     structureParams.triangleNeck = on;
-    ReparentClavicles(on);
+    ReparentClavicles(*this, on);
     records.record->triangleNeck = on;
     ShowStructureCheck(TriangleNeckCheck, on);
     RunForwardKinematics(*records.record, true);
@@ -333,9 +341,9 @@ bool KavMaster::GetTwists() {
 
 void KavMaster::SetTwists(bool on) {
     if (!MayShape(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     records.record->twistsOn = structureParams.twistLinks = on;
-    SetTwistLinks(on);
+    SetTwistLinks(*this, on);
 }
 
 float KavMaster::GetTwistBias(int twistPart) {
@@ -344,7 +352,7 @@ float KavMaster::GetTwistBias(int twistPart) {
 
 void KavMaster::SetTwistBias(int twistPart, float bias) {
     if (!records.record || !IsTwistLinkId(twistPart)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
     RefreshStructurePage(*this);
     evaluation.evalValid = 0;
@@ -359,11 +367,11 @@ int KavMaster::GetForeFeet() {
 
 void KavMaster::SetForeFeet(int on) {
     if (!records.record || records.record->knuckles) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     record.foreFeet = structureParams.foreFeet = on;
     LayoutBothHands(record);
-    UpdateHandObjectsForeFeet();
+    UpdateHandObjectsForeFeet(*this);
     ShowStructureCheck(ForeFeetCheck, on);
     RunForwardKinematics(record, true);
     RefreshStructurePage(*this);
@@ -376,7 +384,7 @@ int KavMaster::GetKnuckles() {
 
 void KavMaster::SetKnuckles(int on) {
     if (!MayShape(*this) || records.record->foreFeet || !GetArms()) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     if (on) {
         constexpr int LINKS = 4;
@@ -405,12 +413,13 @@ void KavMaster::SetKnuckles(int on) {
         size[1] = size[2] = (on ? 12.5f : 25) * unit;
         UpdateHandFootBaseMatrix(arm.hand, record.scaledDisplay != 0);
     }
-    for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(arm, kHandLink);
-    UpdateHandObjectsKnuckles();
+    for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(*this, arm, kHandLink);
+    UpdateHandObjectsKnuckles(*this);
     LayoutBothHands(record);
     const int fingerNodes = GetLinkCount(record, part::LeftFingers) * GetNumFingers();
     for (int link = 0; link < fingerNodes; ++link) {
-        for (int fingers : {part::LeftFingers, part::RightFingers}) UpdateNodeObjectScale(fingers, link);
+        for (int fingers : {part::LeftFingers, part::RightFingers})
+            UpdateNodeObjectScale(*this, fingers, link);
     }
     RunForwardKinematics(record, true);
     RefreshStructurePage(*this);
@@ -423,7 +432,7 @@ int KavMaster::GetShortThumb() {
 
 void KavMaster::SetShortThumb(int on) {
     if (!records.record || !records.record->knuckles) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
     SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
     record.shortThumb = structureParams.shortThumb = on;

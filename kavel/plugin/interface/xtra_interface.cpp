@@ -7,10 +7,14 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
+#include "kavel/figure/node_names.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
 namespace {
@@ -41,13 +45,13 @@ bool MayShapeFigure(KavMaster& master) {
 void RefreshXtraLists(KavMaster& master) {
     const MotionPanel& panel = GetMotionPanel();
     if (panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window)
-        master.FillXtraListBox();
+        FillXtraListBox(master);
 }
 
 }  // namespace
 
 INode* KavMaster::CreateXtra(int links, const char* name) {
-    INode* node = AddXtraChain(links, part::Horizontal, 0);
+    INode* node = AddXtraChain(*this, links, part::Horizontal, 0);
     if (node) SetXtraName(node, name);
     return node;
 }
@@ -58,13 +62,13 @@ INode* KavMaster::CreateXtraOpposite(INode* node, bool withChildren) {
     if (first < 0) return nullptr;
     const SkeletonRecord& record = *records.record;
     if (!withChildren && GetXtra(record, first)->side) return nullptr;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     const int level = GetXtra(record, first)->treeLevel;
     const int count = withChildren ? GetXtraCount(record) : first + 1;  // new ones come after these
     bool isMade = false;
     for (int i = first; i < count && (i == first || GetXtra(record, i)->treeLevel > level); ++i)
-        isMade |= AddOppositeXtra(i);
-    SortXtras();
+        isMade |= AddOppositeXtra(*this, i);
+    SortXtras(*this);
     evaluation.evalValid = 0;
     RefreshXtraLists(*this);
     return isMade ? GetXtraOpposite(node) : nullptr;
@@ -78,8 +82,8 @@ INode* KavMaster::GetXtraOpposite(INode* node) {
 
 bool KavMaster::DeleteXtra(INode* node) {
     const int index = MayShapeFigure(*this) ? FindXtra(*this, node) : -1;
-    if (index < 0 || !RemoveXtra(index, true)) return false;
-    SortXtras();
+    if (index < 0 || !RemoveXtra(*this, index, true)) return false;
+    SortXtras(*this);
     XtraList& list = GetXtraList();
     const bool anySelected =
         std::any_of(list.xtras.begin(), list.xtras.end(), [](const auto& entry) { return entry.selected; });
@@ -95,19 +99,19 @@ bool KavMaster::DeleteXtra(INode* node) {
 
 bool KavMaster::AttachXtra(INode* node, INode* parent) {
     const int index = MayShapeFigure(*this) ? FindXtra(*this, node) : -1;
-    if (index < 0 || !CanAttachXtraToNode(XtraIndexToId(index), parent)) return false;
-    SaveUndo(0);
-    AttachXtraToNode(index, parent, GetXtraList().resetOrientation, true);
+    if (index < 0 || !CanAttachXtraToNode(*this, XtraIndexToId(index), parent)) return false;
+    SaveUndo(*this, 0);
+    AttachXtraToNode(*this, index, parent, GetXtraList().resetOrientation, true);
     return true;
 }
 
 void KavMaster::SetXtraName(INode* node, const char* name) {
     const int index = FindXtra(*this, node);
     if (index < 0) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (SkeletonRecord* layer : CollectLayers(*this)) SetXtraRecordName(*layer, index, name ? name : "");
-    RenameXtraNodes(index);
-    SortXtras();
+    RenameXtraNodes(*this, index);
+    SortXtras(*this);
     RefreshXtraLists(*this);
 }
 

@@ -39,29 +39,29 @@ void OnGravity(KavMaster& master, unsigned message, bool isAccepted) {
         const RigEdit step(master, UNDO);
         master.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
     }
-    master.UpdateDynamicsRollout();
+    UpdateDynamicsRollout(master);
 }
 
 void Command(KavMaster& master, HWND page, int id) {
     if (id == FirstType || id == SecondType) SetType(master, id == SecondType);
     for (int lock = 0; lock < AdaptLockCount; ++lock)
         if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
-    master.UpdateDynamicsRollout();
+    UpdateDynamicsRollout(master);
 }
 
 }  // namespace
 
-void KavMaster::UpdateDynamicsRollout() {
-    if (!life.panelOpen || !records.record || !GetMotionPanel().pages[PageDynamics].window) return;
-    const SkeletonRecord& record = *records.record;
+void UpdateDynamicsRollout(KavMaster& rig) {
+    if (!rig.life.panelOpen || !rig.records.record || !GetMotionPanel().pages[PageDynamics].window) return;
+    const SkeletonRecord& record = *rig.records.record;
     const bool isEnabled = !record.figureMode && !record.layerBelow;
     ShowCheck(PageDynamics, FirstType, record.dynamicsType == 0);
     ShowCheck(PageDynamics, SecondType, record.dynamicsType != 0);
-    ShowSpinner(PageDynamics, GravitySpinner, GetGravAccel());
+    ShowSpinner(PageDynamics, GravitySpinner, rig.GetGravAccel());
     for (int control : {FirstType, SecondType, GravitySpinner, GravityEdit})
         EnableControl(PageDynamics, control, isEnabled);
     for (int lock = 0; lock < AdaptLockCount; ++lock) {
-        ShowCheck(PageDynamics, LOCKS[lock], GetAdaptLock(lock) != 0);
+        ShowCheck(PageDynamics, LOCKS[lock], rig.GetAdaptLock(lock) != 0);
         EnableControl(PageDynamics, LOCKS[lock], isEnabled);
     }
 }
@@ -70,7 +70,7 @@ LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARA
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageDynamics, page, lParam);
         OpenPage(page);
-        master.UpdateDynamicsRollout();
+        UpdateDynamicsRollout(master);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageDynamics, page, message, wParam, lParam);

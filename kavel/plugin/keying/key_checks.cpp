@@ -15,9 +15,10 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/engine/keys/file_reading.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/windows/dialog.h"
@@ -118,17 +119,30 @@ int CountKeys(const SkeletonRecord& record) {
     return count;
 }
 
+void RemoveInvalidKeys(KavMaster& rig) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    const Interval usable = UsableTimes(record);
+    ForEachKeyList(record, [&usable](auto& list) {
+        if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
+    });
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    BuildAirbornePeriods(record);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
+    rig.evaluation.evalValid = 0;
+}
+
 }  // namespace
 
-bool KavMaster::CheckFootstepSides(int kind) {
-    const SkeletonRecord* record = records.record;
+bool CheckFootstepSides(KavMaster& rig, int kind) {
+    const SkeletonRecord* record = rig.records.record;
     if (!record || record->freeForm || record->footsteps.AreSideListsValid()) return true;
     TellFootstepFault(kind);
     return false;
 }
 
-int KavMaster::CheckKeyTimes(int kind, int ask) {
-    SkeletonRecord* record = records.record;
+int CheckKeyTimes(KavMaster& rig, int kind, int ask) {
+    SkeletonRecord* record = rig.records.record;
     const KeyTimeFaults faults = record ? FindKeyTimeFaults(*record) : KeyTimeFaults();
     if (!faults.Any()) return 0;
 
@@ -143,29 +157,16 @@ int KavMaster::CheckKeyTimes(int kind, int ask) {
     message.AddLine("");
     message.Add(ASK_TO_REPAIR);
     if (message.Show(MB_YESNO) != IDYES) return 1;
-    RemoveInvalidKeys();
+    RemoveInvalidKeys(rig);
     return FindKeyTimeFaults(*record).Any();
 }
 
-int KavMaster::CheckFootstepsAndKeys(int kind, int ask) {
-    return CheckFootstepSides(kind) ? CheckKeyTimes(kind, ask) : 1;
+int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask) {
+    return CheckFootstepSides(rig, kind) ? CheckKeyTimes(rig, kind, ask) : 1;
 }
 
-void KavMaster::RemoveInvalidKeys() {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
-    const Interval usable = UsableTimes(record);
-    ForEachKeyList(record, [&usable](auto& list) {
-        if (list.track) list.DeleteInvalidKeys(usable.Start(), usable.End(), true);
-    });
-    ClearHorizontalKeyMarks(record.horizontalKeys);
-    BuildAirbornePeriods(record);
-    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    evaluation.evalValid = 0;
-}
-
-void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
-    SkeletonRecord* record = records.record;
+void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
+    SkeletonRecord* record = rig.records.record;
     if (!record || record->figureMode) return;
     const WaitCursor wait(showWaitCursor);
     int first = -1, last = -1;
@@ -180,21 +181,21 @@ void KavMaster::RecomputeSelectedFootstepMotion(bool showWaitCursor) {
     const int now = GetCOREInterface()->GetTime();
     EvaluatePosture(*record, now, 1);
     RunForwardKinematics(*record, true);
-    evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    UpdateSelectedTrajectories();
+    rig.evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(now);
 }
 
 // What can be repaired is; otherwise the rig is left as it was.
-void KavMaster::ValidateMotionBeforeSave() {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void ValidateMotionBeforeSave(KavMaster& rig) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const LayersCopy former(record);
     const int keys = CountKeys(record);
     if (!record.freeForm && !record.footsteps.AreSideListsValid()) {
         TellFootstepFault(1);
-    } else if (CheckKeyTimes(1, 1) == 0) {
+    } else if (CheckKeyTimes(rig, 1, 1) == 0) {
         if (record.footsteps.count == 0 || CountKeys(record) == keys)
             return;  // a sound motion stays as it is
         UpdateAllFootstepMotion(record);
@@ -202,12 +203,12 @@ void KavMaster::ValidateMotionBeforeSave() {
         RefitComKeysToFootsteps(record);
         return;
     }
-    records.record = &CopyAllLayers(record, *former.current);
+    rig.records.record = &CopyAllLayers(record, *former.current);
 }
 
-void KavMaster::ShowKeyEditRefused() {
+void ShowKeyEditRefused(KavMaster& rig) {
     Message message;
-    const char* name = GetRootName();
+    const char* name = rig.GetRootName();
     message.AddLine(name ? name : "");
     for (int line : KEY_EDIT_REFUSED) message.Add(line);
     message.Show(MB_OK);

@@ -17,11 +17,17 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/key_tangent_refresh.h"
@@ -52,7 +58,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         keys.linkTrack = control.link;
         keys.linkTracks = LinkTrackBit(control.link);
     }
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     BeginTimeEdit(master, *keys.track);
 
     // Copies are dragged as a whole, whichever links they hold.
@@ -88,7 +94,7 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         if (keys.track->separateTracks)
             curve.OnKeysMoved(former, time);
         else
-            master.ForwardCurveKeyTimes(control.part, former, time);
+            ForwardCurveKeyTimes(master, control.part, former, time);
     }
     if (anyMoved) {
         control.timesEdited = 1;
@@ -102,14 +108,14 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
 // Links that were moved leave their keys and join those at their new times.
 void RegroupMovedLinks(KavMaster& master, KeyTrack& track) {
     track.linkTimesChanged = 1;
-    master.RegroupLinkTrackKeys(true);
-    master.SyncLinkKeyTimes();
+    RegroupLinkTrackKeys(master, true);
+    SyncLinkKeyTimes(master);
 }
 
 void RefreshKeyPages(KavMaster& master) {
     master.evaluation.evalValid = 0;
-    master.RefreshKeyInfoUI();
-    master.UpdateIKKeyRollout();
+    RefreshKeyInfoUI(master);
+    UpdateIKKeyRollout(master);
 }
 
 void TellKeysMapped(KavSlaveControl& control, KavSlaveControl& source, unsigned flags, int earliest,
@@ -125,7 +131,7 @@ void TellKeysMapped(KavSlaveControl& control, KavSlaveControl& source, unsigned 
 void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     KavMaster& master = *control.master;
     const NodeKeys keys(control);
-    if (master.OtherLinkHasKeySelection(control.part, control.link, keys.track->separateTracks)) return;
+    if (OtherLinkHasKeySelection(master, control.part, control.link, keys.track->separateTracks)) return;
     const int earliest = MapNodeKeys(control, map, flags);
     if (!control.timesEdited) return;
     const bool isSettled = !keys.track->clonePending;
@@ -238,7 +244,7 @@ void KavSlaveControl::ForgetRetimedKeys() {
 void KavSlaveControl::CloneSelectedKeys(bool) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || keys.track->clonePending ||
-        master->OtherLinkHasKeySelection(part, link, keys.track->separateTracks) ||
+        OtherLinkHasKeySelection(*master, part, link, keys.track->separateTracks) ||
         !MayDragWithFootsteps(*master))
         return;
     KeyTrack& track = *keys.track;
@@ -246,7 +252,7 @@ void KavSlaveControl::CloneSelectedKeys(bool) {
         return track.separateTracks ? bool(SelectedLinkTracks(key)) : key.selected;
     };
     if (std::none_of(track.keys.begin(), track.keys.end(), isSelected)) return;
-    master->SaveUndo(UNDO_KEEP_FOR_CLONES);
+    kavel::SaveUndo(*master, UNDO_KEEP_FOR_CLONES);
     for (Key& key : track.keys) {
         if (!isSelected(key)) continue;
         Key clone = key;
@@ -285,7 +291,7 @@ void KavSlaveControl::PlaceClonedKeys() {
             if (source.layerBelow) DiffSkeletonPostures(source, *source.layerBelow, source);
             CopyStructureAndPosture(record, source, true);
             if (!record.layerBelow) RunForwardKinematics(record, true);
-            if (IsLimbPartId(part)) master->GetIKObjectTM(time, part);
+            if (IsLimbPartId(part)) GetIKObjectTM(*master, time, part);
             SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, clone.key.linkTracks);
             if (!track.HasKeyAtTime(time)) continue;
             FinishPlacedKey(track, track.FindKeyAtOrBeforeTime(time), clone, formerTrack);
@@ -300,7 +306,7 @@ void KavSlaveControl::PlaceClonedKeys() {
         curveHandler->InvalidateKeys(placed);
     }
     MarkClipEdited(*master);
-    master->SyncLinkKeyTimes();
+    SyncLinkKeyTimes(*master);
     RefreshKeyDialogs(*this);
     curveHandler->suspendNotify = true;
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);

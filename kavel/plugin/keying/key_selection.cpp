@@ -1,12 +1,15 @@
 // Several nodes show the keys of one track: the links of a part, an arm and its fingers, head and neck. What
 // is done through one of them concerns the others.
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/node_tables.h"
 
 namespace kavel {
 namespace {
@@ -22,7 +25,7 @@ int PartnerOf(int part) {
 // Another link from first up to end through which keys were re-timed.
 bool WereKeysRetimed(KavMaster& master, int part, int link, int first, int end) {
     for (int other = first; other < end; ++other) {
-        auto* control = static_cast<KavSlaveControl*>(master.GetPartController(part, other));
+        auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, other));
         if (other != link && control && control->timesEdited) return true;
     }
     return false;
@@ -41,47 +44,24 @@ void ForCurvesOfPart(KavMaster& master, int part, Action action) {
     ForCurves(master, part, 0, CountAllLinks(master, part), action);
 }
 
-}  // namespace
-
-bool KavMaster::OtherPartLinkHasKeySelection(int part, int link) {
-    return WereKeysRetimed(*this, part, link, 0, GetPartLinkCount(part));
+bool OtherPartLinkHasKeySelection(KavMaster& rig, int part, int link) {
+    return WereKeysRetimed(rig, part, link, 0, GetPartLinkCount(rig, part));
 }
 
-bool KavMaster::OtherDigitsLinkHasKeySelection(int part, int link) {
-    return WereKeysRetimed(*this, part, link, 0, CountAllLinks(*this, part));
-}
-
-bool KavMaster::OtherDigitLinkHasKeySelection(int part, int link) {
-    const int links = GetPartLinkCount(part);
+bool OtherDigitLinkHasKeySelection(KavMaster& rig, int part, int link) {
+    const int links = GetPartLinkCount(rig, part);
     if (links <= 0 || link < 0) return false;
     const int first = link / links * links;
-    return WereKeysRetimed(*this, part, link, first, first + links);
+    return WereKeysRetimed(rig, part, link, first, first + links);
 }
 
-bool KavMaster::OtherLinkHasKeySelection(int part, int link, int flag) {
-    if (!records.record) return false;
-    int limb = 0, digits = 0;
-    if (!GetLimbGroupParts(part, &limb, &digits)) {
-        if (flag) return false;
-        const int partner = PartnerOf(part);
-        return OtherPartLinkHasKeySelection(part, link) ||
-               (partner >= 0 && OtherPartLinkHasKeySelection(partner, ANY_LINK));
-    }
-    const bool isLimbSeparate = kavel::GetSeparateTracks(*records.record, limb);
-    const bool areDigitsSeparate = kavel::GetSeparateTracks(*records.record, digits);
-    if (part == digits) {
-        if (areDigitsSeparate) return OtherDigitLinkHasKeySelection(digits, link);
-        return OtherDigitsLinkHasKeySelection(digits, link) ||
-               (!isLimbSeparate && OtherPartLinkHasKeySelection(limb, ANY_LINK));
-    }
-    if (isLimbSeparate) return false;
-    return OtherPartLinkHasKeySelection(limb, link) ||
-           (!areDigitsSeparate && OtherDigitsLinkHasKeySelection(digits, ANY_LINK));
+bool OtherDigitsLinkHasKeySelection(KavMaster& rig, int part, int link) {
+    return WereKeysRetimed(rig, part, link, 0, CountAllLinks(rig, part));
 }
 
-void KavMaster::SetCurveKeySelection(int part, int t, int mode) {
+void SetCurveKeySelection(KavMaster& rig, int part, int t, int mode) {
     constexpr int WHOLE_CURVE = 100;
-    ForCurvesOfPart(*this, part, [&](TVCurveHandler& curves) {
+    ForCurvesOfPart(rig, part, [&](TVCurveHandler& curves) {
         if (mode == WHOLE_CURVE) {
             curves.ClearCurveKeySelection();
         } else if (mode) {
@@ -92,59 +72,83 @@ void KavMaster::SetCurveKeySelection(int part, int t, int mode) {
     });
 }
 
-void KavMaster::PropagateCurveKeySelection(int part, int t, int operation) {
-    SetCurveKeySelection(part, t, operation);
-    if (const int partner = PartnerOf(part); partner >= 0) SetCurveKeySelection(partner, t, operation);
+}  // namespace
+
+bool OtherLinkHasKeySelection(KavMaster& rig, int part, int link, int flag) {
+    if (!rig.records.record) return false;
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(part, &limb, &digits)) {
+        if (flag) return false;
+        const int partner = PartnerOf(part);
+        return OtherPartLinkHasKeySelection(rig, part, link) ||
+               (partner >= 0 && OtherPartLinkHasKeySelection(rig, partner, ANY_LINK));
+    }
+    const bool isLimbSeparate = kavel::GetSeparateTracks(*rig.records.record, limb);
+    const bool areDigitsSeparate = kavel::GetSeparateTracks(*rig.records.record, digits);
+    if (part == digits) {
+        if (areDigitsSeparate) return OtherDigitLinkHasKeySelection(rig, digits, link);
+        return OtherDigitsLinkHasKeySelection(rig, digits, link) ||
+               (!isLimbSeparate && OtherPartLinkHasKeySelection(rig, limb, ANY_LINK));
+    }
+    if (isLimbSeparate) return false;
+    return OtherPartLinkHasKeySelection(rig, limb, link) ||
+           (!areDigitsSeparate && OtherDigitsLinkHasKeySelection(rig, digits, ANY_LINK));
 }
 
-void KavMaster::ForwardCurveKeyTimes(int part, int a, int b) {
+void PropagateCurveKeySelection(KavMaster& rig, int part, int t, int operation) {
+    SetCurveKeySelection(rig, part, t, operation);
+    if (const int partner = PartnerOf(part); partner >= 0) SetCurveKeySelection(rig, partner, t, operation);
+}
+
+void ForwardCurveKeyTimes(KavMaster& rig, int part, int a, int b) {
     for (int shown : {part, PartnerOf(part)}) {
         if (shown < 0) continue;
-        ForCurvesOfPart(*this, shown, [&](TVCurveHandler& curves) { curves.OnKeysMoved(a, b); });
+        ForCurvesOfPart(rig, shown, [&](TVCurveHandler& curves) { curves.OnKeysMoved(a, b); });
     }
 }
 
-void KavMaster::SetCurveKeySelectionForKey(int key, int part, int link, bool select) {
-    const KeyTrack* track = records.record ? GetPartKeyTrack(*records.record, part) : nullptr;
+void SetCurveKeySelectionForKey(KavMaster& rig, int key, int part, int link, bool select) {
+    const KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
     const int t = track->keys[key].time;
     const auto set = [&](TVCurveHandler& curves) {
         select ? curves.SelectCurveKey(t) : curves.DeselectCurveKey(t);
     };
 
-    const int shared = GetLinkKeySyncLimit(*records.record, key, part, GetLinkTrackIndex(part, link, 0));
+    const int shared =
+        GetLinkKeySyncLimit(*rig.records.record, key, part, GetLinkTrackIndex(rig, part, link, 0));
     if (shared >= 0) {
-        ForCurvesOfPart(*this, part, set);
+        ForCurvesOfPart(rig, part, set);
         int limb = 0, digits = 0;
-        if (shared >= GetPartLinkCount(part) && GetLimbGroupParts(part, &limb, &digits)) {
-            ForCurvesOfPart(*this, part == limb ? digits : limb, set);
+        if (shared >= GetPartLinkCount(rig, part) && GetLimbGroupParts(part, &limb, &digits)) {
+            ForCurvesOfPart(rig, part == limb ? digits : limb, set);
         }
     } else if (IsDigitPartId(part) && link >= 0) {
-        const int links = GetPartLinkCount(part);
+        const int links = GetPartLinkCount(rig, part);
         if (links <= 0) return;
         const int first = link / links * links;
-        ForCurves(*this, part, first, first + links, set);
+        ForCurves(rig, part, first, first + links, set);
     }
 }
 
-int KavMaster::GetLinkTrackIndex(int part, int link, int mode) {
-    return records.record ? kavel::GetLinkTrackIndex(*records.record, part, link, mode != 0) : 0;
+int GetLinkTrackIndex(KavMaster& rig, int part, int link, int mode) {
+    return rig.records.record ? kavel::GetLinkTrackIndex(*rig.records.record, part, link, mode != 0) : 0;
 }
 
-LinkTrackSet KavMaster::GetLinkTrackMask(int part, int link) {
-    return LinkTrackBit(GetLinkTrackIndex(part, link, 0));
+LinkTrackSet GetLinkTrackMask(KavMaster& rig, int part, int link) {
+    return LinkTrackBit(GetLinkTrackIndex(rig, part, link, 0));
 }
 
-bool KavMaster::IsSelectionUnmixed() {
-    if (!records.record) return true;
-    const SkeletonRecord& record = *records.record;
+bool IsSelectionUnmixed(KavMaster& rig) {
+    if (!rig.records.record) return true;
+    const SkeletonRecord& record = *rig.records.record;
     int first = 0, last = 0;
     if (!record.footsteps.GetSelectedRange(&first, &last)) return true;
     bool keysSelected = false;
-    ForEachLink(*this, [&](int part, int link) {
+    ForEachLink(rig, [&](int part, int link) {
         const KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track || keysSelected) return;
-        const int linkTrack = GetLinkTrackIndex(part, link, 0);
+        const int linkTrack = GetLinkTrackIndex(rig, part, link, 0);
         for (int i = 0; i < track->GetNumKeys(); ++i) {
             if (track->IsKeySelected(i, linkTrack)) keysSelected = true;
         }

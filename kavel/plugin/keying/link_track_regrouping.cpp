@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 
@@ -118,9 +119,9 @@ void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, 
     copy(0, true);
 }
 
-void KavMaster::RegroupLinkTrackKeys(bool selectedOnly) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void RegroupLinkTrackKeys(KavMaster& rig, bool selectedOnly) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     for (int limb : kLimbs) {
         RegroupLimbLinkKeys(GetLimbRecordOfPart(record, limb)->keys, record, limb, selectedOnly);
     }

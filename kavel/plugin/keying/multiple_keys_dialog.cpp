@@ -9,6 +9,8 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -19,6 +21,9 @@
 
 namespace kavel {
 namespace {
+
+void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
+                               int phase2, int phase0, int phase1, int phase3, int select);
 
 enum Control : int {
     Apply = 1122,
@@ -66,9 +71,9 @@ void ClearSelection(KavMaster& master) {
 
 void Select(KavMaster& master, HWND dialog, bool on) {
     const auto isChecked = [dialog](int box) { return int(IsDlgButtonChecked(dialog, box)); };
-    master.SelectKeysByFootstepPhase(isChecked(LeftLeg), isChecked(RightLeg), isChecked(HorizontalTrack),
-                                     isChecked(VerticalTrack), isChecked(LiftOff), isChecked(TouchDown),
-                                     isChecked(Inside), isChecked(Outside), on);
+    SelectKeysByFootstepPhase(master, isChecked(LeftLeg), isChecked(RightLeg), isChecked(HorizontalTrack),
+                              isChecked(VerticalTrack), isChecked(LiftOff), isChecked(TouchDown),
+                              isChecked(Inside), isChecked(Outside), on);
 }
 
 void Open(KavMaster& master, HWND dialog) {
@@ -78,7 +83,7 @@ void Open(KavMaster& master, HWND dialog) {
         ShowSpinner(dialog, id, 1);
     }
     EnableSelection(dialog);
-    master.UpdateTailKeySpinners();
+    UpdateTailKeySpinners(master);
     GetCOREInterface()->AddDialogWindow(dialog);
 }
 
@@ -90,23 +95,21 @@ void OnFactor(KavMaster& master, HWND dialog, unsigned message, int id, bool isA
     if (isDragged) return;
     for (int component = 0; component < 3; ++component)
         if (FACTORS[component].spinner == id && (message == SPINNER_CHANGED || isAccepted))
-            master.ScaleTailKeys(ReadSpinner(dialog, id), component);
+            ScaleTailKeys(master, ReadSpinner(dialog, id), component);
     ShowSpinner(dialog, id, 1);
 }
 
-}  // namespace
-
-void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizontal, int vertical, int phase2,
-                                          int phase0, int phase1, int phase3, int select) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
+                               int phase2, int phase0, int phase1, int phase3, int select) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const int wanted[] = {phase0, phase1, phase2, phase3};
     const auto matches = [&wanted](int phase) { return phase >= 0 && phase < 4 && wanted[phase]; };
-    if (select) ClearSelection(*this);
+    if (select) ClearSelection(rig);
     const auto selectIn = [&](int part, const auto& list, auto isWanted) {
         for (size_t key = 0; key < list.records.size(); ++key)
             if (isWanted(list.records[key])) list.track->SetKeySelected(int(key), select != 0);
-        TellSelectionChanged(*this, part);
+        TellSelectionChanged(rig, part);
     };
     const auto legMatches = [&](const LimbKeyRecord& key) { return matches(key.footstepPhase); };
     if (leftLeg) selectIn(part::LeftLeg, GetLimbRecordOfPart(record, part::LeftLeg)->keys, legMatches);
@@ -122,26 +125,28 @@ void KavMaster::SelectKeysByFootstepPhase(int leftLeg, int rightLeg, int horizon
     RedrawNow();
 }
 
-void KavMaster::ScaleTailKeys(float factor, int component) {
+}  // namespace
+
+void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     constexpr int UNDO = 127;
-    if (!records.record || component < 0 || component > 2) return;
-    SkeletonRecord& record = *records.record;
+    if (!rig.records.record || component < 0 || component > 2) return;
+    SkeletonRecord& record = *rig.records.record;
     const WaitCursor wait;
-    const RigEdit step(*this, UNDO);
+    const RigEdit step(rig, UNDO);
     ScaleSelectedTailKeys(record, factor, component);
-    InvalidatePart(part::Tail, 0);
+    InvalidatePart(rig, part::Tail, 0);
     if (record.figureMode || record.talentFigMode) return;
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     RunForwardKinematics(record, true);
-    TellCentreOfMassChanged(*this);
-    UpdateDependentIKObjectKeys(0, true);
-    UpdateSelectedTrajectories();
+    TellCentreOfMassChanged(rig);
+    UpdateDependentIKObjectKeys(rig, 0, true);
+    UpdateSelectedTrajectories(rig);
     RedrawNow();
 }
 
-void KavMaster::UpdateTailKeySpinners() {
-    if (!multipleKeysDialog || !records.record) return;
-    const KeyTrack* track = GetPartKeyTrack(*records.record, part::Tail);
+void UpdateTailKeySpinners(KavMaster& rig) {
+    if (!multipleKeysDialog || !rig.records.record) return;
+    const KeyTrack* track = GetPartKeyTrack(*rig.records.record, part::Tail);
     bool any = false;
     for (int key = 0; track && key < track->GetNumKeys(); ++key)
         any |= track->IsKeySelectedInAnyLinkTrack(key);

@@ -10,9 +10,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 namespace {
@@ -39,7 +43,7 @@ NodeKeys::NodeKeys(const KavSlaveControl& control) {
     if (!IsStandardPartId(control.part) && !IsXtraId(control.part)) return;
     record = master->records.record;
     track = GetPartKeyTrack(*record, control.part);
-    linkTrack = master->GetLinkTrackIndex(control.part, control.link, 0);
+    linkTrack = GetLinkTrackIndex(*master, control.part, control.link, 0);
     linkTracks = LinkTrackBit(linkTrack);
 }
 
@@ -65,12 +69,12 @@ void NodeKeys::SetTime(Key& key, int time) const {
 }
 
 void FollowPartBetweenKeys(KavMaster& master, int part, Interval edited) {
-    if (DoKeysMoveBody(part)) master.UpdateAllIKObjectKeys(edited);
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(master, edited);
     FollowEditedParents(*master.records.record, part);
 }
 
 bool IsMotionFromClips(const KavMaster& master) {
-    return master.IsDrivenByMotionFlow() || master.modes.mixerMode;
+    return IsDrivenByMotionFlow(master) || master.modes.mixerMode;
 }
 
 bool MayEditKeys(const KavSlaveControl& control) {
@@ -88,7 +92,7 @@ void MarkClipEdited(KavMaster& master) {
 }
 
 void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
-    if (!master.edits.linksSynced) master.SyncLinkKeyTimes();
+    if (!master.edits.linksSynced) SyncLinkKeyTimes(master);
     if (track.separateTracks) track.linkTimesInUse = 1;
 }
 
@@ -100,13 +104,13 @@ void TellKeysEdited(KavSlaveControl& control, const Interval& times) {
         control.curveHandler->InvalidateKeyAt(times.Start());
     else if (!times.IsEmpty())
         control.curveHandler->InvalidateKeys(times);
-    control.master->UpdateDependentIKObjectKeys(0, true);
+    UpdateDependentIKObjectKeys(*control.master, 0, true);
     RefreshKeyDialogs(control);
 }
 
 void RefreshKeyDialogs(KavSlaveControl& control) {
     if (control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
-    control.master->RefreshKeyInfoUI();
+    RefreshKeyInfoUI(*control.master);
 }
 
 KeptPosture::KeptPosture(SkeletonRecord& record) : record(record) {

@@ -13,11 +13,20 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -37,12 +46,12 @@ struct KeyRequest {
 
 // A negative part stands for the selection, a negative link for the chosen links. False: nothing is selected.
 bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) {
-    if (part < 0 && !master.CollectSelectedParts(request.parts)) return false;
+    if (part < 0 && !CollectSelectedParts(master, request.parts)) return false;
     if (part >= 0) {
         if (int* flag = request.parts.Of(part)) *flag = 1;
     }
     if (part < 0 || link < 0)
-        master.BuildSelectedLinkMasks(request.masks);
+        BuildSelectedLinkMasks(master, request.masks);
     else if (LinkTrackSet* mask = request.masks.Of(part))
         *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true)) |
                 GetAlsoEditedLinkTracks(*master.records.record, part, link);
@@ -51,7 +60,7 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
 
 bool MayRemoveKeys(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    const int refusal = master.IsDrivenByMotionFlow()             ? IN_MOTION_FLOW
+    const int refusal = IsDrivenByMotionFlow(master)              ? IN_MOTION_FLOW
                         : record.figureMode                       ? IN_FIGURE_MODE
                         : record.footsteps.HasInactiveFootsteps() ? INACTIVE_FOOTSTEPS
                                                                   : 0;
@@ -80,11 +89,11 @@ void Evaluate(SkeletonRecord& record, int t) {
 void TellKeysChanged(KavMaster& master, int t, const KeyRequest& request, int part, int link) {
     if (t != master.evaluation.evalTime) master.evaluation.evalValid = 0;  // the record shows the key's time
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.UpdateTrajectoriesAroundTime(t);
-    master.RefreshKeyInfoUI();
-    master.RefreshAllKeyInfo();
-    master.InvalidateCurveKeysAt(t, request.parts, request.masks, part, link);
+    UpdateDependentIKObjectKeys(master, 0, true);
+    UpdateTrajectoriesAroundTime(master, t);
+    RefreshKeyInfoUI(master);
+    RefreshAllKeyInfo(master);
+    InvalidateCurveKeysAt(master, t, request.parts, request.masks, part, link);
 }
 
 bool HasAnyIKObject(const KavMaster& master) {
@@ -95,76 +104,76 @@ bool HasAnyIKObject(const KavMaster& master) {
 
 }  // namespace
 
-int KavMaster::SetPartKey(int t, bool removes, bool layerAware, bool undo, int part, int link, bool refresh) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return 0;
-    SkeletonRecord& record = *records.record;
-    if (removes ? !MayRemoveKeys(*this) : !MayKeyAtTimeWithFootsteps(t, true)) return 1;
+int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
+               bool refresh) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
+    SkeletonRecord& record = *rig.records.record;
+    if (removes ? !MayRemoveKeys(rig) : !MayKeyAtTimeWithFootsteps(rig, t, true)) return 1;
     KeyRequest request;
-    if (!CollectRequest(*this, part, link, request)) return 1;
-    if (!FilterKeyableParts(request.parts, true, true)) return 1;
+    if (!CollectRequest(rig, part, link, request)) return 1;
+    if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
 
     std::optional<RigEdit> step;
-    if (undo) step.emplace(*this, removes ? REMOVE_KEY_UNDO : SET_KEY_UNDO);
-    if (!removes && HasNoFootsteps()) EnterFreeForm();
+    if (undo) step.emplace(rig, removes ? REMOVE_KEY_UNDO : SET_KEY_UNDO);
+    if (!removes && HasNoFootsteps(rig)) EnterFreeForm(rig);
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
-    if (!removes) TakeExtraTracksOff(*this, request.parts, t);
+    if (!removes) TakeExtraTracksOff(rig, request.parts, t);
     if (layerAware && record.layerBelow) {
         for (int i = 0; i < 3; ++i)
             if (record.propExists[i]) ComputePropParentOffsets(record, record.props[i].current);
-        if (!HasRetargetedLimb(*this, request.parts))
-            DiffSkeletonPostures(record, *record.layerBelow, record);
+        if (!HasRetargetedLimb(rig, request.parts)) DiffSkeletonPostures(record, *record.layerBelow, record);
     }
-    SetKeysOnParts(t, removes ? RemoveKey : SetKeyAndUpdate, request.parts, request.masks);
+    SetKeysOnParts(rig, t, removes ? RemoveKey : SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
-    if (record.layerBelow && HasAnyIKObject(*this)) {
-        UpdateIKObjectMatrices(t);
+    if (record.layerBelow && HasAnyIKObject(rig)) {
+        UpdateIKObjectMatrices(rig, t);
         Evaluate(record, t);
     }
-    if (hasExtraTracks) evaluation.evalValid = 0;  // they are to be added again
+    if (hasExtraTracks) rig.evaluation.evalValid = 0;  // they are to be added again
     step.reset();
-    if (refresh) TellKeysChanged(*this, t, request, part, link);
+    if (refresh) TellKeysChanged(rig, t, request, part, link);
     return 1;
 }
 
-int KavMaster::SetPartKeyNow(bool removes, bool layerAware, bool undo, int part, int link) {
+int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
-    const int result = SetPartKey(now, removes, layerAware, undo, part, link, true);
+    const int result = SetPartKey(rig, now, removes, layerAware, undo, part, link, true);
     GetCOREInterface()->Redraw(now);
     return result;
 }
 
-int KavMaster::KeySelectedParts(bool useCurrentTime, int t, int part, int link) {
-    edits.editedDuringDrag = 0;
+int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link) {
+    rig.edits.editedDuringDrag = 0;
     if (useCurrentTime) t = GetCOREInterface()->GetTime();
     KeyRequest request;
-    if (!MayKeyAtTimeWithFootsteps(t, true) || !CollectRequest(*this, part, link, request) ||
-        !FilterKeyableParts(request.parts, true, true))
+    if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, part, link, request) ||
+        !FilterKeyableParts(rig, request.parts, true, true))
         return 0;
-    SkeletonRecord& record = *records.record;
-    if (HasNoFootsteps()) EnterFreeForm();
+    SkeletonRecord& record = *rig.records.record;
+    if (HasNoFootsteps(rig)) EnterFreeForm(rig);
     if (LinkTrackSet* mask = request.masks.Of(part)) {
-        *mask = link < 0 ? GetSelectedLinkMask(part, false, 1)
+        *mask = link < 0 ? GetSelectedLinkMask(rig, part, false, 1)
                          : LinkTrackBit(kavel::GetLinkTrackIndex(record, part, link, false));
     }
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
-    TakeExtraTracksOff(*this, request.parts, t);
+    TakeExtraTracksOff(rig, request.parts, t);
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    SetKeysOnParts(t, SetKeyAndUpdate, request.parts, request.masks);
+    SetKeysOnParts(rig, t, SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
-    if (hasExtraTracks) evaluation.evalValid = 0;
-    TellKeysChanged(*this, t, request, -1, -1);
+    if (hasExtraTracks) rig.evaluation.evalValid = 0;
+    TellKeysChanged(rig, t, request, -1, -1);
     if (useCurrentTime) GetCOREInterface()->Redraw(t);
     return 1;
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
-    if (MayKeyAtTimeWithFootsteps(t, false)) PoseRigAt(*this, t);
+    if (MayKeyAtTimeWithFootsteps(*this, t, false)) PoseRigAt(*this, t);
     const auto setKey = [&](int part, int link) {
-        return SetPartKey(t, false, true, true, part, link, true);
+        return SetPartKey(*this, t, false, true, true, part, link, true);
     };
     if (!node) return setKey(-1, -1);
     int part = 0, link = 0;
-    if (!GetNodePartLink(node, part, link)) return 0;
+    if (!GetNodePartLink(*this, node, part, link)) return 0;
     if (!IsBodyTrackPartId(part)) return setKey(part, link);
     const OneStep step;
     int result = 0;
@@ -179,12 +188,12 @@ void KavMaster::SetSnapKey(int, INode* node) {
     RigEdit step(*this, SNAP_KEY_UNDO);
     ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
-    if (!node || (GetNodePartLink(node, part, link) && IsStandardPartId(part)))
-        SetPartKeyNow(false, false, false, part, link);
+    if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))
+        SetPartKeyNow(*this, false, false, false, part, link);
     evaluation.evalValid = 0;  // without a key the rig shows its own posture again
 }
 
-bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {
+bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link) {
     if (!node) return false;
     const auto searchRows = [&](auto& rows, int firstId) {
         for (int row = 0; row < static_cast<int>(std::size(rows)); ++row) {
@@ -196,11 +205,11 @@ bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {
         }
         return false;
     };
-    if (searchRows(nodes.partNodes, 0) || searchRows(nodes.dummyNodes, part::FirstDummy) ||
-        searchRows(nodes.twistNodes, part::FirstTwist))
+    if (searchRows(rig.nodes.partNodes, 0) || searchRows(rig.nodes.dummyNodes, part::FirstDummy) ||
+        searchRows(rig.nodes.twistNodes, part::FirstTwist))
         return true;
-    for (int i = 0; i < GetXtraNodeCount(); ++i) {
-        const XtraNodeRecord& xtra = nodes.xtras[i];
+    for (int i = 0; i < GetXtraNodeCount(rig); ++i) {
+        const XtraNodeRecord& xtra = rig.nodes.xtras[i];
         const auto found = std::find(std::begin(xtra.linkNodes), std::end(xtra.linkNodes), node);
         const bool isBase = xtra.baseNode == node;
         if (found == std::end(xtra.linkNodes) && !isBase) continue;
@@ -211,10 +220,10 @@ bool KavMaster::GetNodePartLink(INode* node, int& part, int& link) {
     return false;
 }
 
-void KavMaster::BuildLinkSelectionMasks(const int (&selection)[part::StandardCount][kMaxLinks],
-                                        LinkTrackSet (&masks)[part::StandardCount]) {
+void BuildLinkSelectionMasks(KavMaster& rig, const int (&selection)[part::StandardCount][kMaxLinks],
+                             LinkTrackSet (&masks)[part::StandardCount]) {
     for (int part = 0; part < part::StandardCount; ++part) {
-        masks[part] = GetFlaggedLinkMask(part, selection);
+        masks[part] = GetFlaggedLinkMask(rig, part, selection);
         if (keyToolOptions.keyParentLinks && part <= part::RightToes)
             masks[part] = ExtendMaskToParentLinks(masks[part]);
     }
@@ -222,35 +231,36 @@ void KavMaster::BuildLinkSelectionMasks(const int (&selection)[part::StandardCou
 
 // ---- Which of several selected nodes carries an edit.
 
-bool KavMaster::IsSoleFlaggedNode(int part, int link) {
-    const INode* edited = GetNode(part, link);
+bool IsSoleFlaggedNode(KavMaster& rig, int part, int link) {
+    const INode* edited = rig.GetNode(part, link);
     bool isSole = true;
-    ForEachLink(*this, [&](int ofPart, int ofLink) {
-        const INode* node = GetNode(ofPart, ofLink);
+    ForEachLink(rig, [&](int ofPart, int ofLink) {
+        const INode* node = rig.GetNode(ofPart, ofLink);
         if (node && node != edited && ofPart != part::Footprints && node->IsActive()) isSole = false;
     });
     return isSole;
 }
 
-bool KavMaster::IsLinkEditRoot(int part, int link) {
-    if (edits.justCloned) return part == part::Horizontal || part == part::Vertical;
-    const INode* node = GetNode(part, link);
-    if (!node || !records.record) return false;
+bool IsLinkEditRoot(KavMaster& rig, int part, int link) {
+    if (rig.edits.justCloned) return part == part::Horizontal || part == part::Vertical;
+    const INode* node = rig.GetNode(part, link);
+    if (!node || !rig.records.record) return false;
     for (const INode* above = node->Parent(); above; above = above->Parent())
         if (above->Selected()) return false;
-    if (records.record->figureMode || records.record->talentFigMode || !IsDigitPartId(part)) return true;
+    if (rig.records.record->figureMode || rig.records.record->talentFigMode || !IsDigitPartId(part))
+        return true;
     for (int lower = 0; lower < link; ++lower) {
-        const INode* other = GetNode(part, lower);
+        const INode* other = rig.GetNode(part, lower);
         if (other && other->Selected()) return false;
     }
     return true;
 }
 
-bool KavMaster::AreBothSidesSelected() {
+bool AreBothSidesSelected(KavMaster& rig) {
     constexpr int LEFT_PARTS[] = {part::LeftArm, part::LeftFingers, part::LeftLeg, part::LeftToes};
     for (int left : LEFT_PARTS) {
-        for (int link = 0, count = CountAllLinks(*this, left); link < count; ++link) {
-            const INode *a = GetNode(left, link), *b = GetNode(GetOppositePartId(left), link);
+        for (int link = 0, count = CountAllLinks(rig, left); link < count; ++link) {
+            const INode *a = rig.GetNode(left, link), *b = rig.GetNode(GetOppositePartId(left), link);
             if (a && b && a->Selected() && b->Selected()) return true;
         }
     }

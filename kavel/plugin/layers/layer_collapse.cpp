@@ -27,6 +27,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 
 namespace kavel {
@@ -100,7 +101,7 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
 
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
-    if (limb && master) master->UpdateIKObjectMatrices(time);
+    if (limb && master) UpdateIKObjectMatrices(*master, time);
     EvaluatePosture(layer, time, 1);
 
     if (!limb) {

@@ -1,12 +1,20 @@
 // Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/retarget_reference.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -24,17 +32,17 @@ void NameLayer(SkeletonRecord& layer, const char* name) {
 void TellMotionChanged(KavMaster& master) {
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    master.NotifyAllControllersChanged();
-    master.InvalidatePart(part::Horizontal, 0);
-    master.UpdateSelectedTrajectories();
+    NotifyAllControllersChanged(master);
+    InvalidatePart(master, part::Horizontal, 0);
+    UpdateSelectedTrajectories(master);
 }
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
-    master.Retarget();
-    master.UpdateLayersRollout();
+    Retarget(master);
+    UpdateLayersRollout(master);
     TellMotionChanged(master);
 }
 
@@ -48,33 +56,33 @@ int KavMaster::NumLayers() {
 void KavMaster::CreateLayer(int index, const char* name) {
     SkeletonRecord* below = FindLayer(*this, std::max(index - 1, 0));
     if (!below || !MayChangeLayers(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     records.record = below;
-    InsertLayerAboveCurrent();
+    InsertLayerAboveCurrent(*this);
     if (!name) return;
     NameLayer(*records.record, name);
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 void KavMaster::DeleteLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, std::max(index, 0));
     if (!layer || !MayChangeLayers(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     records.record = layer;
-    DeleteCurrentLayer();
+    DeleteCurrentLayer(*this);
 }
 
 bool KavMaster::CollapseAtLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !layer->layerAbove || !MayChangeLayers(*this)) return false;
     if (index == 0 && xref.xrefState && xref.xrefLocked) return false;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     for (const SkeletonRecord* below = layer; below; below = below->layerBelow) {
         if (!below->layerActive) return false;
     }
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);
-    DeleteCurrentLayer();
+    DeleteCurrentLayer(*this);
     return true;
 }
 
@@ -86,9 +94,9 @@ bool KavMaster::GetLayerActive(int index) {
 void KavMaster::SetLayerActive(int index, bool on) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     layer->layerActive = on;
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 const char* KavMaster::GetLayerName(int index) {
@@ -99,9 +107,9 @@ const char* KavMaster::GetLayerName(int index) {
 void KavMaster::SetLayerName(int index, const char* name) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || (index == 0 && xref.xrefState && xref.xrefLocked)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     NameLayer(*layer, name);
-    UpdateLayersRollout();
+    UpdateLayersRollout(*this);
 }
 
 int KavMaster::GetCurrentLayer() {
@@ -114,17 +122,17 @@ int KavMaster::GetCurrentLayer() {
 void KavMaster::SetCurrentLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !MayChangeLayers(*this)) return;
-    SaveUndo(0);
+    SaveUndo(*this, 0);
     records.record = layer;
 }
 
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
-    RefreshRollouts(true, true);
-    UpdateLayersRollout();
+    kavel::RefreshRollouts(*this, true, true);
+    UpdateLayersRollout(*this);
     TellMotionChanged(*this);
     const int now = GetCOREInterface()->GetTime();
-    for (int limb : kLimbs) UpdateIKObjectKeys(limb, now);
+    for (int limb : kLimbs) UpdateIKObjectKeys(*this, limb, now);
 }
 
 // Fingers count as their arm, toes as their leg.
@@ -136,7 +144,7 @@ bool KavMaster::GetLimbRetargetState(int part) {
 
 void KavMaster::SetLimbRetargetState(int part, bool on) {
     int limb = 0, digits = 0;
-    if (records.record && GetLimbGroupParts(part, &limb, &digits)) ChangeLimbRetargetState(limb, on);
+    if (records.record && GetLimbGroupParts(part, &limb, &digits)) ChangeLimbRetargetState(*this, limb, on);
 }
 
 INode* KavMaster::GetRetargetRefKav() {
@@ -147,7 +155,7 @@ int KavMaster::SetRetargetRefKav(INode* node) {
     if (!records.record) return 0;
     KavMaster* reference = GetNodeMaster(node);
     if (node && (!reference || reference == this)) return 0;
-    return SetRetargetReference(node);
+    return SetRetargetReference(*this, node);
 }
 
 void KavMaster::RetargetToBaseLayer(bool keysOnly) {

@@ -1,12 +1,13 @@
 // Which layer of the rig is current, and what its base says for all of them.
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-bool KavMaster::IsInPlaceMode() {
-    return records.record && GetBaseLayer(*records.record).inPlace;
+bool IsInPlaceMode(KavMaster& rig) {
+    return rig.records.record && GetBaseLayer(*rig.records.record).inPlace;
 }
 
 bool KavMaster::IsUpperLayerActive() {

@@ -5,14 +5,23 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_editing.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/mocap/capture_page.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
@@ -34,12 +43,18 @@ FootprintControl* FootstepsControl(KavMaster& master) {
 }
 
 void TellFootstepTrackChanged(KavMaster& master) {
-    master.RefreshDisplayButtons();
+    RefreshDisplayButtons(master);
     UpdateModeButtons();
     TellChanged(FootstepsControl(master));
     if (INode* node = master.GetNode(part::Footprints, 0)) {
         node->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
+}
+
+void InvalidateComAfterChange(KavMaster& rig) {
+    InvalidatePart(rig, part::Horizontal, 0);
+    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+    rig.evaluation.evalValid = 0;
 }
 
 }  // namespace
@@ -52,54 +67,48 @@ int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, un
     return result;
 }
 
-void KavMaster::NotifyAllControllersChanged() {
+void NotifyAllControllersChanged(KavMaster& rig) {
     for (int track : {part::Horizontal, part::Vertical, part::Turn})
-        TellChanged(GetTrackControl(*this, track, 0));
-    ForEachLink(*this, [this](int part, int link) {
-        if (!IsBodyTrackPartId(part)) TellChanged(GetNodeControl(*this, part, link));
+        TellChanged(GetTrackControl(rig, track, 0));
+    ForEachLink(rig, [&rig](int part, int link) {
+        if (!IsBodyTrackPartId(part)) TellChanged(GetNodeControl(rig, part, link));
     });
 }
 
-void KavMaster::NotifyControllersStructureChanged() {
-    ForEachLink(*this, [this](int part, int link) {
+void NotifyControllersStructureChanged(KavMaster& rig) {
+    ForEachLink(rig, [&rig](int part, int link) {
         if (part == part::Pelvis || part == part::Footprints || IsBodyTrackPartId(part)) return;
-        if (Control* control = GetNodeControl(*this, part, link)) {
+        if (Control* control = GetNodeControl(rig, part, link)) {
             control->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_SUB_ANIMS_CHANGED);
         }
     });
 }
 
-void KavMaster::NotifyPartControllerChanged(int part) {
-    TellChanged(GetNodeControl(*this, part == part::Head ? part::Neck : part, 0));
+void NotifyPartControllerChanged(KavMaster& rig, int part) {
+    TellChanged(GetNodeControl(rig, part == part::Head ? part::Neck : part, 0));
 }
 
-void KavMaster::InvalidateComAfterChange() {
-    InvalidatePart(part::Horizontal, 0);
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    evaluation.evalValid = 0;
-}
-
-void KavMaster::UpdateAfterMotionChange(int redraw) {
-    RefreshRollouts(false, true);
-    if (records.record) GetFootstepRange(footsteps.footstepRange);
-    InvalidateComAfterChange();
-    UpdateSelectedTrajectories();
+void UpdateAfterMotionChange(KavMaster& rig, int redraw) {
+    RefreshRollouts(rig, false, true);
+    if (rig.records.record) GetFootstepRange(rig, rig.footsteps.footstepRange);
+    InvalidateComAfterChange(rig);
+    UpdateSelectedTrajectories(rig);
     if (!redraw) return;
     if (IObjParam* panel = GetMotionPanel().panelInterface)
-        AddMotionPanelRollouts(panel, GetMotionPanel().ShownKind(), false, true);
+        AddMotionPanelRollouts(rig, panel, GetMotionPanel().ShownKind(), false, true);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
 // A rig that gets its first key without footsteps.
-void KavMaster::EnterFreeForm() {
-    if (!records.record) return;
-    records.record->freeForm = records.record->footsteps.allFreeForm = 1;
-    if (FootprintControl* control = FootstepsControl(*this)) control->CloseParamsDialog();
-    TellFootstepTrackChanged(*this);
+void EnterFreeForm(KavMaster& rig) {
+    if (!rig.records.record) return;
+    rig.records.record->freeForm = rig.records.record->footsteps.allFreeForm = 1;
+    if (FootprintControl* control = FootstepsControl(rig)) control->CloseParamsDialog();
+    TellFootstepTrackChanged(rig);
 }
 
-void KavMaster::LeaveFreeFormWithoutKeys() {
-    SkeletonRecord* record = records.record;
+void LeaveFreeFormWithoutKeys(KavMaster& rig) {
+    SkeletonRecord* record = rig.records.record;
     if (!record || !record->freeForm || record->layerBelow) return;
     for (int part = -1; NextPartId(*record, part);) {
         if (IsDigitPartId(part) || part == part::Head || part == part::Footprints) continue;
@@ -110,55 +119,56 @@ void KavMaster::LeaveFreeFormWithoutKeys() {
     ClearAllKeyLists(*record);
     record->motionEndFrame = -1;
     record->freeForm = record->footsteps.allFreeForm = 0;
-    TellFootstepTrackChanged(*this);
+    TellFootstepTrackChanged(rig);
 }
 
-void KavMaster::RefreshKeyInfo(int part, int link) {
-    if (TVKeyInfo* dialog = OpenKeyInfo(*this, part, link)) dialog->UpdateDialog();
+void RefreshKeyInfo(KavMaster& rig, int part, int link) {
+    if (TVKeyInfo* dialog = OpenKeyInfo(rig, part, link)) dialog->UpdateDialog();
 }
 
-void KavMaster::RefreshAllKeyInfo() {
-    ForEachLink(*this, [this](int part, int link) { RefreshKeyInfo(part, link); });
+void RefreshAllKeyInfo(KavMaster& rig) {
+    ForEachLink(rig, [&rig](int part, int link) { RefreshKeyInfo(rig, part, link); });
 }
 
-void KavMaster::RefreshPartKeyInfo(int part, int mode) {
+void RefreshPartKeyInfo(KavMaster& rig, int part, int mode) {
     if (!HasKeyInfo(part)) return;
-    for (int link = 0, count = CountAllLinks(*this, part); link < count; ++link) RefreshKeyInfo(part, link);
+    for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link)
+        RefreshKeyInfo(rig, part, link);
 
     constexpr int WITHOUT_PARTNER = 2;
     if (mode == WITHOUT_PARTNER) return;
     int limb = 0, digits = 0;
     int partner = part == part::Head ? part::Neck : part == part::Neck ? part::Head : -1;
     if (GetLimbGroupParts(part, &limb, &digits)) partner = part == limb ? digits : limb;
-    RefreshPartKeyInfo(partner, WITHOUT_PARTNER);
+    RefreshPartKeyInfo(rig, partner, WITHOUT_PARTNER);
 }
 
-void KavMaster::CloseKeyInfoDialogs() {
-    if (!records.record) return;
-    for (int part = -1; NextPartId(*records.record, part);) {
-        if (TVKeyInfo* dialog = OpenKeyInfo(*this, part, 0)) SendMessage(dialog->window, WM_CLOSE, 0, 0);
+void CloseKeyInfoDialogs(KavMaster& rig) {
+    if (!rig.records.record) return;
+    for (int part = -1; NextPartId(*rig.records.record, part);) {
+        if (TVKeyInfo* dialog = OpenKeyInfo(rig, part, 0)) SendMessage(dialog->window, WM_CLOSE, 0, 0);
     }
 }
 
 void KavMaster::TimeChanged(int t) {
     if (!records.record) return;
-    if (IsDrivenByMotionFlow()) sources.moflow->UpdateGhosts(t);
+    if (IsDrivenByMotionFlow(*this)) sources.moflow->UpdateGhosts(t);
     if (!resourceLibrary || !life.panelOpen) return;
-    if (IsDrivenByMotionFlow()) sources.moflow->ScrollScriptListToTime(t);
-    RefreshKeyInfoUI();
-    UpdateKeyframingToolsRollout();
-    UpdateMocapRolloutButtons();
+    if (IsDrivenByMotionFlow(*this)) sources.moflow->ScrollScriptListToTime(t);
+    RefreshKeyInfoUI(*this);
+    UpdateKeyframingToolsRollout(*this);
+    UpdateMocapRolloutButtons(*this);
 }
 
 void KavMaster::MouseCycleStarted(int) {
     notificationState.mouseCycleStarted = 1;
 }
 
-void KavMaster::FinishControllerMouseCycles() {
-    if (edits.dragActive) return;
+void FinishControllerMouseCycles(KavMaster& rig) {
+    if (rig.edits.dragActive) return;
     const int now = GetCOREInterface()->GetTime();
-    ForEachLink(*this, [&](int part, int link) {
-        KavSlaveControl* control = GetTrackControl(*this, part, link);
+    ForEachLink(rig, [&](int part, int link) {
+        KavSlaveControl* control = GetTrackControl(rig, part, link);
         if (!control) return;
         if (control->timesEdited || control->curveHandler->HasPendingEdit())
             control->MouseCycleCompleted(now);

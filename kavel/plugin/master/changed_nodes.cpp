@@ -1,6 +1,7 @@
 // A change of one part moves other nodes too, and the host shows only what it hears of. A node is told of
 // when its own controller sends the change on to whoever depends on it; it is refreshed when it only moved
 // along.
+#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -107,14 +108,14 @@ class ChangedNodes {
 
 }  // namespace
 
-void KavMaster::NotifyChangedNodes(int part, int link, const PartTransformRecord* request, int t) {
-    if (life.beingCreated || !records.record || !GetNode(part, 0)) return;
+void NotifyChangedNodes(KavMaster& rig, int part, int link, const PartTransformRecord* request, int t) {
+    if (rig.life.beingCreated || !rig.records.record || !rig.GetNode(part, 0)) return;
     const int command = request ? request->command : PartTransformRecord::MOVE;
-    ChangedNodes changed(*this, t);
+    ChangedNodes changed(rig, t);
     if (IsLimbPartId(part)) {
         const bool isSwivel = command == PartTransformRecord::ROTATE &&
                               (request->rotation.x != 0 || keyToolOptions.keyPreviousLink) &&
-                              GetPartLinkRole(*records.record, part, link) == LowerLink;
+                              GetPartLinkRole(*rig.records.record, part, link) == LowerLink;
         changed.Limb(part, link, command, isSwivel);
     } else if (IsDigitPartId(part)) {
         changed.Digit(part, link, command);

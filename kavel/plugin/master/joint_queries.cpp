@@ -3,6 +3,8 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -66,19 +68,19 @@ int KavMaster::MaxNumLinks() {
 }
 
 bool KavMaster::GetIdLink(INode* node, int& part, int& link) {
-    return GetNodePartLink(node, part, link) && !IsDummyPartId(part);
+    return GetNodePartLink(*this, node, part, link) && !IsDummyPartId(part);
 }
 
 Control* KavMaster::GetHorizontalControl() {
-    return GetPartController(part::Horizontal, 0);
+    return GetPartController(*this, part::Horizontal, 0);
 }
 
 Control* KavMaster::GetVerticalControl() {
-    return GetPartController(part::Vertical, 0);
+    return GetPartController(*this, part::Vertical, 0);
 }
 
 Control* KavMaster::GetTurnControl() {
-    return GetPartController(part::Turn, 0);
+    return GetPartController(*this, part::Turn, 0);
 }
 
 INode* KavMaster::GetRotParentNode(int part, int link) {

@@ -144,7 +144,7 @@ Class_ID KavMaster::ClassID() {
 
 ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     SkeletonRecord* own = GetOwnRecord(*this);
-    if (own) UpdatePostMatrices(*own);
+    if (own) UpdatePostMatrices(*this, *own);
 
     auto* copy = new KavMaster(0);
     copy->display.bodyType = display.bodyType;
@@ -206,8 +206,8 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     return copy;
 }
 
-bool KavMaster::IsDrivenByMotionFlow() const {
-    return modes.motionFlowMode && !sources.moflow->editing;
+bool IsDrivenByMotionFlow(const KavMaster& rig) {
+    return rig.modes.motionFlowMode && !rig.sources.moflow->editing;
 }
 
 }  // namespace kavel

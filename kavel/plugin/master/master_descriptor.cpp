@@ -93,7 +93,7 @@ void KavMasterClassDesc::ResetClassParams(int) {
     ResetCurrentFileName();
     GetMocapImport().SetDefaults();
     moflowGraphSettings.editingMode = 2;
-    GetMixerMain().ResetOptions();
+    ResetOptions(GetMixerMain());
 }
 
 }  // namespace kavel

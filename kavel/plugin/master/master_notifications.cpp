@@ -5,22 +5,32 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/copypaste/copy_pictures.h"
+#include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/copy_pictures.h"
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtra_list.h"
+#include "kavel/figure/xtras_panel.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/time_view.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/ui/general_actions.h"
@@ -81,11 +91,30 @@ std::unique_ptr<KavActionCB>& GeneralCallback() {
     return callback;
 }
 
+void CheckTicksPerFrame(KavMaster& rig) {
+    if (rig.evaluation.ticksCheckOff || fileReading.readingFile) return;
+    const int ticks = GetTicksPerFrame();
+    if (ticks == rig.evaluation.savedTicksPerFrame) return;
+
+    if (rig.modes.motionFlowMode) {  // the flow's clips keep their times
+        constexpr int TITLE = 12, WARNING = 414;
+        static unsigned state = BOX_STATE_SHOW_AGAIN;
+        if (!(state & BOX_STATE_SHOW_AGAIN)) return;
+        const char* name = rig.GetRootName();
+        const std::string text = std::string(name ? name : "") + ": " + LoadResourceCStr(WARNING).Data();
+        TavoMsgBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+                   MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
+        return;
+    }
+    if (HasNoFootsteps(rig)) GetBaseLayer(*rig.records.record).footsteps.timeBase = ticks;
+    rig.evaluation.savedTicksPerFrame = ticks;
+}
+
 }  // namespace
 
 void RegisterMasterNotifications(KavMaster& master) {
     for (const Registration& entry : REGISTRATIONS) {
-        if (entry.scratchToo || !master.IsScratchMaster())
+        if (entry.scratchToo || !IsScratchMaster(master))
             RegisterNotification(entry.handler, &master, entry.code);
     }
 }
@@ -101,18 +130,18 @@ void OnSceneClosing(void* parameter, NotifyRecord* record) {
     const bool isOpen = record->code == NOTIFY_BEFORE_OPEN;
 
     StopRealTimePlayback();
-    if (master.footsteps.footstepDeleteUser) master.SetFootstepDeleteUser(2);
+    if (master.footsteps.footstepDeleteUser) SetFootstepDeleteUser(master, 2);
     if (!isNew) {
-        GetMixerMain().RemoveKavelFromDisplay(master);
-        GetMixerMain().ResetSceneMixers(1);
+        RemoveKavelFromDisplay(GetMixerMain(), master);
+        ResetSceneMixers(GetMixerMain(), 1);
         RemoveAllSharedMoFlows();
     }
     if (!isOpen || !copyPasteOptions.keepCollectionsOnOpen) ClearCopyCollections();
     if (isNew) {
-        GetMixerMain().CloseDialogs(true);
+        CloseDialogs(GetMixerMain(), true);
         notificationState.newScene = 1;
     } else {
-        GetMixerMain().CloseMixerWindow(true);
+        CloseMixerWindow(GetMixerMain(), true);
     }
     CloseMoveAllDialog(true);
     modeSwitches.moveAllMode = 0;
@@ -121,7 +150,7 @@ void OnSceneClosing(void* parameter, NotifyRecord* record) {
     master.evaluation.extraTrackEnable = 0;
     if (!isOpen && master.life.actionCallback)
         GetCOREInterface()->Actions()->Deactivate(master.life.actionCallback.get(), CURVE_ACTION_TABLE);
-    master.ClearNodeTables();
+    ClearNodeTables(master);
     notificationState.notifying = 1;
 }
 
@@ -135,24 +164,24 @@ void OnNewScene(void*, NotifyRecord*) {
     if (!notificationState.newScene) return;
     notificationState.newScene = 0;
     if (CollectSceneRigs().empty()) {
-        GetMixerMain().ClearDisplayedKavs();
-        GetMixerMain().ResetSceneMixers(1);
+        ClearDisplayedKavs(GetMixerMain());
+        ResetSceneMixers(GetMixerMain(), 1);
     } else {
-        GetMixerMain().UpdateLayout(false);
+        UpdateLayout(GetMixerMain(), false);
     }
 }
 
 void OnBeforeSave(void*, NotifyRecord*) {
-    GetMixerMain().MarkDisplayedKavels();
-    GetMixerMain().RenumberDisplayedKavels();
+    MarkDisplayedKavels(GetMixerMain());
+    RenumberDisplayedKavels(GetMixerMain());
     sceneStorage.copyCollectionsSaved = false;
 }
 
 void OnFigureRefresh(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     const SkeletonRecord* rig = master.records.record;
-    if (!GetXtraList().selectNodes || master.IsScratchMaster() || !rig || !rig->figureMode) return;
-    if (master.IsComNodeBelow(GetCOREInterface()->Root())) master.SyncXtraListFromScene();
+    if (!GetXtraList().selectNodes || IsScratchMaster(master) || !rig || !rig->figureMode) return;
+    if (IsComNodeBelow(master, GetCOREInterface()->Root())) SyncXtraListFromScene(master);
 }
 
 void OnCreateToolObjects(void*, NotifyRecord*) {
@@ -182,13 +211,13 @@ void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
 void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     notificationState.merging = 0;
-    GetMixerMain().FitViewToRange();
+    FitViewToRange(GetMixerMain());
     EnsureTrackViewGlobalNodes();
     FinishMergedSharedFlows();
 }
 
 void OnMixerDisplayNotification(void*, NotifyRecord*) {
-    GetMixerMain().InvalidateTrackPane();
+    InvalidateTrackPane(GetMixerMain());
 }
 
 void OnSelectionNotification(void*, NotifyRecord*) {
@@ -198,35 +227,16 @@ void OnSelectionNotification(void*, NotifyRecord*) {
     for (int i = 0; i < panel->SelectedCount(); ++i) {
         INode* node = panel->SelectedNode(i);
         if (!node->Controller()) continue;
-        if (KavMaster* master = GetNodeMaster(node)) master->UpdateCopyPasteRollout(true);
+        if (KavMaster* master = GetNodeMaster(node)) UpdateCopyPasteRollout(*master, true);
         return;
     }
 }
 
 void OnTimeUnitsChanged(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
-    GetMixerMain().InvalidateTrackPane();
-    if (master.IsScratchMaster() || !master.records.record) return;
-    if (master.IsComNodeBelow(GetCOREInterface()->Root())) master.CheckTicksPerFrame();
-}
-
-void KavMaster::CheckTicksPerFrame() {
-    if (evaluation.ticksCheckOff || fileReading.readingFile) return;
-    const int ticks = GetTicksPerFrame();
-    if (ticks == evaluation.savedTicksPerFrame) return;
-
-    if (modes.motionFlowMode) {  // the flow's clips keep their times
-        constexpr int TITLE = 12, WARNING = 414;
-        static unsigned state = BOX_STATE_SHOW_AGAIN;
-        if (!(state & BOX_STATE_SHOW_AGAIN)) return;
-        const char* name = GetRootName();
-        const std::string text = std::string(name ? name : "") + ": " + LoadResourceCStr(WARNING).Data();
-        TavoMsgBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
-                   MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
-        return;
-    }
-    if (HasNoFootsteps()) GetBaseLayer(*records.record).footsteps.timeBase = ticks;
-    evaluation.savedTicksPerFrame = ticks;
+    InvalidateTrackPane(GetMixerMain());
+    if (IsScratchMaster(master) || !master.records.record) return;
+    if (IsComNodeBelow(master, GetCOREInterface()->Root())) CheckTicksPerFrame(master);
 }
 
 }  // namespace kavel

@@ -1,13 +1,18 @@
 // What the master refers to, and what the host tells it about that.
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/node_names.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/node.h"
@@ -21,6 +26,47 @@ constexpr int FIRST_MONITOR = 3;  // its reference number
 
 NodeMonitor* AsMonitor(ReferenceTarget* target) {
     return target ? static_cast<NodeMonitor*>(target->GetInterface(NodeMonitor::INTERFACE_ID)) : nullptr;
+}
+
+void RemoveEmptyRandMotionNodes(KavMaster& rig, ReferenceTarget* changed) {
+    constexpr int NODE_LIST = 9;
+    IParamBlock2* block = rig.life.randMotionParams;
+    if (!block || changed != block || block->LastChanged() != NODE_LIST) return;
+    for (int i = 0; i < block->Count(NODE_LIST);) {
+        if (block->Node(NODE_LIST, i)) {
+            ++i;
+        } else {
+            block->Remove(NODE_LIST, i, 1);
+        }
+    }
+}
+
+void InvalidateParamUI(KavMaster& rig) {
+    for (IParamBlock2* block : {rig.life.randMotionParams, rig.life.pathMotionParams}) {
+        if (block) {
+            ClassDescriptor(PluginClass::Master)
+                ->InvalidateUI(block->Description(), block->LastChanged(), true);
+        }
+    }
+}
+
+void RegisterNodeInTables(KavMaster& rig, INode* node) {
+    int id = -1, link = 0;
+    if (!GetMasterPartLink(node, &id, &link)) return;
+    if (IsBodyTrackPartId(id)) {
+        for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(rig, track, link, node);
+    } else if (IsDummyPartId(id) || IsXtraBaseId(id)) {
+        SetDummyNode(rig, id, link, node);
+    } else {
+        SetNode(rig, id, link, node);
+    }
+}
+
+void RegisterMonitoredNode(KavMaster& rig, ReferenceTarget* monitor) {
+    if (!rig.nodes.nodeRefsReady) return;
+    NodeMonitor* watching = AsMonitor(monitor);
+    INode* node = watching ? watching->Watched() : nullptr;
+    if (node) RegisterNodeInTables(rig, node);
 }
 
 }  // namespace
@@ -51,27 +97,27 @@ void KavMaster::SetReference(int i, ReferenceTarget* target) {
     } else if (i == 2) {
         retarget.retargetReference = dynamic_cast<INode*>(target);
         retarget.retargetMaster = GetNodeMaster(retarget.retargetReference);
-        UpdateLayersRollout();
+        UpdateLayersRollout(*this);
     } else if (i >= FIRST_MONITOR) {
         if (i < NumRefs()) {
             nodes.extraRefs[i - FIRST_MONITOR] = target;
         } else if (target) {
             nodes.extraRefs.push_back(target);
         }
-        RegisterMonitoredNode(target);
+        RegisterMonitoredNode(*this, target);
     }
 }
 
 int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) {
     switch (message) {
         case MESSAGE_MONITOR_NODE_SET:
-            RegisterMonitoredNode(target);
+            RegisterMonitoredNode(*this, target);
             return REFERENCE_SUCCEEDED;
         case MESSAGE_MONITOR_NODE_DELETED:
             // A rig that this one refers to passes on what its own monitors say.
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
-            SaveUndo(0);  // so that the tables are empty again when the deletion is redone
-            ClearNodeTables();
+            SaveUndo(*this, 0);  // so that the tables are empty again when the deletion is redone
+            ClearNodeTables(*this);
             return REFERENCE_SUCCEEDED;
         case MESSAGE_TARGET_DELETED:
             if (!target || target != retarget.retargetReference) return REFERENCE_STOP;
@@ -79,8 +125,8 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
             retarget.retargetMaster = nullptr;
             return REFERENCE_SUCCEEDED;
         case MESSAGE_CHANGED:
-            RemoveEmptyRandMotionNodes(target);
-            InvalidateParamUI();
+            RemoveEmptyRandMotionNodes(*this, target);
+            InvalidateParamUI(*this);
             return REFERENCE_SUCCEEDED;
         default:
             return REFERENCE_SUCCEEDED;
@@ -115,86 +161,45 @@ IParamBlock2* KavMaster::ParamBlockById(int id) {
     return nullptr;
 }
 
-void KavMaster::RemoveEmptyRandMotionNodes(ReferenceTarget* changed) {
-    constexpr int NODE_LIST = 9;
-    IParamBlock2* block = life.randMotionParams;
-    if (!block || changed != block || block->LastChanged() != NODE_LIST) return;
-    for (int i = 0; i < block->Count(NODE_LIST);) {
-        if (block->Node(NODE_LIST, i)) {
-            ++i;
-        } else {
-            block->Remove(NODE_LIST, i, 1);
-        }
-    }
-}
-
-void KavMaster::InvalidateParamUI() {
-    for (IParamBlock2* block : {life.randMotionParams, life.pathMotionParams}) {
-        if (block) {
-            ClassDescriptor(PluginClass::Master)
-                ->InvalidateUI(block->Description(), block->LastChanged(), true);
-        }
-    }
-}
-
-void KavMaster::RegisterMonitoredNode(ReferenceTarget* monitor) {
-    if (!nodes.nodeRefsReady) return;
-    NodeMonitor* watching = AsMonitor(monitor);
-    INode* node = watching ? watching->Watched() : nullptr;
-    if (node) RegisterNodeInTables(node);
-}
-
-void KavMaster::RegisterNodeInTables(INode* node) {
-    int id = -1, link = 0;
-    if (!GetMasterPartLink(node, &id, &link)) return;
-    if (IsBodyTrackPartId(id)) {
-        for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(track, link, node);
-    } else if (IsDummyPartId(id) || IsXtraBaseId(id)) {
-        SetDummyNode(id, link, node);
-    } else {
-        SetNode(id, link, node);
-    }
-}
-
-void KavMaster::ClearNodeTables() {
-    for (int i = NumRefs() - 1; i >= 0; --i) DeleteReference(i);
-    nodes.extraRefs.clear();
-    for (auto& row : nodes.partNodes) std::fill(std::begin(row), std::end(row), nullptr);
-    for (auto& row : nodes.dummyNodes) std::fill(std::begin(row), std::end(row), nullptr);
-    for (auto& row : nodes.twistNodes) std::fill(std::begin(row), std::end(row), nullptr);
-    for (XtraNodeRecord& xtra : nodes.xtras) {
+void ClearNodeTables(KavMaster& rig) {
+    for (int i = rig.NumRefs() - 1; i >= 0; --i) rig.DeleteReference(i);
+    rig.nodes.extraRefs.clear();
+    for (auto& row : rig.nodes.partNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (auto& row : rig.nodes.dummyNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (auto& row : rig.nodes.twistNodes) std::fill(std::begin(row), std::end(row), nullptr);
+    for (XtraNodeRecord& xtra : rig.nodes.xtras) {
         xtra.baseNode = nullptr;
         std::fill(std::begin(xtra.linkNodes), std::end(xtra.linkNodes), nullptr);
     }
 }
 
-void KavMaster::RebuildNodeRefs() {
-    nodes.nodeRefsReady = 0;
-    for (int i = NumRefs() - 1; i >= FIRST_MONITOR; --i) DeleteReference(i);
-    nodes.extraRefs.clear();
-    for (auto& row : nodes.partNodes) {
-        for (INode* node : row) AddNodeMonitor(node);
+void RebuildNodeRefs(KavMaster& rig) {
+    rig.nodes.nodeRefsReady = 0;
+    for (int i = rig.NumRefs() - 1; i >= FIRST_MONITOR; --i) rig.DeleteReference(i);
+    rig.nodes.extraRefs.clear();
+    for (auto& row : rig.nodes.partNodes) {
+        for (INode* node : row) AddNodeMonitor(rig, node);
     }
-    for (auto& row : nodes.dummyNodes) {
-        for (INode* node : row) AddNodeMonitor(node);
+    for (auto& row : rig.nodes.dummyNodes) {
+        for (INode* node : row) AddNodeMonitor(rig, node);
     }
-    for (auto& row : nodes.twistNodes) {
-        for (INode* node : row) AddNodeMonitor(node);
+    for (auto& row : rig.nodes.twistNodes) {
+        for (INode* node : row) AddNodeMonitor(rig, node);
     }
-    for (XtraNodeRecord& xtra : nodes.xtras) {
-        for (INode* node : xtra.linkNodes) AddNodeMonitor(node);
-        AddNodeMonitor(xtra.baseNode);
+    for (XtraNodeRecord& xtra : rig.nodes.xtras) {
+        for (INode* node : xtra.linkNodes) AddNodeMonitor(rig, node);
+        AddNodeMonitor(rig, xtra.baseNode);
     }
-    nodes.nodeRefsReady = 1;
+    rig.nodes.nodeRefsReady = 1;
 }
 
-void KavMaster::FinishNodeSetup() {
-    RenameAllNodes();
-    if (records.record) StoreLinkDimensions(*evaluation.postMatrices, *records.record);
-    edits.justCloned = 0;
-    RegisterKavelWithMixer(*this);
-    AddRigToWorkbench(*this, true);
-    RebuildNodeRefs();
+void FinishNodeSetup(KavMaster& rig) {
+    RenameAllNodes(rig);
+    if (rig.records.record) StoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record);
+    rig.edits.justCloned = 0;
+    RegisterKavelWithMixer(rig);
+    AddRigToWorkbench(rig, true);
+    RebuildNodeRefs(rig);
 }
 
 void KavMaster::CollectSystemNodes(INodeTab& all, int) {
@@ -211,13 +216,13 @@ void KavMaster::CollectSystemNodes(INodeTab& all, int) {
     constexpr int DIGITS_OF_DUMMY[] = {part::RightFingers, part::LeftFingers, part::LeftToes,
                                        part::RightToes};
     for (int row = 0; row < kDummyParts; ++row) {
-        const int count = row < 4 ? GetPartDigitCount(DIGITS_OF_DUMMY[row]) : 1;
-        for (int i = 0; i < count; ++i) append(GetDummyNode(part::FirstDummy + row, i));
+        const int count = row < 4 ? GetPartDigitCount(*this, DIGITS_OF_DUMMY[row]) : 1;
+        for (int i = 0; i < count; ++i) append(GetDummyNode(*this, part::FirstDummy + row, i));
     }
     for (int row = 0; row < kTwistParts; ++row) appendLinks(part::FirstTwist + row);
-    for (int i = 0; i < GetXtraNodeCount(); ++i) {
+    for (int i = 0; i < GetXtraNodeCount(*this); ++i) {
         appendLinks(XtraIndexToId(i));
-        append(GetDummyNode(XtraIndexToBaseId(i), 0));
+        append(GetDummyNode(*this, XtraIndexToBaseId(i), 0));
     }
 }
 

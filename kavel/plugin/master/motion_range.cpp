@@ -9,6 +9,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -26,21 +27,21 @@ void ForEachLinkedTrack(SkeletonRecord* record, Action action) {
 
 }  // namespace
 
-bool KavMaster::HasNoFootsteps() {
-    return records.record && !records.record->freeForm && records.record->footsteps.count == 0;
+bool HasNoFootsteps(KavMaster& rig) {
+    return rig.records.record && !rig.records.record->freeForm && rig.records.record->footsteps.count == 0;
 }
 
-bool KavMaster::HasFootstepBeforeZero() {
-    if (!records.record) return false;
-    const auto& sides = records.record->footsteps.sideLists;
+bool HasFootstepBeforeZero(KavMaster& rig) {
+    if (!rig.records.record) return false;
+    const auto& sides = rig.records.record->footsteps.sideLists;
     return std::any_of(std::begin(sides), std::end(sides), [](const StepList& steps) {
         return std::any_of(steps.begin(), steps.end(), [](const StepEntry& step) { return step.start < 0; });
     });
 }
 
-bool KavMaster::HasKeyBeforeZero() {
-    if (!records.record) return false;
-    for (const SkeletonRecord& layer : LayersOf(*records.record)) {
+bool HasKeyBeforeZero(KavMaster& rig) {
+    if (!rig.records.record) return false;
+    for (const SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         for (int part = -1; NextPartId(layer, part);) {
             const KeyTrack* track = GetPartKeyTrack(layer, part);
             if (track && track->HasNegativeKeyTime()) return true;
@@ -49,16 +50,16 @@ bool KavMaster::HasKeyBeforeZero() {
     return false;
 }
 
-void KavMaster::GetFootstepRange(Interval& range) {
-    if (footsteps.footstepRangeOverride || !records.record) return;
-    const FootprintTrack& track = records.record->footsteps;
+void GetFootstepRange(KavMaster& rig, Interval& range) {
+    if (rig.footsteps.footstepRangeOverride || !rig.records.record) return;
+    const FootprintTrack& track = rig.records.record->footsteps;
     int start = 0, end = 0;
     range = track.GetTimeRange(&start, &end) ? Interval(start, end) : Interval();
 }
 
 void KavMaster::GetCurrentRange(Interval& range) {
     range = Interval(0, 0);
-    if (IsDrivenByMotionFlow()) {
+    if (IsDrivenByMotionFlow(*this)) {
         const int end = sources.moflow->GetEndFrame();
         if (end > 0) range = Interval(sources.moflow->GetStartFrame(), end);
         return;
@@ -74,25 +75,25 @@ void KavMaster::GetCurrentRange(Interval& range) {
     if (records.record && GetRangeOfLayers(*records.record, &start, &end)) range = Interval(start, end);
 }
 
-void KavMaster::ExtendAnimRangeToMotion() {
+void ExtendAnimRangeToMotion(KavMaster& rig) {
     Interface* host = GetCOREInterface();
     Interval motion;
-    GetCurrentRange(motion);
+    rig.GetCurrentRange(motion);
     const Interval shown = host->GetAnimRange();
     const Interval wider(std::min(motion.Start(), shown.Start()), std::max(motion.End(), shown.End()));
     if (!(wider == shown)) host->SetAnimRange(wider);
 }
 
-void KavMaster::SyncLinkKeyTimes() {
-    ForEachLinkedTrack(records.record, [](KeyTrack& track) { track.SyncLinkKeyTimes(); });
+void SyncLinkKeyTimes(KavMaster& rig) {
+    ForEachLinkedTrack(rig.records.record, [](KeyTrack& track) { track.SyncLinkKeyTimes(); });
 }
 
-void KavMaster::ClearKeyTrackCopiedFlags() {
-    ForEachLinkedTrack(records.record, [](KeyTrack& track) { track.linkTimesInUse = 0; });
+void ClearKeyTrackCopiedFlags(KavMaster& rig) {
+    ForEachLinkedTrack(rig.records.record, [](KeyTrack& track) { track.linkTimesInUse = 0; });
 }
 
-void KavMaster::SyncLinkTrackCounts() {
-    if (records.record) kavel::SyncLinkTrackCounts(*records.record);
+void SyncLinkTrackCounts(KavMaster& rig) {
+    if (rig.records.record) kavel::SyncLinkTrackCounts(*rig.records.record);
 }
 
 }  // namespace kavel

@@ -9,9 +9,13 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/figure/rig_nodes.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/ui/euler_settings.h"
 
 namespace kavel {
@@ -66,7 +70,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     record->creationDigits[2] = structureParams.fingerLinks = fingerLinks;
     record->creationDigits[3] = structureParams.toeLinks = toeLinks;
 
-    master->BuildRigNodes(GetCOREInterface());
+    BuildRigNodes(*master, GetCOREInterface());
     master->SetAnkleAttach(ankleAttach);
     master->life.beingCreated = 0;
 
@@ -75,11 +79,11 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
         UpdateHandFootBaseMatrix(limb->hand, record->scaledDisplay);
     }
     RunForwardKinematics(*record, true);
-    master->UpdateAllNodeObjectScales(true);
+    UpdateAllNodeObjectScales(*master, true);
     StoreFigurePose(*record);
     master->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    master->SyncLinkTrackCounts();
-    if (master->GetPartLinkCount(part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
+    SyncLinkTrackCounts(*master);
+    if (GetPartLinkCount(*master, part::Tail) > 0) master->SetSeparateTracks(part::Tail, 1);
     InitPropRecords(*record);
     ApplyStoredEulerSettings(*master);
     return master;

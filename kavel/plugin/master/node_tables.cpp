@@ -1,4 +1,5 @@
 // The master's tables of nodes and what is noted for each link.
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
@@ -44,98 +45,99 @@ INode* KavMaster::GetNode(int part, int link) {
     return xtra ? xtra->linkNodes[link] : nullptr;
 }
 
-void KavMaster::SetNode(int part, int link, INode* node) {
+void SetNode(KavMaster& rig, int part, int link, INode* node) {
     if (IsStandardPartId(part)) {
-        if (IsLink(link)) nodes.partNodes[part][link] = node;
+        if (IsLink(link)) rig.nodes.partNodes[part][link] = node;
     } else if (IsTwistLinkId(part)) {
-        if (IsLink(link, kMaxSmallLinks)) nodes.twistNodes[part - part::FirstTwist][link] = node;
+        if (IsLink(link, kMaxSmallLinks)) rig.nodes.twistNodes[part - part::FirstTwist][link] = node;
     } else if (IsXtraId(part)) {
-        GrowXtras(nodes, XtraIdToIndex(part) + 1);
-        if (IsLink(link)) nodes.xtras[XtraIdToIndex(part)].linkNodes[link] = node;
+        GrowXtras(rig.nodes, XtraIdToIndex(part) + 1);
+        if (IsLink(link)) rig.nodes.xtras[XtraIdToIndex(part)].linkNodes[link] = node;
     }
 }
 
-INode* KavMaster::LookupNode(int part, int link, bool dummyRow) {
+INode* LookupNode(KavMaster& rig, int part, int link, bool dummyRow) {
     if (dummyRow && part >= 0 && part < kDummyParts && IsLink(link, kMaxSmallLinks)) {
-        return nodes.dummyNodes[part][link];
+        return rig.nodes.dummyNodes[part][link];
     }
-    return GetNode(part, link);
+    return rig.GetNode(part, link);
 }
 
-INode* KavMaster::GetDummyNode(int id, int link) {
+INode* GetDummyNode(KavMaster& rig, int id, int link) {
     if (IsDummyPartId(id)) {
-        return IsLink(link, kMaxSmallLinks) ? nodes.dummyNodes[id - part::FirstDummy][link] : nullptr;
+        return IsLink(link, kMaxSmallLinks) ? rig.nodes.dummyNodes[id - part::FirstDummy][link] : nullptr;
     }
-    XtraNodeRecord* xtra = IsXtraBaseId(id) && link == 0 ? FindXtra(nodes, XtraBaseIdToIndex(id)) : nullptr;
+    XtraNodeRecord* xtra =
+        IsXtraBaseId(id) && link == 0 ? FindXtra(rig.nodes, XtraBaseIdToIndex(id)) : nullptr;
     return xtra ? xtra->baseNode : nullptr;
 }
 
-void KavMaster::SetDummyNode(int id, int link, INode* node) {
+void SetDummyNode(KavMaster& rig, int id, int link, INode* node) {
     if (IsDummyPartId(id)) {
-        if (IsLink(link, kMaxSmallLinks)) nodes.dummyNodes[id - part::FirstDummy][link] = node;
+        if (IsLink(link, kMaxSmallLinks)) rig.nodes.dummyNodes[id - part::FirstDummy][link] = node;
     } else if (IsXtraBaseId(id)) {
-        GrowXtras(nodes, XtraBaseIdToIndex(id) + 1);
-        nodes.xtras[XtraBaseIdToIndex(id)].baseNode = node;
+        GrowXtras(rig.nodes, XtraBaseIdToIndex(id) + 1);
+        rig.nodes.xtras[XtraBaseIdToIndex(id)].baseNode = node;
     }
 }
 
-int KavMaster::GetLinkState(int part, int link) {
-    const int* state = FindMark(nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link);
+int GetLinkState(KavMaster& rig, int part, int link) {
+    const int* state = FindMark(rig.nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link);
     return state ? *state : 0;
 }
 
-void KavMaster::SetLinkState(int part, int link, int value) {
-    if (int* state = FindMark(nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link))
+void SetLinkState(KavMaster& rig, int part, int link, int value) {
+    if (int* state = FindMark(rig.nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link))
         *state = value;
 }
 
-int KavMaster::IsLinkDirty(int part, int link) {
-    const int* dirty = FindMark(nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link);
+int IsLinkDirty(KavMaster& rig, int part, int link) {
+    const int* dirty = FindMark(rig.nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link);
     return dirty ? *dirty : 0;
 }
 
-void KavMaster::SetLinkDirty(int part, int link, int value) {
-    if (int* dirty = FindMark(nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link))
+void SetLinkDirty(KavMaster& rig, int part, int link, int value) {
+    if (int* dirty = FindMark(rig.nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link))
         *dirty = value;
 }
 
-int KavMaster::GetXtraNodeCount() {
-    return static_cast<int>(nodes.xtras.size());
+int GetXtraNodeCount(KavMaster& rig) {
+    return static_cast<int>(rig.nodes.xtras.size());
 }
 
-void KavMaster::SetXtraNodeCount(int count) {
-    if (count >= 0 && count <= kMaxXtras) nodes.xtras.resize(count);
+void SetXtraNodeCount(KavMaster& rig, int count) {
+    if (count >= 0 && count <= kMaxXtras) rig.nodes.xtras.resize(count);
 }
 
-void KavMaster::AddNodeMonitor(INode* node) {
+void AddNodeMonitor(KavMaster& rig, INode* node) {
     if (!node) return;
     auto* monitor = new NodeMonitor;
-    ReplaceReference(NumRefs(), monitor);
+    rig.ReplaceReference(rig.NumRefs(), monitor);
     monitor->Watch(node);
 }
 
-bool KavMaster::IsComNodeBelow(INode* node) {
+bool IsComNodeBelow(KavMaster& rig, INode* node) {
     if (!node) return false;
     for (INode* below : node->Subtree()) {
-        if (GetComNodeMaster(below) == this) return true;
+        if (GetComNodeMaster(below) == &rig) return true;
     }
     return false;
 }
 
-bool KavMaster::IsScratchMaster() const {
-    return life.scratch;
+bool IsScratchMaster(const KavMaster& rig) {
+    return rig.life.scratch;
 }
 
-int KavMaster::GetPartLinkCount(int part) {
-    return records.record ? GetLinkCount(*records.record, part) : 0;
+int GetPartLinkCount(KavMaster& rig, int part) {
+    return rig.records.record ? GetLinkCount(*rig.records.record, part) : 0;
 }
 
-int KavMaster::GetPartDigitCount(int part) {
-    return records.record ? GetDigitCount(*records.record, part) : 0;
+int GetPartDigitCount(KavMaster& rig, int part) {
+    return rig.records.record ? GetDigitCount(*rig.records.record, part) : 0;
 }
 
-void KavMaster::SetPartSeparateTracks(int part, int on) {
-    if (records.record) kavel::SetSeparateTracks(*records.record, part, on != 0);
+void SetPartSeparateTracks(KavMaster& rig, int part, int on) {
+    if (rig.records.record) kavel::SetSeparateTracks(*rig.records.record, part, on != 0);
 }
 
 }  // namespace kavel

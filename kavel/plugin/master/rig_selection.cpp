@@ -22,6 +22,10 @@ void ChangeDeleteUser(EventUser* user, int mode) {
     if (mode == UNREGISTER) host->RemoveDeleteUser(user);
 }
 
+void SetDeleteUser(KavMaster& rig, int mode) {
+    ChangeDeleteUser(&rig, mode);
+}
+
 }  // namespace
 
 KavMaster* GetSelectedMaster() {
@@ -65,20 +69,16 @@ void KavMaster::Notify() {
     sources.moflow->DeleteGraphSelection();
 }
 
-void KavMaster::SetDeleteUser(int mode) {
-    ChangeDeleteUser(this, mode);
+void UpdateMoFlowDeleteUser(KavMaster& rig) {
+    SetDeleteUser(rig, rig.sources.moflow->UpdateDeleteKeyState());
 }
 
-void KavMaster::UpdateMoFlowDeleteUser() {
-    SetDeleteUser(sources.moflow->UpdateDeleteKeyState());
-}
-
-void KavMaster::SetFootstepDeleteUser(int mode) {
-    auto* control = static_cast<FootprintControl*>(GetNodeControl(*this, part::Footprints, 0));
-    const bool registered = footsteps.footstepDeleteUser != 0;
+void SetFootstepDeleteUser(KavMaster& rig, int mode) {
+    auto* control = static_cast<FootprintControl*>(GetNodeControl(rig, part::Footprints, 0));
+    const bool registered = rig.footsteps.footstepDeleteUser != 0;
     if (!control || registered == (mode == REGISTER) || (mode != REGISTER && mode != UNREGISTER)) return;
     ChangeDeleteUser(control, mode);
-    footsteps.footstepDeleteUser = mode == REGISTER;
+    rig.footsteps.footstepDeleteUser = mode == REGISTER;
 }
 
 }  // namespace kavel

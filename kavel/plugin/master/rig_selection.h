@@ -1,6 +1,8 @@
 // Which rig a command acts on: the one whose nodes the host has selected.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -13,5 +15,9 @@ enum SelectionKind { NoRigNodes = 0, BodyNodes = 1, FootstepNodes = 2 };
 int GetSelectionKind(int* comSelected);
 
 void DropOwnCommandMode();  // before the panel goes that a mode belongs to
+
+// The Delete key.
+void SetFootstepDeleteUser(KavMaster& rig, int mode);
+void UpdateMoFlowDeleteUser(KavMaster& rig);
 
 }  // namespace kavel

@@ -17,25 +17,37 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
+#include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/time_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/record_placement.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/core_interface.h"
@@ -196,8 +208,8 @@ void RigRepair::RepairNeck() {
     INode* arms[2] = {master.GetNode(part::LeftArm, 0), master.GetNode(part::RightArm, 0)};
     for (INode* node : {head, arms[0], arms[1], oldHeadDummy})
         if (node) node->Detach(GetCOREInterface()->GetTime(), true);
-    master.DeleteRigNode(oldHeadDummy, nullptr, part::Head);
-    master.CreatePartNodes(part::Neck, 1, nullptr);
+    DeleteRigNode(master, oldHeadDummy, nullptr, part::Head);
+    CreatePartNodes(master, part::Neck, 1, nullptr);
     Adopt(GetLastNode(master, part::Spine), master.GetNode(part::Neck, 0));
     Adopt(GetLastNode(master, part::Neck), head);
     if (record.armCount > 0)
@@ -208,8 +220,8 @@ void RigRepair::RepairNeck() {
 void RigRepair::AddHeadTip() {
     constexpr int WITH_HEAD_TIP = 2;
     if (version >= WITH_HEAD_TIP) return;
-    master.CreatePartNodes(part::HeadTip, 1, GetCOREInterface());
-    Adopt(master.GetNode(part::Head, 0), master.GetDummyNode(part::HeadTip, 0));
+    CreatePartNodes(master, part::HeadTip, 1, GetCOREInterface());
+    Adopt(master.GetNode(part::Head, 0), GetDummyNode(master, part::HeadTip, 0));
 }
 
 void RigRepair::RepairNodeSettings() {
@@ -266,8 +278,8 @@ void RigRepair::AddExtraTracks() {
 }
 
 void RigRepair::ReadStructureFromNodes() {
-    record.trianglePelvis = master.ThighsHangFromSpine();
-    if (record.armCount > 0) record.triangleNeck = !master.ClaviclesHangFromNeck();
+    record.trianglePelvis = ThighsHangFromSpine(master);
+    if (record.armCount > 0) record.triangleNeck = !ClaviclesHangFromNeck(master);
     ResizeAllTracksToStructure(record);
 }
 
@@ -283,7 +295,7 @@ void RigRepair::ReadDisplayFromNodes() {
 void RigRepair::EnterFigureMode() {
     if (INode* footsteps = master.GetNode(part::Footprints, 0))
         footsteps->SetHidden(!master.display.showFootsteps);
-    master.EnterFigureMode();
+    kavel::EnterFigureMode(master);
 }
 
 void RigRepair::ConnectMotionFlow() {
@@ -305,7 +317,7 @@ void RigRepair::DropUnwantedCollections() {
 void RigRepair::Run() {
     LeaveMoveAllMode();
     for (int track : {part::Vertical, part::Turn})
-        master.SetNode(track, 0, master.GetNode(part::Horizontal, 0));
+        SetNode(master, track, 0, master.GetNode(part::Horizontal, 0));
 
     const int figureMode = GetBaseLayer(record).figureMode;
     for (SkeletonRecord& layer : LayersOf(record)) layer.figureMode = 0;
@@ -319,16 +331,16 @@ void RigRepair::Run() {
     MoveIKObjectsToFirstLinks();
     RepairTipControllers();
     AddExtraTracks();
-    master.GetFootstepRange(master.footsteps.footstepRange);
-    master.UpdateTailKeySpinners();
+    GetFootstepRange(master, master.footsteps.footstepRange);
+    UpdateTailKeySpinners(master);
 
     if (!record.scaledDisplay) {
         EvaluatePosture(record, 0, 1);
         RunForwardKinematics(record, true);
-        master.UpdateAllNodeObjectScales(true);
+        UpdateAllNodeObjectScales(master, true);
     }
     if (master.modes.motionFlowMode) KeepOwnPosture(master);
-    master.NotifyControllersStructureChanged();
+    NotifyControllersStructureChanged(master);
     ConnectMotionFlow();
     ReadStructureFromNodes();
     ReadDisplayFromNodes();
@@ -337,17 +349,17 @@ void RigRepair::Run() {
     StoreLinkDimensions(*master.evaluation.postMatrices, record);
     if (figureMode) EnterFigureMode();
     SwitchSubAnimsForModes(master);
-    master.RebuildNodeRefs();
+    RebuildNodeRefs(master);
 
     AddRigToWorkbench(master, true);
     RegisterKavelWithMixer(master);
     MixerMain& editor = GetMixerMain();
-    if (master.sources.shownInMixerEditor) editor.AddKavelToDisplay(master);
-    if (std::exchange(master.modes.mixerMode, 0)) master.EnterMixerMode(false);
-    editor.FitViewToRange();
+    if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
+    if (std::exchange(master.modes.mixerMode, 0)) EnterMixerMode(master, false);
+    FitViewToRange(editor);
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
-    master.ParentTwistLinks();
+    ParentTwistLinks(master);
 }
 
 }  // namespace

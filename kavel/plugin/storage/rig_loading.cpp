@@ -22,6 +22,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/scene_motion.h"
+#include "kavel/keytools/limb_anchors.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
@@ -479,7 +480,7 @@ IOResult KavMaster::Load(ILoad* load) {
     auto* repair = new KavelPostLoad(*this);
     load->AddPostLoad(repair);
     ResetFileVersionForSceneLoad();
-    ResetLimbHoldButtons();
+    ResetLimbHoldButtons(*this);
     std::fill(std::begin(sceneStorage.misplacedIKObjects), std::end(sceneStorage.misplacedIKObjects), 0);
     display.bodyType = 3;
     std::fill(std::begin(edits.keysMapped), std::end(edits.keysMapped), 0);

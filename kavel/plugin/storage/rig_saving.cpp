@@ -16,9 +16,12 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/record_placement.h"
@@ -108,7 +111,7 @@ void RigWriter::WriteNodes() {
             const int links = GetLinkCount(record, XtraIndexToId(i));
             Write<std::int32_t>(links);
             WritePartNodes(XtraIndexToId(i), links);
-            WriteNode(master.GetDummyNode(XtraIndexToBaseId(i), 0));
+            WriteNode(GetDummyNode(master, XtraIndexToBaseId(i), 0));
         }
     });
     Chunk(CHUNK_IK_OBJECTS, [&] {
@@ -140,7 +143,7 @@ void RigWriter::WriteDummies() {
                                      GetLinkCount(record, part::Pony1) > 0,
                                      GetLinkCount(record, part::Pony2) > 0};
     for (int row = 0; row < kDummyParts; ++row)
-        for (int i = 0; i < counts[row]; ++i) WriteNode(master.GetDummyNode(part::FirstDummy + row, i));
+        for (int i = 0; i < counts[row]; ++i) WriteNode(GetDummyNode(master, part::FirstDummy + row, i));
 }
 
 void RigWriter::WriteMotion() {
@@ -244,11 +247,11 @@ IOResult KavMaster::Save(ISave* save) {
 
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
-        ExitFigureModeEx(false, false);
-        EnterFigureModeEx(false);
+        ExitFigureModeEx(*this, false, false);
+        EnterFigureModeEx(*this, false);
     } else {
         if (!records.ownRecord) kept.emplace(*this);
-        UpdatePostMatrices(*records.record);
+        UpdatePostMatrices(*this, *records.record);
     }
 
     // A rig that shows its mix, or a clip that is edited in place, is saved with its own motion.

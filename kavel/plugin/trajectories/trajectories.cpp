@@ -15,8 +15,11 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
@@ -41,7 +44,7 @@ constexpr bool HasPath(int part) {
 }
 
 bool IsLimbEnd(KavMaster& master, int part, int link) {
-    return IsLimbPartId(part) && link == master.GetPartLinkCount(part) - 1;
+    return IsLimbPartId(part) && link == GetPartLinkCount(master, part) - 1;
 }
 
 struct SelectedLink {
@@ -109,40 +112,40 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
     path.held[frame] = 1;
 }
 
-}  // namespace
-
-void KavMaster::InvalidatePart(int part, int link) {
-    if (!IsStandardPartId(part) && !IsXtraId(part)) return;
-    for (int l = std::max(link, 0); l < kMaxLinks; ++l) SetLinkDirty(part, l, 1);
-    if (IsXtraId(part)) {
-        MarkChildrenChanged(GetNode(part, link));
-    } else if (IsLimbPartId(part)) {
-        InvalidatePart(part | 2, 0);  // its digits
-    } else if (part == part::Neck) {
-        InvalidatePart(part::Head, 0);
-    } else if (part == part::Spine || (part >= part::Pelvis && part <= part::Footprints)) {
-        for (auto& links : nodes.linkDirty) std::fill(std::begin(links), std::end(links), 1);
-    }
-}
-
-void KavMaster::MarkChildrenChanged(INode* node) {
+void MarkChildrenChanged(KavMaster& rig, INode* node) {
     if (!node) return;
     for (int i = 0; i < node->ChildCount(); ++i) {
         int part = 0, link = 0;
-        if (GetMasterPartLink(node->Child(i), &part, &link) == this) SetLinkDirty(part, link, 1);
-        MarkChildrenChanged(node->Child(i));
+        if (GetMasterPartLink(node->Child(i), &part, &link) == &rig) SetLinkDirty(rig, part, link, 1);
+        MarkChildrenChanged(rig, node->Child(i));
     }
 }
 
-void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
+}  // namespace
+
+void InvalidatePart(KavMaster& rig, int part, int link) {
+    if (!IsStandardPartId(part) && !IsXtraId(part)) return;
+    for (int l = std::max(link, 0); l < kMaxLinks; ++l) SetLinkDirty(rig, part, l, 1);
+    if (IsXtraId(part)) {
+        MarkChildrenChanged(rig, rig.GetNode(part, link));
+    } else if (IsLimbPartId(part)) {
+        InvalidatePart(rig, part | 2, 0);  // its digits
+    } else if (part == part::Neck) {
+        InvalidatePart(rig, part::Head, 0);
+    } else if (part == part::Spine || (part >= part::Pelvis && part <= part::Footprints)) {
+        for (auto& links : rig.nodes.linkDirty) std::fill(std::begin(links), std::end(links), 1);
+    }
+}
+
+void GetTrajectoryFrameRange(KavMaster& rig, int& first, int& last) {
     Interval range(0, 0);
-    if (IsDrivenByMotionFlow()) {
-        range = Interval(sources.moflow->GetStartFrame(), sources.moflow->GetEndFrame());
-    } else if (modes.mixerMode && !sources.mixer->IsPlayingMixdown()) {
-        sources.mixer->ComputeInterval(range, true);
+    if (IsDrivenByMotionFlow(rig)) {
+        range = Interval(rig.sources.moflow->GetStartFrame(), rig.sources.moflow->GetEndFrame());
+    } else if (rig.modes.mixerMode && !rig.sources.mixer->IsPlayingMixdown()) {
+        rig.sources.mixer->ComputeInterval(range, true);
     } else {
         range.SetEmpty();
-        for (const SkeletonRecord* layer = records.record; layer; layer = layer->layerBelow) {
+        for (const SkeletonRecord* layer = rig.records.record; layer; layer = layer->layerBelow) {
             int start = 0, end = 0;
             if (layer->freeForm) {
                 GetKeyRange(*layer, &start, &end);
@@ -157,8 +160,8 @@ void KavMaster::GetTrajectoryFrameRange(int& first, int& last) {
     last = std::max(range.End() / GetTicksPerFrame(), first);
 }
 
-Trajectory* KavMaster::GetTrajectory(int part, int link, bool atEnd) {
-    return FindTrajectory(*this, GetTrajectoryStore(), part, link, atEnd);
+Trajectory* GetTrajectory(KavMaster& rig, int part, int link, bool atEnd) {
+    return FindTrajectory(rig, GetTrajectoryStore(), part, link, atEnd);
 }
 
 Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, int link, bool atEnd) {
@@ -167,7 +170,7 @@ Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, 
     if (IsXtraId(part) && xtra >= static_cast<int>(store.xtras.size()))
         store.xtras.resize(master.nodes.xtras.size());
     if (atEnd && !IsLimbEnd(master, part, link)) {
-        const int links = master.GetPartLinkCount(part);
+        const int links = GetPartLinkCount(master, part);
         if (links > 0 && (link + 1) % links != 0) return FindTrajectory(master, store, part, link + 1, false);
         if (IsXtraId(part)) return &store.xtras[xtra].end;
         if (const int row = TipRow(part); row >= 0)
@@ -178,37 +181,37 @@ Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, 
     return IsStandardPartId(part) ? &store.parts[part][link] : nullptr;
 }
 
-void KavMaster::EnsureTrajectoryCapacity() {
+void EnsureTrajectoryCapacity(KavMaster& rig) {
     TrajectoryStore& store = GetTrajectoryStore();
-    if (store.filledFor != this) store.Clear();
-    store.filledFor = this;
-    if (store.xtras.size() < nodes.xtras.size()) store.xtras.resize(nodes.xtras.size());
+    if (store.filledFor != &rig) store.Clear();
+    store.filledFor = &rig;
+    if (store.xtras.size() < rig.nodes.xtras.size()) store.xtras.resize(rig.nodes.xtras.size());
 
     int first = 0, last = 0;
-    GetTrajectoryFrameRange(first, last);
+    GetTrajectoryFrameRange(rig, first, last);
     const size_t frames = last + 1 + SPARE_FRAMES;
     const auto ensure = [frames](Trajectory& path, bool isLimbEnd) {
         if (path.points.size() < frames) path.points.resize(frames);
         path.colours.resize(isLimbEnd ? path.points.size() : 0);
         path.held.resize(isLimbEnd ? path.points.size() : 0);
     };
-    ForEachLink(*this, [&](int part, int link) {
+    ForEachLink(rig, [&](int part, int link) {
         if (!HasPath(part)) return;
         for (bool atEnd : {false, true}) {
-            if (Trajectory* path = GetTrajectory(part, link, atEnd))
-                ensure(*path, IsLimbEnd(*this, part, link));
+            if (Trajectory* path = GetTrajectory(rig, part, link, atEnd))
+                ensure(*path, IsLimbEnd(rig, part, link));
         }
     });
 }
 
-void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
-    if (!displayOptions.trajectoriesShown || !records.record) return;
+void RecomputeTrajectory(KavMaster& rig, bool all, int firstFrame, int lastFrame) {
+    if (!displayOptions.trajectoriesShown || !rig.records.record) return;
     const WaitCursor wait;
     int first = 0, last = 0;
-    GetTrajectoryFrameRange(first, last);
+    GetTrajectoryFrameRange(rig, first, last);
     const bool areOthersKnown =
-        GetTrajectoryStore().filledFor == this && GetTrajectoryStore().Covers(first, last);
-    EnsureTrajectoryCapacity();
+        GetTrajectoryStore().filledFor == &rig && GetTrajectoryStore().Covers(first, last);
+    EnsureTrajectoryCapacity(rig);
     GetTrajectoryStore().firstFrame = first;
     GetTrajectoryStore().lastFrame = last;
     if (!all && areOthersKnown) {
@@ -221,73 +224,73 @@ void KavMaster::RecomputeTrajectory(bool all, int firstFrame, int lastFrame) {
         const auto store = [&](Trajectory* path, INode* node) {
             if (path && node) path->points[frame] = node->WorldMatrix(t).Translation();
         };
-        ForEachLink(*this, [&](int part, int link) {
-            INode* node = GetNode(part, link);
-            Trajectory* path = HasPath(part) ? GetTrajectory(part, link, false) : nullptr;
+        ForEachLink(rig, [&](int part, int link) {
+            INode* node = rig.GetNode(part, link);
+            Trajectory* path = HasPath(part) ? GetTrajectory(rig, part, link, false) : nullptr;
             if (!path || !node) return;
-            if (IsLimbEnd(*this, part, link)) {
-                StoreLimbEnd(*this, *path, frame, part, *node);
+            if (IsLimbEnd(rig, part, link)) {
+                StoreLimbEnd(rig, *path, frame, part, *node);
             } else {
                 store(path, node);
             }
-            SetLinkDirty(part, link, 0);
+            SetLinkDirty(rig, part, link, 0);
         });
         for (int row = 0; row < kDummyParts; ++row) {
             for (int i = 0; i < kMaxSmallLinks; ++i) {
                 Trajectory& path = GetTrajectoryStore().ends[row][i];
-                if (!path.points.empty()) store(&path, GetDummyNode(part::FirstDummy + row, i));
+                if (!path.points.empty()) store(&path, GetDummyNode(rig, part::FirstDummy + row, i));
             }
         }
-        for (size_t i = 0; i < nodes.xtras.size(); ++i) {
+        for (size_t i = 0; i < rig.nodes.xtras.size(); ++i) {
             Trajectory& path = GetTrajectoryStore().xtras[i].end;
-            if (!path.points.empty()) store(&path, nodes.xtras[i].baseNode);
+            if (!path.points.empty()) store(&path, rig.nodes.xtras[i].baseNode);
         }
     }
-    for (int track : {part::Vertical, part::Turn}) SetLinkDirty(track, 0, 0);
-    if (!records.record->figureMode) SelectPostureSource(GetCOREInterface()->GetTime());
-    evaluation.evalValid = 0;
+    for (int track : {part::Vertical, part::Turn}) SetLinkDirty(rig, track, 0, 0);
+    if (!rig.records.record->figureMode) SelectPostureSource(rig, GetCOREInterface()->GetTime());
+    rig.evaluation.evalValid = 0;
 }
 
-int KavMaster::UpdateSelectedTrajectories() {
-    const SkeletonRecord* record = records.record;
+int UpdateSelectedTrajectories(KavMaster& rig) {
+    const SkeletonRecord* record = rig.records.record;
     if (!displayOptions.trajectoriesShown || !GetMotionPanel().panelInterface || !record ||
-        record->figureMode || life.beingCreated || record->evaluatedAtTime) {
+        record->figureMode || rig.life.beingCreated || record->evaluatedAtTime) {
         return 0;
     }
-    for (SelectedLink selected : ListSelectedLinks(*this)) {
-        bool isChanged = selected.part != part::Horizontal && IsLinkDirty(selected.part, selected.link);
+    for (SelectedLink selected : ListSelectedLinks(rig)) {
+        bool isChanged = selected.part != part::Horizontal && IsLinkDirty(rig, selected.part, selected.link);
         if (selected.part == part::Horizontal) {
-            ForEachChosenCOMTrack([&](int track) { isChanged |= IsLinkDirty(track, 0) != 0; });
+            ForEachChosenCOMTrack([&](int track) { isChanged |= IsLinkDirty(rig, track, 0) != 0; });
         }
         if (!isChanged) continue;
-        RecomputeTrajectory(true, 0, 0);
+        RecomputeTrajectory(rig, true, 0, 0);
         return 1;
     }
     return 0;
 }
 
-void KavMaster::UpdateTrajectoriesAroundTime(int t) {
-    if (!displayOptions.trajectoriesShown || !records.record) return;
+void UpdateTrajectoriesAroundTime(KavMaster& rig, int t) {
+    if (!displayOptions.trajectoriesShown || !rig.records.record) return;
     const int ticks = GetTicksPerFrame();
     int first = 0, last = 0;
-    GetTrajectoryFrameRange(first, last);
+    GetTrajectoryFrameRange(rig, first, last);
     const Interval motion(first * ticks, last * ticks);
     Interval changed;
     const auto add = [&](int part) {
-        if (const KeyTrack* track = GetPartKeyTrack(*records.record, part))
+        if (const KeyTrack* track = GetPartKeyTrack(*rig.records.record, part))
             changed += KeysAround(*track, t, motion);
     };
-    for (SelectedLink selected : ListSelectedLinks(*this)) {
+    for (SelectedLink selected : ListSelectedLinks(rig)) {
         if (selected.part != part::Horizontal) {
             add(selected.part);
         } else if (comTrackSelection.trackMask) {
             for (int track : {part::Horizontal, part::Vertical, part::Turn}) add(track);
         }
     }
-    if (!changed.IsEmpty()) RecomputeTrajectory(false, changed.Start() / ticks, changed.End() / ticks);
+    if (!changed.IsEmpty()) RecomputeTrajectory(rig, false, changed.Start() / ticks, changed.End() / ticks);
 }
 
-void KavMaster::ApplyCOMKeyEdits(const KeyTrack& track, bool wholeTrack) {
+void ApplyCOMKeyEdits(KavMaster& rig, const KeyTrack& track, bool wholeTrack) {
     const auto isSelected = [](const Key& key) { return key.selected; };
     const auto first = std::find_if(track.keys.begin(), track.keys.end(), isSelected);
     if (first == track.keys.end()) return;
@@ -295,11 +298,11 @@ void KavMaster::ApplyCOMKeyEdits(const KeyTrack& track, bool wholeTrack) {
 
     const int ticks = GetTicksPerFrame();
     int firstFrame = 0, lastFrame = 0;
-    GetTrajectoryFrameRange(firstFrame, lastFrame);
+    GetTrajectoryFrameRange(rig, firstFrame, lastFrame);
     const Interval motion(firstFrame * ticks, lastFrame * ticks);
     Interval changed = KeysAround(track, first->time, motion);
     changed += KeysAround(track, wholeTrack ? track.keys.back().time : last->time, motion);
-    RecomputeTrajectory(false, changed.Start() / ticks, changed.End() / ticks);
+    RecomputeTrajectory(rig, false, changed.Start() / ticks, changed.End() / ticks);
 }
 
 }  // namespace kavel

@@ -6,8 +6,12 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/plugin/trajectories/trajectory_drawing.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/views/view_exp.h"
 
@@ -40,7 +44,7 @@ bool ArePathsShown(const KavMaster& master) {
 FrameWindow ShownFrames(KavMaster& master, const Trajectory* path) {
     if (!path || !ArePathsShown(master)) return {};
     FrameWindow frames;
-    master.GetTrajectoryFrameRange(frames.first, frames.last);
+    GetTrajectoryFrameRange(master, frames.first, frames.last);
     if (!displayOptions.ShowWholeTraj) {
         const int now = GetCOREInterface()->GetTime() / GetTicksPerFrame();
         frames.first = std::max(frames.first, now - displayOptions.AfterTraj);
@@ -68,54 +72,19 @@ void DrawPath(GraphicsWindow& window, const Trajectory& path, FrameWindow frames
     }
 }
 
-}  // namespace
-
-int KavMaster::DrawTrajectory(int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
-                              bool* hit, INode* node) {
-    part = PathPart(part);
-    if (!ArePathsShown(*this)) return 0;
-    // A pose that is being edited isn't in the keys yet: the path waits for it.
-    const bool isOwn = GetTrajectoryStore().filledFor == this;
-    int first = 0, last = 0;
-    GetTrajectoryFrameRange(first, last);
-    const bool isKnown = isOwn && GetTrajectoryStore().Covers(first, last) && !IsLinkDirty(part, link);
-    if (!isKnown && !records.record->evaluatedAtTime) {
-        RecomputeTrajectory(true, 0, 0);
-    } else if (!isOwn) {
-        return 0;
-    }
-    const Trajectory* path = GetTrajectory(part, link, !displayOptions.BoneBase);
-    const FrameWindow frames = ShownFrames(*this, path);
-    if (frames.last < frames.first) return 0;
-
-    GraphicsWindow& window = *view->Graphics();
-    window.SetTransform(Matrix3());
-    if (!hitTest) DrawPath(window, *path, frames);
-    if (part != part::Horizontal) {
-        DrawKeyMarkers(part, link, frames.first, frames.last, view, hitTest, hit);
-        return 1;
-    }
-    const int mask = comTrackSelection.trackMask;
-    if (mask & COMHorizontal)
-        DrawKeyMarkers(part::Horizontal, link, frames.first, frames.last, view, hitTest, hit);
-    if (mask & COMVertical)
-        DrawKeyMarkers(part::Vertical, link, frames.first, frames.last, view, hitTest, hit);
-    if (mask & COMTurn) DrawKeyMarkers(part::Turn, link, frames.first, frames.last, view, hitTest, hit);
-    return 1;
-}
-
-void KavMaster::DrawKeyMarkers(int part, int link, int firstFrame, int lastFrame, ViewExp* view, bool hitTest,
-                               bool* hit) {
-    const KeyTrack* track = records.record ? GetPartKeyTrack(*records.record, part) : nullptr;
-    const Trajectory* path = GetTrajectory(PathPart(part), link, !displayOptions.BoneBase);
+void DrawKeyMarkers(KavMaster& rig, int part, int link, int firstFrame, int lastFrame, ViewExp* view,
+                    bool hitTest, bool* hit) {
+    const KeyTrack* track = rig.records.record ? GetPartKeyTrack(*rig.records.record, part) : nullptr;
+    const Trajectory* path = GetTrajectory(rig, PathPart(part), link, !displayOptions.BoneBase);
     if (!track || !path) return;
-    const bool isLimbEnd = IsLimbPartId(part) && link == GetPartLinkCount(part) - 1;
+    const bool isLimbEnd = IsLimbPartId(part) && link == GetPartLinkCount(rig, part) - 1;
     GraphicsWindow& window = *view->Graphics();
     for (int i = 0; i < track->GetNumKeys(); ++i) {
         const Key& key = track->keys[i];
         const int frame = key.time / GetTicksPerFrame();
         if (key.time < 0 || frame < firstFrame || frame > lastFrame) continue;
-        if (track->separateTracks && !track->IsKeyInLinkTracks(i, GetLinkTrackMask(part, link))) continue;
+        if (track->separateTracks && !track->IsKeyInLinkTracks(i, GetLinkTrackMask(rig, part, link)))
+            continue;
 
         SetColour(window, TRAJECTORY_COLOUR);
         if (isLimbEnd) SetColour(window, KEY_COLOURS[std::clamp(key.ikKind, 0, 3)]);
@@ -123,15 +92,51 @@ void KavMaster::DrawKeyMarkers(int part, int link, int firstFrame, int lastFrame
         if (hitTest) window.ClearHit();
         window.Marker(path->points[frame], GraphicsWindow::PIVOT_MARK);
         if (!hitTest || !window.WasHit()) continue;
-        view->LogHit(GetNode(part, link), window.HitDistance(), i, nullptr);
+        view->LogHit(rig.GetNode(part, link), window.HitDistance(), i, nullptr);
         if (hit) *hit = true;
     }
 }
 
-void KavMaster::AddTrajectoryToBox(int part, int link, Box3& box) {
-    const Trajectory* path = GetTrajectory(PathPart(part), link, !displayOptions.BoneBase);
-    if (GetTrajectoryStore().filledFor != this) return;
-    const FrameWindow frames = ShownFrames(*this, path);
+}  // namespace
+
+int DrawTrajectory(KavMaster& rig, int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
+                   bool* hit, INode* node) {
+    part = PathPart(part);
+    if (!ArePathsShown(rig)) return 0;
+    // A pose that is being edited isn't in the keys yet: the path waits for it.
+    const bool isOwn = GetTrajectoryStore().filledFor == &rig;
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(rig, first, last);
+    const bool isKnown = isOwn && GetTrajectoryStore().Covers(first, last) && !IsLinkDirty(rig, part, link);
+    if (!isKnown && !rig.records.record->evaluatedAtTime) {
+        RecomputeTrajectory(rig, true, 0, 0);
+    } else if (!isOwn) {
+        return 0;
+    }
+    const Trajectory* path = GetTrajectory(rig, part, link, !displayOptions.BoneBase);
+    const FrameWindow frames = ShownFrames(rig, path);
+    if (frames.last < frames.first) return 0;
+
+    GraphicsWindow& window = *view->Graphics();
+    window.SetTransform(Matrix3());
+    if (!hitTest) DrawPath(window, *path, frames);
+    if (part != part::Horizontal) {
+        DrawKeyMarkers(rig, part, link, frames.first, frames.last, view, hitTest, hit);
+        return 1;
+    }
+    const int mask = comTrackSelection.trackMask;
+    if (mask & COMHorizontal)
+        DrawKeyMarkers(rig, part::Horizontal, link, frames.first, frames.last, view, hitTest, hit);
+    if (mask & COMVertical)
+        DrawKeyMarkers(rig, part::Vertical, link, frames.first, frames.last, view, hitTest, hit);
+    if (mask & COMTurn) DrawKeyMarkers(rig, part::Turn, link, frames.first, frames.last, view, hitTest, hit);
+    return 1;
+}
+
+void AddTrajectoryToBox(KavMaster& rig, int part, int link, Box3& box) {
+    const Trajectory* path = GetTrajectory(rig, PathPart(part), link, !displayOptions.BoneBase);
+    if (GetTrajectoryStore().filledFor != &rig) return;
+    const FrameWindow frames = ShownFrames(rig, path);
     for (int frame = frames.first; frame <= frames.last; ++frame) box += path->points[frame];
 }
 

@@ -8,8 +8,16 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/transform_setting.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -44,15 +52,15 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     if (request.isRotation) {
         Matrix3 parent = node->ParentMatrix(t);
         parent.NoScale();
-        master.SetLinkWorldRotationAndKey(request.rotation * Quat(parent), t, request.part, request.link);
+        SetLinkWorldRotationAndKey(master, request.rotation * Quat(parent), t, request.part, request.link);
         return;
     }
     AffineParts parts;
     decomp_affine(request.record.axis, &parts);
     // A hand turns with the arm that reaches for its place, so that its own turn comes last.
     if (pass == Pass::Ends || MovesBody(request.part))
-        master.SetPartPositionAtTime(parts.t, t, request.part, request.link);
-    master.SetLinkWorldRotationAndKey(parts.q, t, request.part, request.link);
+        SetPartPositionAtTime(master, parts.t, t, request.part, request.link);
+    SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
 }
 
 // The keys of the first pass were set one by one.
@@ -72,12 +80,12 @@ void FinishKeys(SkeletonRecord& record) {
 void TellReplayed(KavMaster& master) {
     master.evaluation.evalValid = 0;
     master.edits.editedDuringDrag = 0;
-    master.NotifyAllControllersChanged();
+    NotifyAllControllersChanged(master);
     master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.UpdateSelectedTrajectories();
-    master.RefreshKeyInfoUI();
-    master.RefreshAllKeyInfo();
+    UpdateDependentIKObjectKeys(master, 0, true);
+    UpdateSelectedTrajectories(master);
+    RefreshKeyInfoUI(master);
+    RefreshAllKeyInfo(master);
 }
 
 }  // namespace
@@ -110,7 +118,7 @@ void SetValuesQueue::Replay(KavMaster& master) {
     const SuspendedHold noUndo;
     const AnimateScope animate(true);
     const int formerTracks = std::exchange(subAnimOptions.enableSubAnims, 0);
-    master.EnterFreeForm();
+    EnterFreeForm(master);
 
     master.evaluation.evalValid = 0;
     for (const auto& [t, bucket] : replayed)
@@ -135,24 +143,24 @@ void KavMaster::BeginSetValues() {
 
 void KavMaster::EndSetValues() {
     edits.batchOpen = 0;
-    SaveUndo(0);  // the replay itself records nothing
+    SaveUndo(*this, 0);  // the replay itself records nothing
     edits.setValuesQueue.Replay(*this);
 }
 
 void KavMaster::SetPartTransform(int t, const Matrix3& world, int part, int link) {
-    Control* controller = GetPartController(part, link);
+    Control* controller = GetPartController(*this, part, link);
     PartTransformRecord request;
     request.command = PartTransformRecord::SET;
     request.axis = world;
     if (!edits.batchOpen)
-        SetPartValue(part, link, t, request, 1, METHOD_RELATIVE, controller);
+        SetPartValue(*this, part, link, t, request, 1, METHOD_RELATIVE, controller);
     else if (controller && TakesRequests(*this))
         edits.setValuesQueue.AddTransform(t, request, 1, METHOD_RELATIVE, part, link);
 }
 
 void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
     if (edits.batchOpen) {
-        if (GetPartController(part, link) && TakesRequests(*this))
+        if (GetPartController(*this, part, link) && TakesRequests(*this))
             edits.setValuesQueue.AddRotation(t, rotation, part, link);
         return;
     }
@@ -161,7 +169,7 @@ void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
     Matrix3 parent = node->ParentMatrix(t);
     parent.NoScale();
     rotation = rotation * Quat(parent);
-    SetLinkWorldRotation(rotation, t, part, link, true, true, true, true);
+    SetLinkWorldRotation(*this, rotation, t, part, link, true, true, true, true);
 }
 
 }  // namespace kavel

@@ -14,15 +14,27 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
@@ -36,7 +48,7 @@ int Now() {
 
 void Evaluate(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    if (master.IsDrivenByMotionFlow())
+    if (IsDrivenByMotionFlow(master))
         master.sources.moflow->EvaluateScriptAtTime(record, Now());
     else
         EvaluatePostureWithSubAnims(record, master, Now(), 1);
@@ -44,14 +56,14 @@ void Evaluate(KavMaster& master) {
 
 void TellMotionChanged(KavMaster& master, int t) {
     master.evaluation.evalValid = 0;
-    master.NotifyAllControllersChanged();
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.UpdateSelectedTrajectories();
+    NotifyAllControllersChanged(master);
+    UpdateDependentIKObjectKeys(master, 0, true);
+    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(t);
 }
 
 void SolveIKObjectKeys(KavMaster& master) {
-    for (int limb : kLimbs) master.UpdateIKObjectKeys(limb, Now());
+    for (int limb : kLimbs) UpdateIKObjectKeys(master, limb, Now());
 }
 
 // ---- Keys that were dragged in the track view.
@@ -166,9 +178,9 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     RetimedParts retimed;
     if (!CollectRetimedParts(master, retimed)) {
-        master.ShowKeyEditRefused();
-        master.RestoreSavedRecord(retimed.clonesPlaced);
-        master.GetFootstepRange(master.footsteps.footstepRange);
+        ShowKeyEditRefused(master);
+        RestoreSavedRecord(master, retimed.clonesPlaced);
+        GetFootstepRange(master, master.footsteps.footstepRange);
         return;
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
@@ -180,15 +192,15 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
             RefitComKeysToFootsteps(record);
             UpdateAllFootstepMotion(record);
             for (int track : {part::Horizontal, part::Vertical, part::Turn})
-                master.InvalidatePartCurves(track, false);  // and so those of the whole rig
+                InvalidatePartCurves(master, track, false);  // and so those of the whole rig
         }
         Evaluate(master);
     }
-    master.RegroupLinkTrackKeys(false);
+    RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
-    master.InvalidatePart(part, link);
-    if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) master.UpdateKeyTimeSpinner();
+    InvalidatePart(master, part, link);
+    if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RekeyProps(record, part);
 }
@@ -200,8 +212,8 @@ void AgeLinkStates(KavMaster& master) {
     constexpr int UNTOUCHED = 0, MOVED_BEFORE = 1, MOVED_NOW = 2;
     for (int part = -1; NextPartId(*master.records.record, part);) {
         for (int link = 0, links = CountAllLinks(master, part); link < links; ++link) {
-            const bool isMoved = master.GetLinkState(part, link) == MOVED_NOW;
-            master.SetLinkState(part, link, isMoved ? MOVED_BEFORE : UNTOUCHED);
+            const bool isMoved = GetLinkState(master, part, link) == MOVED_NOW;
+            SetLinkState(master, part, link, isMoved ? MOVED_BEFORE : UNTOUCHED);
         }
     }
 }
@@ -211,38 +223,38 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     SolveIKObjectKeys(master);
     Evaluate(master);
-    master.InvalidatePart(part, link);
-    if (part == keyInfoSelection.selectedPart) master.UpdateKeyTimeSpinner();
+    InvalidatePart(master, part, link);
+    if (part == keyInfoSelection.selectedPart) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
-    master.RegroupLinkTrackKeys(false);
+    RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     TellMotionChanged(master, Now());
 }
 
 }  // namespace
 
-void KavMaster::KeyMovedPart(int part, int link, int t) {
-    if (!records.record) return;
-    edits.handRotated[0] = edits.handRotated[1] = 0;
+void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
+    if (!rig.records.record) return;
+    rig.edits.handRotated[0] = rig.edits.handRotated[1] = 0;
     notificationState.mouseCycleStarted = 0;
-    if (std::exchange(edits.justCloned, 0))
-        edits.moveRecorded = edits.linksSynced = edits.editedDuringDrag = 0;
-    ClearKeyTrackCopiedFlags();
+    if (std::exchange(rig.edits.justCloned, 0))
+        rig.edits.moveRecorded = rig.edits.linksSynced = rig.edits.editedDuringDrag = 0;
+    ClearKeyTrackCopiedFlags(rig);
 
-    if (std::exchange(edits.linksSynced, 0)) {
-        for (int& mapped : edits.keysMapped) mapped = 0;
-        SettleRetimedKeys(*this, part, link);
-        ClearRetimedMarks(*this);
-        TellMotionChanged(*this, t);
+    if (std::exchange(rig.edits.linksSynced, 0)) {
+        for (int& mapped : rig.edits.keysMapped) mapped = 0;
+        SettleRetimedKeys(rig, part, link);
+        ClearRetimedMarks(rig);
+        TellMotionChanged(rig, t);
     }
-    if (std::exchange(edits.moveRecorded, 0)) AgeLinkStates(*this);
-    if (std::exchange(edits.comRefitPending, 0)) RefitBodyKeys(*this, part, link);
-    if (std::exchange(edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
-        MakeRotationsContinuous(*records.record);
-        if (!records.record->figureMode) Evaluate(*this);
-        SetPartKeyNow(false, true, false, -1, -1);
+    if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
+    if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
+    if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
+        MakeRotationsContinuous(*rig.records.record);
+        if (!rig.records.record->figureMode) Evaluate(rig);
+        SetPartKeyNow(rig, false, true, false, -1, -1);
     }
-    if (!records.record->layerBelow) records.record->evaluatedAtTime = 0;
+    if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }
 
 }  // namespace kavel

@@ -23,9 +23,16 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_switches.h"
@@ -96,12 +103,12 @@ Quat GetTurnInRig(const KavMaster& master, const Quat& turn, const Matrix3& axes
 
 bool IsMirroredEdit(KavMaster& master, int part) {
     if (GetCOREInterface()->RefSystem() != Interface::REF_LOCAL) return false;
-    if (!IsXtraId(part)) return !IsNotRightSidePartId(part) && master.AreBothSidesSelected();
+    if (!IsXtraId(part)) return !IsNotRightSidePartId(part) && AreBothSidesSelected(master);
     const XtraRecord* xtra = GetXtra(*master.records.record, XtraIdToIndex(part));
     constexpr int LEFT = 1;
     if (!xtra || xtra->side != LEFT) return false;
     const int partner = XtraIndexToId(xtra->oppositeIndex);
-    for (int link = 0; link < master.GetPartLinkCount(partner); ++link) {
+    for (int link = 0; link < GetPartLinkCount(master, partner); ++link) {
         const INode* node = master.GetNode(partner, link);
         if (node && node->Selected()) return true;
     }
@@ -111,7 +118,7 @@ bool IsMirroredEdit(KavMaster& master, int part) {
 bool MayKeyEdit(KavMaster& master, int part, int t) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
     return Animating() && !movesRig && !master.records.record->figureMode &&
-           master.MayKeyAtTimeWithFootsteps(t, false) && master.MayKeyLimbOnLayer(part, false);
+           MayKeyAtTimeWithFootsteps(master, t, false) && MayKeyLimbOnLayer(master, part, false);
 }
 
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {
@@ -120,7 +127,7 @@ LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {
     if (drag && IsLinkSpreadModeActive() && IsChainPartId(part))
         return GetPartAllLinkTracksMask(record, part);
     const LinkTrackSet edited = LinkTrackBit(GetLinkTrackIndex(record, part, link, true));
-    LinkTrackSet mask = master.GetSelectedLinkMask(part, false, 1);
+    LinkTrackSet mask = GetSelectedLinkMask(master, part, false, 1);
     if (!mask.Meets(edited)) mask = edited;  // a script edits nodes that nobody has selected
     mask |= GetAlsoEditedLinkTracks(record, part, link);
     if (!drag && keyToolOptions.keyParentLinks && part <= part::RightToes)
@@ -146,12 +153,12 @@ static void TellCurves(KavMaster& master, int part, int t, LinkTrackSet linkTrac
     LinkTrackMasks masks;
     if (int* flag = parts.Of(part)) *flag = 1;
     if (LinkTrackSet* mask = masks.Of(part)) *mask = linkTracks;
-    master.InvalidateCurveKeysAt(t, parts, masks, -1, -1);
+    InvalidateCurveKeysAt(master, t, parts, masks, -1, -1);
 }
 
 void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
     SkeletonRecord& record = *master.records.record;
-    if (master.HasNoFootsteps()) master.EnterFreeForm();
+    if (HasNoFootsteps(master)) EnterFreeForm(master);
     // The end of a drag brings everything else up to date.
     const bool isStep = master.edits.dragActive || master.edits.multipleKeys;
     const bool keysOnly = isStep && !record.layerBelow;

@@ -16,9 +16,11 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/node.h"
@@ -86,6 +88,20 @@ bool ReadHeadTarget(KavMaster& master, int t) {
         isNew = true;
     }
     return isNew;
+}
+
+void UpdateHeadTarget(KavMaster& rig, int t) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    if (!ReadHeadTarget(rig, t)) return;
+    if (HasOtherLayers(record)) {
+        if (!record.evaluatedAtTime) rig.evaluation.evalValid = 0;  // layers add up: all are needed
+        return;
+    }
+    if (!(record.headCurrent.headBlend > 0)) return;
+    // From the keys, since the head is turned towards the target from there.
+    EvaluateHeadAndNeck(record, t, false);
+    RunForwardKinematics(record, true);
 }
 
 }  // namespace
@@ -156,61 +172,63 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     if (master.ik.beingRead) return;
     SkeletonRecord& record = *master.records.record;
     if (part == part::Head) {
-        master.UpdateHeadTarget(t);
+        UpdateHeadTarget(master, t);
         return;
     }
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
-    master.GetIKObjectTM(t, part);
-    if (master.ik.limbMoved[limb]) master.UpdateLimbFromIKObject(part, t);
+    GetIKObjectTM(master, t, part);
+    if (master.ik.limbMoved[limb]) UpdateLimbFromIKObject(master, part, t);
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
     if (master.ik.beingRead) return;
-    master.UpdateIKObjectMatrices(t);
+    UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
 }
 
-void KavMaster::GetIKObjectTM(int t, int part) {
+void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
-    if (limb < 0 || !ik.ikObjects[limb] || !records.record) return;
-    ReadingScene reading(*this);
-    Matrix3 object = ik.ikObjects[limb]->WorldMatrix(t);
+    if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
+    ReadingScene reading(rig);
+    Matrix3 object = rig.ik.ikObjects[limb]->WorldMatrix(t);
     object.Orthogonalize();
-    if (IsInPlaceMode()) object.SetTranslation(object.Translation() - GetInPlaceOffset(*records.record));
+    if (IsInPlaceMode(rig))
+        object.SetTranslation(object.Translation() - GetInPlaceOffset(*rig.records.record));
     IKObjectMatrix matrix{{}, true};
     Matrix3ToMatrix4SwapYZ(object, matrix);
-    for (SkeletonRecord& layer : LayersOf(*records.record)) {
+    for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (known.exists && IsSame(known, matrix)) continue;
         known = matrix;
-        ik.limbMoved[limb] = true;
+        rig.ik.limbMoved[limb] = true;
     }
 }
 
-void KavMaster::UpdateIKObjectMatrices(int t) {
-    UpdatePlacementFromParent(t);
-    for (int part : kLimbs) GetIKObjectTM(t, part);
+void UpdateIKObjectMatrices(KavMaster& rig, int t) {
+    UpdatePlacementFromParent(rig, t);
+    for (int part : kLimbs) GetIKObjectTM(rig, t, part);
 }
 
-void KavMaster::UpdateLimbFromIKObject(int part, int t) {
+void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     const int index = GetIKObjectIndex(part);
-    if (index < 0 || !ik.ikObjects[index] || !records.record) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(*records.record, part);
-    GetIKObjectTM(t, part);
-    ik.limbMoved[index] = false;
-    EvaluateLimbInObjectSpace(*records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
-    RunForwardKinematics(*records.record, true);
+    if (index < 0 || !rig.ik.ikObjects[index] || !rig.records.record) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    GetIKObjectTM(rig, t, part);
+    rig.ik.limbMoved[index] = false;
+    EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
+    RunForwardKinematics(*rig.records.record, true);
 }
 
-void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
+void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
-    if (index < 0 || !records.record || notificationState.merging) return;
-    SkeletonRecord& record = *records.record;
+    if (index < 0 || !rig.records.record || notificationState.merging) return;
+    SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-    ik.ikObjectValidity[index] = Interval::AllTime();  // at once: the IK object may ask this rig for a place
-    if (!ik.ikObjects[index]) limb.limbMatrix = {};
+    rig.ik.ikObjectValidity[index] =
+        Interval::AllTime();  // at once: the IK object may ask this rig for a place
+    if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))
@@ -218,15 +236,15 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
     }
     if (held.empty()) return;
 
-    KeptPosture posture(*this);
+    KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
     for (int k : held) {
         const int time = limb.keys.track->keys[k].time;
-        UpdatePlacementFromParent(time);
-        GetIKObjectTM(time, part);
-        EvaluatePostureWithSubAnims(record, *this, time, 1, part);
+        UpdatePlacementFromParent(rig, time);
+        GetIKObjectTM(rig, time, part);
+        EvaluatePostureWithSubAnims(record, rig, time, 1, part);
         RunForwardKinematics(record, true);
         // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
         LimbKeyRecord& key = limb.keys.records[k];
@@ -239,57 +257,43 @@ void KavMaster::UpdateIKObjectKeys(int part, int t, Interval edited) {
     }
     limb.current = current;
     limb.holdFlag = holdFlag;
-    UpdatePlacementFromParent(t);
-    GetIKObjectTM(t, part);
+    UpdatePlacementFromParent(rig, t);
+    GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
     posture.Restore();
-    if (!record.evaluatedAtTime) evaluation.evalValid = 0;
+    if (!record.evaluatedAtTime) rig.evaluation.evalValid = 0;
 }
 
-void KavMaster::UpdateAllIKObjectKeys(Interval edited) {
+void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
     const int now = GetCOREInterface()->GetTime();
-    for (int part : kLimbs) UpdateIKObjectKeys(part, now, edited);
+    for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now, edited);
 }
 
-void KavMaster::UpdateDependentIKObjectKeys(int t, bool useCurrentTime) {
+void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     for (KavMaster* rig : CollectSceneRigs()) {
         for (int i = 0; i < 4; ++i) {
-            if (rig->ik.ikObjects[i] && FindRigMasterAbove(rig->ik.ikObjects[i]) == this)
-                rig->UpdateIKObjectKeys(kLimbs[i], time);
+            if (rig->ik.ikObjects[i] && FindRigMasterAbove(rig->ik.ikObjects[i]) == &master)
+                UpdateIKObjectKeys(*rig, kLimbs[i], time);
         }
     }
 }
 
-void KavMaster::UpdateHeadTarget(int t) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
-    if (!ReadHeadTarget(*this, t)) return;
-    if (HasOtherLayers(record)) {
-        if (!record.evaluatedAtTime) evaluation.evalValid = 0;  // layers add up: all are needed
-        return;
-    }
-    if (!(record.headCurrent.headBlend > 0)) return;
-    // From the keys, since the head is turned towards the target from there.
-    EvaluateHeadAndNeck(record, t, false);
-    RunForwardKinematics(record, true);
-}
-
-void KavMaster::UpdatePlacementFromParent(int t) {
-    if (!records.record || !IsCarriedByParent(*this)) return;
-    Matrix3 world = placement.axisMatrix * GetNode(part::Horizontal, 0)->ParentMatrix(t);
+void UpdatePlacementFromParent(KavMaster& rig, int t) {
+    if (!rig.records.record || !IsCarriedByParent(rig)) return;
+    Matrix3 world = rig.placement.axisMatrix * rig.GetNode(part::Horizontal, 0)->ParentMatrix(t);
     world.Orthogonalize();
-    if (PlaceRecord(*records.record, world))
-        std::fill(std::begin(ik.limbMoved), std::end(ik.limbMoved), true);
+    if (PlaceRecord(*rig.records.record, world))
+        std::fill(std::begin(rig.ik.limbMoved), std::end(rig.ik.limbMoved), true);
 }
 
-int KavMaster::SetPlacementParent(int, const Matrix3&, const Matrix3& newParent, const Matrix3&) {
+int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newParent, const Matrix3&) {
     // The rig stays where it is, and from now on moves with the parent.
-    SaveUndo(0);
-    const Matrix3 world = records.record ? GetPlacement(*records.record) : Matrix3();
-    placement.axisMatrix = world * Inverse(newParent);
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    SaveUndo(rig, 0);
+    const Matrix3 world = rig.records.record ? GetPlacement(*rig.records.record) : Matrix3();
+    rig.placement.axisMatrix = world * Inverse(newParent);
+    rig.evaluation.evalValid = 0;
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;
 }
 

@@ -2,6 +2,8 @@
 // centre of mass. The rig engine cannot see the scene, so their places are brought into the rig's record.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 class INode;
 class Matrix3;
 struct Point3;
@@ -39,5 +41,18 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
 // All of it, before the rig is posed.
 void ReadFollowedNodes(KavMaster& master, int t);
+
+// What the rig follows: IK objects, head target, the parent of its centre of mass.
+void GetIKObjectTM(KavMaster& rig, int t, int part);  // into the limb's record
+void UpdateIKObjectMatrices(KavMaster& rig, int t);
+void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
+// Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
+void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
+void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
+// Of every rig that follows a node of this one.
+void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
+int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
+                       const Matrix3& node);
+void UpdatePlacementFromParent(KavMaster& rig, int t);
 
 }  // namespace kavel

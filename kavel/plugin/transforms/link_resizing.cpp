@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "platform/host/controllers/part_transform_record.h"
 #include "platform/host/scene/node.h"
 
@@ -139,14 +140,14 @@ void SetLinkSize(SkeletonRecord& record, int part, int link, int t, const PartTr
         *fields[i] = size;
     }
     Resizing(record, part, link, t, factors, master).Follow();
-    if (updateNode && master && !record.scaledDisplay) master->UpdateNodeObjectScale(part, link);
+    if (updateNode && master && !record.scaledDisplay) UpdateNodeObjectScale(*master, part, link);
 }
 
-void KavMaster::ScaleLink(int part, int link, int t, float x, float y, float z) {
-    if (!records.record) return;
-    SkeletonRecord& record = *records.record;
+void ScaleLink(KavMaster& rig, int part, int link, int t, float x, float y, float z) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
     const Point3 factors(x, y, z);
-    Resizing resizing(record, part, link, t, factors, this);
+    Resizing resizing(record, part, link, t, factors, &rig);
     if (part == part::Horizontal) {
         Scale(record.comOffset, x, y, z);
     } else if (const LinkSizeFields sizes = FindLinkSizes(record, part, link)) {
@@ -154,14 +155,14 @@ void KavMaster::ScaleLink(int part, int link, int t, float x, float y, float z) 
         *sizes.width *= y;
         *sizes.depth *= z;
         resizing.Follow();
-        if (!record.scaledDisplay) UpdateNodeObjectScale(part, link);
+        if (!record.scaledDisplay) UpdateNodeObjectScale(rig, part, link);
     }
 
-    INode* node = GetNode(part, link);
+    INode* node = rig.GetNode(part, link);
     for (int i = 0; node && i < node->ChildCount(); ++i) {
         for (int xtra = 0; xtra < GetXtraCount(record); ++xtra) {
             XtraRecord& chain = *GetXtra(record, xtra);
-            if (GetNode(XtraIndexToId(xtra), 0) == node->Child(i) && chain.parentPart == part &&
+            if (rig.GetNode(XtraIndexToId(xtra), 0) == node->Child(i) && chain.parentPart == part &&
                 chain.parentLink == link)
                 resizing.ScaleAttachment(chain.baseOffset + 12);
         }

@@ -2,6 +2,8 @@
 // objects on the nodes.
 #pragma once
 
+#include "kavel/plugin/master/master.h"
+
 struct PartTransformRecord;
 
 namespace kavel {
@@ -13,5 +15,8 @@ struct SkeletonRecord;
 // leg. With a master it learns what changed in the figure, and with updateNode its nodes too.
 void SetLinkSize(SkeletonRecord& record, int part, int link, int t, const PartTransformRecord& request,
                  bool updateNode, KavMaster* master);
+
+// Sizes.
+void ScaleLink(KavMaster& rig, int part, int link, int t, float x, float y, float z);
 
 }  // namespace kavel

@@ -14,9 +14,12 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/posture_drawing.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -55,7 +58,7 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
 void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
     for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
         if (master.ik.ikObjects[limb] && !master.ik.ikObjectValidity[limb].InInterval(t))
-            master.UpdateIKObjectKeys(kLimbs[limb], t);
+            UpdateIKObjectKeys(master, kLimbs[limb], t);
     }
 }
 
@@ -82,9 +85,9 @@ void PoseRig(KavMaster& master, int t, bool follows) {
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     if (follows) ReadFollowedNodes(master, t);
-    master.EvaluateSubAnims(t);
-    master.SelectPostureSource(t);
-    if (evaluation.extraTrackContribution) master.ApplySubAnimsToPosture(t, nullptr);
+    EvaluateSubAnims(master, t);
+    SelectPostureSource(master, t);
+    if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
@@ -95,7 +98,7 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
     if (record.figureMode || evaluation.beingPosed) return;
-    const bool follows = !master.IsDrivenByMotionFlow();
+    const bool follows = !IsDrivenByMotionFlow(master);
     if (follows && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
     if (follows && evaluation.evalValid && t == evaluation.evalTime) FollowMovedNodes(master, t, part, link);
     if (!evaluation.evalValid || t != evaluation.evalTime) PoseRig(master, t, follows);
@@ -105,7 +108,7 @@ Matrix3 GetPlaceInScene(KavMaster& master, int method, int part, int link) {
     const SkeletonRecord& record = *master.records.record;
     Matrix3 place;
     GetLinkTransform(record, part, link, place);
-    if (master.IsInPlaceMode()) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
+    if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
     if (record.clipEditActive) SetRigFrame(master.placement, GetClipEditFrame(record));
     const Matrix3& frame = master.placement.rigFrame;
     return method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity() ? place * frame : place;
@@ -124,17 +127,18 @@ Matrix3 GetRigFrame(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     if (record.figureMode) return Matrix3();
     if (record.clipEditActive) return GetClipEditFrame(record);
-    return master.IsInPlaceMode() ? TranslationMatrix(GetInPlaceOffset(record)) : GetPlacement(record);
+    return IsInPlaceMode(master) ? TranslationMatrix(GetInPlaceOffset(record)) : GetPlacement(record);
 }
 
-void KavMaster::EvaluateNodeAtTime(int t, Matrix3& value, Interval& valid, int method, int part, int link) {
-    if (!records.record) return;
+void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, int method, int part,
+                        int link) {
+    if (!rig.records.record) return;
     const Matrix3 parent = value;
     valid.SetInstant(t);
-    if (part == part::Horizontal) PlaceRig(*this, parent);
-    PrepareRig(*this, t, part, link);
-    value = GetPlaceInScene(*this, method, part, link);
-    if (HasExtraScale(*this)) evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
+    if (part == part::Horizontal) PlaceRig(rig, parent);
+    PrepareRig(rig, t, part, link);
+    value = GetPlaceInScene(rig, method, part, link);
+    if (HasExtraScale(rig)) rig.evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
 }
 
 bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link) {
@@ -151,19 +155,19 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
     return true;
 }
 
-void KavMaster::SelectPostureSource(int t) {
-    if (!records.record) return;
-    if (!IsDrivenByMotionFlow() && !modes.mixerMode) {
-        EvaluatePosture(*records.record, t, 1);
+void SelectPostureSource(KavMaster& rig, int t) {
+    if (!rig.records.record) return;
+    if (!IsDrivenByMotionFlow(rig) && !rig.modes.mixerMode) {
+        EvaluatePosture(*rig.records.record, t, 1);
     } else {
-        if (IsDrivenByMotionFlow())
-            sources.moflow->EvaluateScriptAtTime(*records.record, t);
+        if (IsDrivenByMotionFlow(rig))
+            rig.sources.moflow->EvaluateScriptAtTime(*rig.records.record, t);
         else
-            sources.mixer->EvaluatePosture(t);
-        RunForwardKinematics(*records.record, true);
+            rig.sources.mixer->EvaluatePosture(t);
+        RunForwardKinematics(*rig.records.record, true);
     }
     // Without footsteps the rig stands on its feet as they are now, whatever was posed before.
-    if (records.record->footsteps.count == 0) ComputeGroundLevel(*records.record, t);
+    if (rig.records.record->footsteps.count == 0) ComputeGroundLevel(*rig.records.record, t);
 }
 
 }  // namespace kavel

@@ -1,11 +1,13 @@
 // The objects on a rig's nodes are made for links of unit size. Unless the node's matrix carries the size,
 // the node scales its object.
+#include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/scene/node.h"
 
@@ -41,29 +43,29 @@ Tip FindTip(const SkeletonRecord& record, int part, int link) {
 
 }  // namespace
 
-void KavMaster::UpdateNodeObjectScale(int part, int link) {
-    if (!records.record || edits.justCloned || !(IsStandardPartId(part) || IsXtraId(part))) return;
-    const SkeletonRecord& record = *records.record;
+void UpdateNodeObjectScale(KavMaster& rig, int part, int link) {
+    if (!rig.records.record || rig.edits.justCloned || !(IsStandardPartId(part) || IsXtraId(part))) return;
+    const SkeletonRecord& record = *rig.records.record;
     if (record.scaledDisplay) return;
-    ScaleObject(GetNode(part, link), record, part, link);
+    ScaleObject(rig.GetNode(part, link), record, part, link);
 
     const int twist = record.twistsOn && IsLimbPartId(part) ? TwistPartOfLink(record, part, link) : -1;
     for (int i = 0; twist >= 0 && i < GetLinkCount(record, twist); ++i)
-        ScaleObject(GetNode(twist, i), record, twist, i);
+        ScaleObject(rig.GetNode(twist, i), record, twist, i);
 
     if (const Tip tip = FindTip(record, part, link); tip.id >= 0)
-        ScaleObject(GetDummyNode(tip.id, tip.link), record, tip.id, tip.link);
+        ScaleObject(GetDummyNode(rig, tip.id, tip.link), record, tip.id, tip.link);
 }
 
-void KavMaster::UpdateAllNodeObjectScales(bool storeDimensions) {
-    if (!records.record) return;
-    for (int id = -1; NextPartId(*records.record, id);) {
+void UpdateAllNodeObjectScales(KavMaster& rig, bool storeDimensions) {
+    if (!rig.records.record) return;
+    for (int id = -1; NextPartId(*rig.records.record, id);) {
         if (id == part::Vertical || id == part::Turn) continue;  // they share a node with Horizontal
-        for (int link = 0, links = CountAllLinks(*records.record, id); link < links; ++link) {
-            if (GetNode(id, link)) UpdateNodeObjectScale(id, link);
+        for (int link = 0, links = CountAllLinks(*rig.records.record, id); link < links; ++link) {
+            if (rig.GetNode(id, link)) UpdateNodeObjectScale(rig, id, link);
         }
     }
-    if (storeDimensions) StoreLinkDimensions(*evaluation.postMatrices, *records.record);
+    if (storeDimensions) StoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record);
 }
 
 }  // namespace kavel

@@ -13,13 +13,21 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/plugin/transforms/part_turns.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
@@ -138,34 +146,34 @@ Quat KavMaster::GetKavelRotation(int t, INode* node, int relative) {
     const Quat rotation(WithoutScale(node->WorldMatrix(t)));
     if (!relative) return rotation;
     int part = 0, link = 0;
-    const Quat parent = GetNodePartLink(node, part, link) ? GetParentNodeRot(t, part, link)
-                                                          : Quat(WithoutScale(node->ParentMatrix(t)));
+    const Quat parent = GetNodePartLink(*this, node, part, link) ? GetParentNodeRot(t, part, link)
+                                                                 : Quat(WithoutScale(node->ParentMatrix(t)));
     return rotation * Inverse(parent);
 }
 
 ScaleValue KavMaster::GetKavelScale(int, INode* node) {
     ScaleValue scale;
     int part = 0, link = 0;
-    if (records.record && GetNodePartLink(node, part, link))
+    if (records.record && GetNodePartLink(*this, node, part, link))
         GetLinkSize(*records.record, part, link, &scale.s.x, &scale.s.y, &scale.s.z);
     return scale;
 }
 
-void KavMaster::GetNodeLinkPosition(Point3& position, int t, INode* node) {
-    INode* centre = GetNode(part::Horizontal, 0);
+void GetNodeLinkPosition(KavMaster& rig, Point3& position, int t, INode* node) {
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
     int part = 0, link = 0;
-    if (centre && records.record && GetNodePartLink(node, part, link))
-        GetLinkTransform(*records.record, part, link, place);
+    if (centre && rig.records.record && GetNodePartLink(rig, node, part, link))
+        GetLinkTransform(*rig.records.record, part, link, place);
     position = place.Translation();
 }
 
-void KavMaster::GetNodeLinkRotation(Quat& rotation, int t, INode* node) {
-    INode* centre = GetNode(part::Horizontal, 0);
+void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     Matrix3 place = centre ? centre->ParentMatrix(t) : Matrix3();
     int part = 0, link = 0;
-    if (centre && records.record && GetNodePartLink(node, part, link)) {
-        GetLinkTransform(*records.record, part, link, place);
+    if (centre && rig.records.record && GetNodePartLink(rig, node, part, link)) {
+        GetLinkTransform(*rig.records.record, part, link, place);
         StripScale(place, place);
     }
     rotation = Quat(place);
@@ -174,142 +182,145 @@ void KavMaster::GetNodeLinkRotation(Quat& rotation, int t, INode* node) {
 // ---- Turning.
 
 void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
-    SetNodeWorldRotation(rotation, t, node, setKey, true);
+    SetNodeWorldRotation(*this, rotation, t, node, setKey, true);
 }
 
-void KavMaster::SetNodeWorldRotation(const Quat& rotation, int t, INode* node, bool key, bool refresh) {
+void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key, bool refresh) {
     int part = 0, link = 0;
-    if (!GetNodePartLink(node, part, link)) return;
-    const bool turnsRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part) && records.record &&
-                          !records.record->figureMode && !life.beingCreated;
-    if (!turnsRig) return SetLinkWorldRotation(rotation, t, part, link, true, key, true, refresh);
-    RigEdit step(*this, SET_KEY_UNDO);
+    if (!GetNodePartLink(rig, node, part, link)) return;
+    const bool turnsRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part) && rig.records.record &&
+                          !rig.records.record->figureMode && !rig.life.beingCreated;
+    if (!turnsRig) return SetLinkWorldRotation(rig, rotation, t, part, link, true, key, true, refresh);
+    RigEdit step(rig, SET_KEY_UNDO);
     Request request;
     request.command = Request::ROTATE;
-    request.rotation = Inverse(GetKavelRotation(t, node, 0)) * rotation;
-    RotatePart(part::Turn, 0, t, request, 0, false);
-    if (key) SetPartKey(t, false, true, false, part::Turn, link, refresh);
+    request.rotation = Inverse(rig.GetKavelRotation(t, node, 0)) * rotation;
+    RotatePart(rig, part::Turn, 0, t, request, 0, false);
+    if (key) SetPartKey(rig, t, false, true, false, part::Turn, link, refresh);
 }
 
-void KavMaster::SetLinkWorldRotation(const Quat& rotation, int t, int part, int link, bool apply, bool key,
-                                     bool compensate, bool refresh) {
-    if (life.beingCreated || !records.record || !IsTurned(part)) return;
-    RigEdit step(*this, SET_KEY_UNDO);  // before the rig is posed for the edit: a pose without keys comes back
-    PoseRigAt(*this, t);
+void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link, bool apply,
+                          bool key, bool compensate, bool refresh) {
+    if (rig.life.beingCreated || !rig.records.record || !IsTurned(part)) return;
+    RigEdit step(rig, SET_KEY_UNDO);  // before the rig is posed for the edit: a pose without keys comes back
+    PoseRigAt(rig, t);
     Quat wanted = rotation;
     std::optional<ExtraTracksOff> tracksOff;
-    if (INode* node = GetNode(part, link); node && compensate) {
+    if (INode* node = rig.GetNode(part, link); node && compensate) {
         // The extra tracks turn the node on from there.
-        const Quat shown = GetKavelRotation(t, node, 0);
-        tracksOff.emplace(*this, t);
-        wanted = rotation * Inverse(shown) * GetKavelRotation(t, node, 0);
+        const Quat shown = rig.GetKavelRotation(t, node, 0);
+        tracksOff.emplace(rig, t);
+        wanted = rotation * Inverse(shown) * rig.GetKavelRotation(t, node, 0);
     }
     const ChangedLinksScope changedLinks;
-    if (apply) SetRotationInRig(*this, part, link, t, wanted * Quat(WorldToPosture(*this)));
-    if (key && !records.record->figureMode)
-        SetPartKey(t, false, true, false, part, link, refresh);
+    if (apply) SetRotationInRig(rig, part, link, t, wanted * Quat(WorldToPosture(rig)));
+    if (key && !rig.records.record->figureMode)
+        SetPartKey(rig, t, false, true, false, part, link, refresh);
     else if (compensate && refresh)
-        NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+        rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
-void KavMaster::SetLinkWorldRotationAndKey(const Quat& rotation, int t, int part, int link) {
-    if (life.beingCreated || !records.record || records.record->figureMode || !IsTurned(part)) return;
-    PoseRigAt(*this, t);
+void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int part, int link) {
+    if (rig.life.beingCreated || !rig.records.record || rig.records.record->figureMode || !IsTurned(part))
+        return;
+    PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
-    SetRotationInRig(*this, part, link, t, rotation * Quat(placement.rigFrameInverse));
-    KeyPosture(*this, part, t,
-               LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, true)) |
-                   GetAlsoEditedLinkTracks(*records.record, part, link));
+    SetRotationInRig(rig, part, link, t, rotation * Quat(rig.placement.rigFrameInverse));
+    KeyPosture(rig, part, t,
+               LinkTrackBit(kavel::GetLinkTrackIndex(*rig.records.record, part, link, true)) |
+                   GetAlsoEditedLinkTracks(*rig.records.record, part, link));
 }
 
-void KavMaster::SetNodeRotation(const Quat& rotation, int t, INode* node, bool apply) {
+void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool apply) {
     int part = 0, link = 0;
-    if (!records.record || !GetNodePartLink(node, part, link) || !IsTurned(part)) return;
-    RigEdit step(*this, SET_KEY_UNDO);
-    PoseRigAt(*this, t);
+    if (!rig.records.record || !GetNodePartLink(rig, node, part, link) || !IsTurned(part)) return;
+    RigEdit step(rig, SET_KEY_UNDO);
+    PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
-    if (apply) SetRotationInRig(*this, part, link, t, rotation);
-    if (!records.record->figureMode) {
-        SetPartKey(t, false, true, false, part, link, true);
+    if (apply) SetRotationInRig(rig, part, link, t, rotation);
+    if (!rig.records.record->figureMode) {
+        SetPartKey(rig, t, false, true, false, part, link, true);
         return;
     }
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     GetCOREInterface()->Redraw(t);
 }
 
 // ---- Moving.
 
 void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
-    SetNodePosition(position, t, node, setKey, true);
+    SetNodePosition(*this, position, t, node, setKey, true);
 }
 
-void KavMaster::SetNodePosition(const Point3& position, int t, INode* node, bool setKey, bool update) {
+void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey, bool update) {
     int part = 0, link = 0;
-    if (life.beingCreated || !records.record || !GetNodePartLink(node, part, link) || !IsMoved(part)) return;
-    RigEdit step(*this, SET_KEY_UNDO);
-    Request request = MoveTo(*this, position, t, node);
-    const ExtraTracksOff tracksOff(*this, t);
+    if (rig.life.beingCreated || !rig.records.record || !GetNodePartLink(rig, node, part, link) ||
+        !IsMoved(part))
+        return;
+    RigEdit step(rig, SET_KEY_UNDO);
+    Request request = MoveTo(rig, position, t, node);
+    const ExtraTracksOff tracksOff(rig, t);
     for (int track : PositionTracks(part)) {
-        PoseRigAt(*this, t);
+        PoseRigAt(rig, t);
         Request again = request;
-        SetLinkValue(again, t, track, link, setKey, update, true);
+        SetLinkValue(rig, again, t, track, link, setKey, update, true);
     }
 }
 
-void KavMaster::SetLinkValue(PartTransformRecord& request, int t, int part, int link, bool setKey,
-                             bool update, bool refreshPanel) {
-    if (life.beingCreated || !records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
-    SkeletonRecord& record = *records.record;
-    RigEdit step(*this, SET_KEY_UNDO);
+void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link, bool setKey,
+                  bool update, bool refreshPanel) {
+    if (rig.life.beingCreated || !rig.records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
+    SkeletonRecord& record = *rig.records.record;
+    RigEdit step(rig, SET_KEY_UNDO);
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
     PosedLimbs posedLimbs(record, part, t);
-    SolveMoveRelative(part, link, t, request, 1, false);
+    SolveMoveRelative(rig, part, link, t, request, 1, false);
     posedLimbs.PutBack();
-    ShowEditedPosture(*this);
+    ShowEditedPosture(rig);
     if (update) {
-        NotifyChangedNodes(part, link, &request, t);
+        NotifyChangedNodes(rig, part, link, &request, t);
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
-    if (edits.dragActive && !edits.justCloned) edits.editedDuringDrag = 1;
+    if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
     if (refreshPanel && GetMotionPanel().panelMaster && !fileReading.readingFile &&
-        t == GetCOREInterface()->GetTime() && IsSoleFlaggedNode(part, link))
-        UpdateKeyframingButtonsEnable();
+        t == GetCOREInterface()->GetTime() && IsSoleFlaggedNode(rig, part, link))
+        UpdateKeyframingButtonsEnable(rig);
     if (setKey && !record.figureMode)
-        SetPartKey(t, false, true, false, part, link, update);
-    else if (MayKeyEdit(*this, part, t))
-        KeyEditedPart(*this, part, t, GetEditedLinkTracks(*this, part, link));
+        SetPartKey(rig, t, false, true, false, part, link, update);
+    else if (MayKeyEdit(rig, part, t))
+        KeyEditedPart(rig, part, t, GetEditedLinkTracks(rig, part, link));
 }
 
-void KavMaster::SetPartPositionAtTime(const Point3& position, int t, int part, int link) {
-    INode* node = GetNode(part, link);
-    if (life.beingCreated || !records.record || !IsMoved(part) || !node) return;
-    const Request request = MoveTo(*this, position, t, node);
+void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link) {
+    INode* node = rig.GetNode(part, link);
+    if (rig.life.beingCreated || !rig.records.record || !IsMoved(part) || !node) return;
+    const Request request = MoveTo(rig, position, t, node);
     // All links of a limb bring its end there.
     const LinkTrackSet linkTracks =
-        IsLimbPartId(part) ? GetLimbKeyMask(*records.record, part)
-                           : LinkTrackBit(kavel::GetLinkTrackIndex(*records.record, part, link, false));
+        IsLimbPartId(part) ? GetLimbKeyMask(*rig.records.record, part)
+                           : LinkTrackBit(kavel::GetLinkTrackIndex(*rig.records.record, part, link, false));
     for (int track : PositionTracks(part)) {
-        records.record->evaluatedAtTime = 0;
+        rig.records.record->evaluatedAtTime = 0;
         Request again = request;
-        SolveMoveRelative(track, link, t, again, 1, false);
-        ShowEditedPosture(*this);
-        if (edits.dragActive) edits.editedDuringDrag = 1;
-        KeyPosture(*this, track, t, linkTracks);
+        SolveMoveRelative(rig, track, link, t, again, 1, false);
+        ShowEditedPosture(rig);
+        if (rig.edits.dragActive) rig.edits.editedDuringDrag = 1;
+        KeyPosture(rig, track, t, linkTracks);
     }
 }
 
 // In the rig's own frame, like the rotation that SetNodeRotation takes.
-void KavMaster::SetLimbOrComPosition(const Point3& position, int t, INode* node) {
+void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* node) {
     int part = 0, link = 0;
-    if (!records.record || !GetNodePartLink(node, part, link)) return;
-    SkeletonRecord& record = *records.record;
-    PoseRigAt(*this, t);
+    if (!rig.records.record || !GetNodePartLink(rig, node, part, link)) return;
+    SkeletonRecord& record = *rig.records.record;
+    PoseRigAt(rig, t);
     const auto show = [&] {
-        ShowEditedPosture(*this);
-        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-        NotifyAllControllersChanged();
+        ShowEditedPosture(rig);
+        TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+        NotifyAllControllersChanged(rig);
         GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     };
     if (IsLimbPartId(part)) {
@@ -320,11 +331,11 @@ void KavMaster::SetLimbOrComPosition(const Point3& position, int t, INode* node)
     if (part != part::Vertical && part != part::Horizontal) return;
 
     // A place on the ground at the origin, or a height of 0, stays as it is.
-    RigEdit step(*this, SET_KEY_UNDO);
+    RigEdit step(rig, SET_KEY_UNDO);
     const float *com = record.comMatrix + 12, *offset = record.comOffset;
     const auto keyUnlessFigure = [&](int track) {
-        ShowEditedPosture(*this);
-        if (!record.figureMode) SetPartKey(t, false, true, false, track, 0, true);
+        ShowEditedPosture(rig);
+        if (!record.figureMode) SetPartKey(rig, t, false, true, false, track, 0, true);
     };
     if (position.x != 0 || position.y != 0) {
         SetComPosition(record, position.x - offset[0], com[1], -position.y - offset[2], t);
@@ -348,22 +359,22 @@ void KavMaster::SetKavelScale(int relative, const ScaleValue& scale, int t, INod
         const Point3 size = GetKavelScale(t, node).s;
         for (int i = 0; i < 3; ++i) factors[i] = size[i] != 0 ? factors[i] / size[i] : 1;
     }
-    ScaleNode(factors, t, node);
+    ScaleNode(*this, factors, t, node);
 }
 
-void KavMaster::ScaleNode(const Point3& factors, int t, INode* node) {
+void ScaleNode(KavMaster& rig, const Point3& factors, int t, INode* node) {
     int part = 0, link = 0;
-    if (!records.record || !GetNodePartLink(node, part, link) || !IsMoved(part)) return;
+    if (!rig.records.record || !GetNodePartLink(rig, node, part, link) || !IsMoved(part)) return;
     Request request;
     request.InitKind2(Matrix3(), Matrix3(), factors, 0);
     if (part == part::Vertical || part == part::Horizontal) {
-        if (KavSlaveControl* control = GetTrackControl(*this, part::Horizontal, 0))
+        if (KavSlaveControl* control = GetTrackControl(rig, part::Horizontal, 0))
             control->SetValue(t, &request, 1, METHOD_RELATIVE);
     } else {
-        SetPartValue(part, link, t, request, 1, METHOD_RELATIVE, nullptr);
+        SetPartValue(rig, part, link, t, request, 1, METHOD_RELATIVE, nullptr);
     }
-    edits.editedDuringDrag = 0;
-    records.record->evaluatedAtTime = 0;
+    rig.edits.editedDuringDrag = 0;
+    rig.records.record->evaluatedAtTime = 0;
 }
 
 }  // namespace kavel

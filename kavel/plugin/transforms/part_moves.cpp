@@ -17,11 +17,17 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -124,7 +130,7 @@ class PartMove {
 
     void KeepHandOrientation(LimbRecord& arm) {
         if (GetIKObject(master, part & ~2))
-            master.GetIKObjectTM(t, part & ~2);
+            GetIKObjectTM(master, t, part & ~2);
         else
             arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
@@ -190,7 +196,7 @@ class PartMove {
             MatrixInverseMultiply(limb.linkWorld[5], hand, turn);
             MatrixToQuat(turn, pose.pose.rotation);
         }
-        if (!record.scaledDisplay) master.UpdateAllNodeObjectScales(true);
+        if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
     }
 
     void MoveClavicle(LimbRecord& arm) {
@@ -245,7 +251,7 @@ class PartMove {
         float step[3];
         GetStepOfBase(*chain, step);
         VecAdd(chain->baseOffset + 12, step, chain->baseOffset + 12);
-        if (part == part::Spine || part == part::Neck) master.RefreshHeightSpinner();
+        if (part == part::Spine || part == part::Neck) RefreshHeightSpinner(master);
         return Result::Applied;
     }
 
@@ -278,7 +284,7 @@ class PartMove {
         if (resizes) {
             MoveFigureCentre(step);
         } else if (modeSwitches.moveAllMode && !fileReading.readingFile) {
-            master.MoveWholeRig(step);
+            MoveWholeRig(master, step);
         } else {
             SelectTracks(movesBothTracks ? COMHorizontal | COMVertical : track);
             record.verticalCurrent.comHeight += step.z;
@@ -298,7 +304,7 @@ class PartMove {
     void SelectTracks(int tracks) {
         if (comTrackSelection.lock || comTrackSelection.trackMask == tracks) return;
         comTrackSelection.trackMask = tracks;
-        master.RefreshAfterCOMTrackChange();
+        RefreshAfterCOMTrackChange(master);
     }
 
     KavMaster& master;
@@ -315,20 +321,22 @@ class PartMove {
 
 }  // namespace
 
-int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord& request, int, bool drag) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return 0;
-    if (edits.justCloned && !IsBodyTrackPartId(part)) return 0;
-    if (drag && !IsLinkEditRoot(part, link)) return 0;
-    edits.lastMove = request;
-    edits.moveRecorded = 1;
-    SkeletonRecord& record = *records.record;
+int SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int,
+                      bool drag) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
+    if (rig.edits.justCloned && !IsBodyTrackPartId(part)) return 0;
+    if (drag && !IsLinkEditRoot(rig, part, link)) return 0;
+    rig.edits.lastMove = request;
+    rig.edits.moveRecorded = 1;
+    SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
-    if (link == 0 && IsXtraId(part) && IsMirroredEdit(*this, part)) request.point.z = -request.point.z;
+    if (link == 0 && IsXtraId(part) && IsMirroredEdit(rig, part)) request.point.z = -request.point.z;
 
     const bool movesRig = modeSwitches.moveAllMode;
-    const Point3 move =
-        movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(*this, request);
-    const auto apply = [&](int moved) { return PartMove(*this, moved, link, t, move).Apply() == Result::Applied; };
+    const Point3 move = movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(rig, request);
+    const auto apply = [&](int moved) {
+        return PartMove(rig, moved, link, t, move).Apply() == Result::Applied;
+    };
     // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
     const bool takesRigAlong = movesRig && part != part::Vertical && part != part::Horizontal;
     bool applied = apply(takesRigAlong ? int(part::Horizontal) : part);
@@ -343,22 +351,23 @@ int KavMaster::SolveMoveRelative(int part, int link, int t, PartTransformRecord&
     return 1;
 }
 
-int KavMaster::SolveMoveAbsolute(int part, int link, int t, PartTransformRecord& request, int, bool check) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return 0;
-    if (check && !IsLinkEditRoot(part, link)) return 0;
-    return PartMove(*this, part, link, t, GetMoveInRig(*this, request), true).Apply() == Result::Applied;
+int SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int,
+                      bool check) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
+    if (check && !IsLinkEditRoot(rig, part, link)) return 0;
+    return PartMove(rig, part, link, t, GetMoveInRig(rig, request), true).Apply() == Result::Applied;
 }
 
-void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
-    if (!records.record || records.record->figureMode) return;
-    SkeletonRecord& record = *records.record;
+void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float z) {
+    if (!rig.records.record || rig.records.record->figureMode) return;
+    SkeletonRecord& record = *rig.records.record;
     const int now = GetCOREInterface()->GetTime();
-    PoseRigAt(*this, now);
-    const Point3 step = TransformVector(Point3(x, y, z), placement.rigFrameInverse);
-    PartMove move(*this, part, link, now, step);
+    PoseRigAt(rig, now);
+    const Point3 step = TransformVector(Point3(x, y, z), rig.placement.rigFrameInverse);
+    PartMove move(rig, part, link, now, step);
     if (IsLimbPartId(part)) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        ShowEditOfLimb(*this, part);
+        ShowEditOfLimb(rig, part);
         const LinkRole role = GetPartLinkRole(record, part, link);
         if (role == EndLink || role == HorseLink) move.MoveLimbEnd(limb);
     } else if (part == part::Vertical && step.z != 0) {
@@ -371,9 +380,9 @@ void KavMaster::MovePartByDelta(int part, int link, float x, float y, float z) {
     } else if (IsXtraId(part) && GetChainRecord(record, part)) {
         move.MoveXtra();
     }
-    ShowEditedPosture(*this);
+    ShowEditedPosture(rig);
     for (int i = 0; i <= link; ++i) {
-        if (Control* control = GetNodeControl(*this, part, i))
+        if (Control* control = GetNodeControl(rig, part, i))
             control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);

@@ -25,6 +25,8 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/part_turns.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
@@ -163,7 +165,7 @@ class PartTurn {
     void KeepHandOrientation(LimbRecord& arm) {
         const int time = GetLimbTime(arm, t);
         if (GetIKObject(master, part))
-            master.GetIKObjectTM(time, part);
+            GetIKObjectTM(master, time, part);
         else
             arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
@@ -306,36 +308,37 @@ bool IsCarriedByLowerLink(KavMaster& master, int part, int link) {
 
 }  // namespace
 
-void KavMaster::RotatePart(int part, int link, int t, PartTransformRecord& request, int, bool drag) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return;
-    SkeletonRecord& record = *records.record;
+void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int, bool drag) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return;
+    SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
-    if (edits.justCloned && part != part::Turn) return;
-    if (drag && IsCarriedByLowerLink(*this, part, link)) return;
-    edits.lastMove = request;
-    edits.moveRecorded = 1;
+    if (rig.edits.justCloned && part != part::Turn) return;
+    if (drag && IsCarriedByLowerLink(rig, part, link)) return;
+    rig.edits.lastMove = request;
+    rig.edits.moveRecorded = 1;
 
     const Quat worldTurn = TransformQuat(request.axis, request.rotation);
     if (drag && modeSwitches.moveAllMode) part = part::Turn;
     if (part == part::Turn && modeSwitches.moveAllMode) {
         const Quat heading = QFromAngAxis(AngleAbout(worldTurn, 2), Point3(0, 0, 1));
-        if (!fileReading.readingFile) return RotateWholeRig(heading);
-        return PartTurn(*this, part, 0, t, heading, drag).TurnBody(nullptr);
+        if (!fileReading.readingFile) return RotateWholeRig(rig, heading);
+        return PartTurn(rig, part, 0, t, heading, drag).TurnBody(nullptr);
     }
 
     Quat asked = request.rotation;
-    if (drag && IsMirroredEdit(*this, part)) asked = Quat(-asked.x, -asked.y, asked.z, asked.w);
-    PartTurn edit(*this, part, link, t, GetTurnInRig(*this, asked, request.axis), drag);
+    if (drag && IsMirroredEdit(rig, part)) asked = Quat(-asked.x, -asked.y, asked.z, asked.w);
+    PartTurn edit(rig, part, link, t, GetTurnInRig(rig, asked, request.axis), drag);
     if (part != part::Turn) return edit.Apply();
-    const Point3 centre = request.axis.Translation() * WorldToPosture(*this);
+    const Point3 centre = request.axis.Translation() * WorldToPosture(rig);
     edit.TurnBody(request.localOrigin ? nullptr : &centre);
 }
 
-void KavMaster::SetTurnFromRotation(int part, int link, int t, PartTransformRecord& request, int) {
-    if (!records.record || IsBaseWithLayersAndSwitches() || part != part::Turn || request.rotation.z == 0)
+void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches() || part != part::Turn ||
+        request.rotation.z == 0)
         return;
-    SetComHeading(*records.record, -AngleAbout(request.rotation, 2), t);
-    if (!records.record->figureMode) EvaluateComAndSpine(*records.record, t);
+    SetComHeading(*rig.records.record, -AngleAbout(request.rotation, 2), t);
+    if (!rig.records.record->figureMode) EvaluateComAndSpine(*rig.records.record, t);
 }
 
 }  // namespace kavel

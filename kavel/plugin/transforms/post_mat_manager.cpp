@@ -98,10 +98,10 @@ void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavM
     });
 }
 
-void KavMaster::UpdatePostMatrices(SkeletonRecord& record) {
-    RestoreLinkDimensions(*evaluation.postMatrices, record, *this);
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+void UpdatePostMatrices(KavMaster& rig, SkeletonRecord& record) {
+    RestoreLinkDimensions(*rig.evaluation.postMatrices, record, rig);
+    rig.evaluation.evalValid = 0;
+    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/master/master.h"
 #include "platform/host/base/points.h"
 
 class Matrix3;
@@ -53,5 +54,8 @@ class PostMatManager {
 // Takes the sizes and offsets from a record, and puts them back.
 void StoreLinkDimensions(PostMatManager& manager, const SkeletonRecord& record);
 void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavMaster& master);
+
+// What the rig follows: IK objects, head target, the parent of its centre of mass.
+void UpdatePostMatrices(KavMaster& rig, SkeletonRecord& record);  // puts its stored sizes and offsets back
 
 }  // namespace kavel

@@ -16,11 +16,19 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
@@ -42,12 +50,12 @@ struct TimeStretch {
 }  // namespace
 
 // At rest the feet hold the rig up: the lowest of them, or of their toes, is what it stands on.
-float KavMaster::GetLowestToeHeight() {
+float GetLowestToeHeight(KavMaster& rig) {
     const int now = GetCOREInterface()->GetTime();
     std::optional<float> lowest;
     for (auto [toes, leg] : {std::pair(part::RightToes, part::RightLeg), {part::LeftToes, part::LeftLeg}}) {
-        INode* node = GetNode(toes, 0);
-        if (!node) node = GetNode(leg, GetPartLinkCount(leg) - 1);
+        INode* node = rig.GetNode(toes, 0);
+        if (!node) node = rig.GetNode(leg, GetPartLinkCount(rig, leg) - 1);
         if (!node) continue;
         const float height = node->WorldMatrix(now).Translation().z;
         lowest = lowest ? std::min(*lowest, height) : height;
@@ -55,26 +63,26 @@ float KavMaster::GetLowestToeHeight() {
     return lowest.value_or(0);
 }
 
-void KavMaster::RescaleFigure(float scale) {
-    if (!records.record) return;
-    const float height = ComputeFigureHeight(*records.record) * scale;
+void RescaleFigure(KavMaster& rig, float scale) {
+    if (!rig.records.record) return;
+    const float height = ComputeFigureHeight(*rig.records.record) * scale;
     const int now = GetCOREInterface()->GetTime();
-    const bool keepGround = HasNoFootsteps();
-    const Rotation turn = records.record->turnCurrent.rotation;
+    const bool keepGround = HasNoFootsteps(rig);
+    const Rotation turn = rig.records.record->turnCurrent.rotation;
 
-    const bool enterFigureMode = !records.record->figureMode;
-    if (enterFigureMode) EnterFigureModeEx(false);
+    const bool enterFigureMode = !rig.records.record->figureMode;
+    if (enterFigureMode) EnterFigureModeEx(rig, false);
     // In figure mode, as after the change: it shows no rig where its carrier has it.
-    const float before = keepGround ? GetLowestToeHeight() : 0;
-    SetHeight(height, 1);
+    const float before = keepGround ? GetLowestToeHeight(rig) : 0;
+    rig.SetHeight(height, 1);
     if (keepGround) {
-        OffsetComPosition(*records.record, 0, before - GetLowestToeHeight(), 0, now);
-        records.record->verticalCurrent.comHeight = records.record->comMatrix[13];
+        OffsetComPosition(*rig.records.record, 0, before - GetLowestToeHeight(rig), 0, now);
+        rig.records.record->verticalCurrent.comHeight = rig.records.record->comMatrix[13];
     }
-    if (enterFigureMode) ExitFigureModeEx(true, false);
+    if (enterFigureMode) ExitFigureModeEx(rig, true, false);
     if (!keepGround) return;
 
-    SkeletonRecord& record = *records.record;
+    SkeletonRecord& record = *rig.records.record;
     record.turnCurrent.rotation = turn;
     MatrixSetRotationFromQuat(turn, record.comMatrix);
     EvaluateLegsInObjectSpace(record, now, 1, LimbPass::BeforeLayerSum);
@@ -95,7 +103,7 @@ static Point GetStart(SkeletonRecord& record, int time) {
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
     const bool inFigureMode = records.record->figureMode;
-    if (inFigureMode) ExitFigureModeEx(false, false);
+    if (inFigureMode) ExitFigureModeEx(*this, false, false);
     SkeletonRecord& record = GetBaseLayer(*records.record);
     const std::vector<Key>& keys = record.horizontalKeys.track->keys;
     const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
@@ -103,7 +111,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     Point figurePlace = record.horizontalSecond.position;
     VecScale(factor, figurePlace);
     const int scaleStrides = std::exchange(modeSwitches.ScaleStrideMode, 1);
-    RescaleFigure(factor);
+    RescaleFigure(*this, factor);
     modeSwitches.ScaleStrideMode = scaleStrides;
 
     const Point now = GetStart(record, start);
@@ -124,15 +132,15 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     evaluation.evalValid = 0;
-    InvalidatePart(part::Horizontal, 0);
-    if (inFigureMode) EnterFigureModeEx(false);
+    InvalidatePart(*this, part::Horizontal, 0);
+    if (inFigureMode) EnterFigureModeEx(*this, false);
 }
 
-void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) {
-    if (!records.record || !records.record->freeForm) return;
+void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1) {
+    if (!rig.records.record || !rig.records.record->freeForm) return;
     if (from0 == EarliestTime && from1 == EarliestTime) return;
 
-    SkeletonRecord* base = &GetBaseLayer(*records.record);
+    SkeletonRecord* base = &GetBaseLayer(*rig.records.record);
     const TimeStretch stretch{from0, from1, to0, to1};
     for (SkeletonRecord& layer : LayersOf(*base)) {
         for (int part = -1; NextPartId(layer, part);) {
@@ -147,21 +155,21 @@ void KavMaster::RescaleFreeFormKeyTimes(int from0, int from1, int to0, int to1) 
     UpdateAllFootstepMotion(*base);
 
     {
-        const OtherRecord onBase(*this, *base);
+        const OtherRecord onBase(rig, *base);
         const int now = GetCOREInterface()->GetTime();
-        for (int limb : kLimbs) UpdateIKObjectKeys(limb, now);
-        CheckFootstepsAndKeys(3, 1);
+        for (int limb : kLimbs) UpdateIKObjectKeys(rig, limb, now);
+        CheckFootstepsAndKeys(rig, 3, 1);
     }
     UpdateAllFootstepMotion(*base);
     RecordKeyFootstepPhases(*base);
-    if (modes.motionFlowMode && sources.moflow->editing) base->clipEdited = 1;
+    if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
-    evaluation.evalValid = 0;
-    InvalidatePart(part::Horizontal, 0);
-    UpdateKeyTimeSpinner();
-    NotifyAllControllersChanged();
-    UpdateDependentIKObjectKeys(0, true);
-    UpdateSelectedTrajectories();
+    rig.evaluation.evalValid = 0;
+    InvalidatePart(rig, part::Horizontal, 0);
+    UpdateKeyTimeSpinner(rig);
+    NotifyAllControllersChanged(rig);
+    UpdateDependentIKObjectKeys(rig, 0, true);
+    UpdateSelectedTrajectories(rig);
 }
 
 }  // namespace kavel

@@ -1,4 +1,5 @@
 // The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
+#include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -10,14 +11,25 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/changed_nodes.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/plugin/transforms/part_turns.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -25,6 +37,8 @@
 
 namespace kavel {
 namespace {
+
+void ReplantForeFeetFingers(KavMaster& rig, int handPart, int t);
 
 using Request = PartTransformRecord;
 
@@ -58,7 +72,7 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
     }
     RebuildFootstepMatrices(record.footsteps);
     UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
-    master.UpdateAllIKObjectKeys();
+    UpdateAllIKObjectKeys(master);
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     ShowEditedPosture(master);
     if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
@@ -97,10 +111,10 @@ void MoveBodyAboutPart(KavMaster& master, int part, int link, int t, Request& re
 
 void ScaleNodeLink(KavMaster& master, int part, int link, int t, const Request& request) {
     const auto factor = [](float f) { return f > 0 ? f : 1; };
-    master.ScaleLink(part, link, t, factor(request.point.x), factor(request.point.y),
-                     factor(request.point.z));
+    ScaleLink(master, part, link, t, factor(request.point.x), factor(request.point.y),
+              factor(request.point.z));
     const bool isArmOrToes = IsArmGroupPartId(part) || IsToesPartId(part);
-    if (!isArmOrToes && !IsBodyTrackPartId(part)) master.RefreshHeightSpinner();
+    if (!isArmOrToes && !IsBodyTrackPartId(part)) RefreshHeightSpinner(master);
 }
 
 // False when the edit was refused.
@@ -108,18 +122,18 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
     const bool isRelative = method == METHOD_RELATIVE, drag = master.edits.dragActive;
     if (isRelative && request.command != Request::SCALE && !master.edits.multipleKeys) {
         constexpr int MOVED_IN_THIS_DRAG = 2;
-        master.SetLinkState(part, link, MOVED_IN_THIS_DRAG);
+        SetLinkState(master, part, link, MOVED_IN_THIS_DRAG);
     }
     switch (request.command) {
         case Request::MOVE:
         case Request::SET:
-            return isRelative ? master.SolveMoveRelative(part, link, t, request, commit, drag)
-                              : master.SolveMoveAbsolute(part, link, t, request, commit, true);
+            return isRelative ? SolveMoveRelative(master, part, link, t, request, commit, drag)
+                              : SolveMoveAbsolute(master, part, link, t, request, commit, true);
         case Request::ROTATE:
             if (isRelative)
-                master.RotatePart(part, link, t, request, commit, drag);
+                RotatePart(master, part, link, t, request, commit, drag);
             else
-                master.SetTurnFromRotation(part, link, t, request, commit);
+                SetTurnFromRotation(master, part, link, t, request, commit);
             return true;
         case Request::SCALE:
             if (isRelative)
@@ -166,40 +180,65 @@ void KeyEdit(KavMaster& master, int part, int link, int t) {
 void ReplantFingers(KavMaster& master, int t) {
     const PendingEdits& edits = master.edits;
     if (!master.records.record->foreFeet || master.records.record->figureMode || !edits.dragActive) return;
-    if (edits.handRotated[0]) master.ReplantForeFeetFingers(part::RightFingers, t);
-    if (edits.handRotated[1]) master.ReplantForeFeetFingers(part::LeftFingers, t);
+    if (edits.handRotated[0]) ReplantForeFeetFingers(master, part::RightFingers, t);
+    if (edits.handRotated[1]) ReplantForeFeetFingers(master, part::LeftFingers, t);
+}
+
+void SetNodeWorldTransform(KavMaster& rig, int part, int link, int t, const Matrix3& world) {
+    INode* node = rig.GetNode(part, link);
+    if (!node || !rig.records.record) return;
+    AffineParts parts;
+    decomp_affine(world, &parts);
+    const bool setKey = MayKeyEdit(rig, part, t);
+    // In this order: a hand turns with the arm that reaches for its place.
+    SetNodePosition(rig, parts.t, t, node, setKey, true);
+    SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
+    rig.records.record->evaluatedAtTime = 1;
+}
+
+void ReplantForeFeetFingers(KavMaster& rig, int handPart, int t) {
+    const int links = GetPartLinkCount(rig, handPart), hand = handPart == part::LeftFingers ? 0 : 1;
+    const int digits = std::min(GetPartDigitCount(rig, handPart), kMaxDigits);
+    for (int digit = 0; digit < digits; ++digit) {
+        Matrix3 finger;
+        GetLinkTransform(*rig.records.record, handPart, digit * links, finger);
+        Matrix3& saved = rig.edits.foreFootSaved[hand][digit];
+        saved.SetTranslation(finger.Translation());
+        SetNodeWorldTransform(rig, handPart, digit * links, t, saved * rig.placement.rigFrame);
+    }
 }
 
 }  // namespace
 
-void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& request, int commit, int method,
-                             Control* controller) {
-    if (!records.record || IsBaseWithLayersAndSwitches()) return;
+void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,
+                  int method, Control* controller) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return;
     if (!IsStandardPartId(part) && !IsXtraId(part)) return;
-    SkeletonRecord& record = *records.record;
-    PoseRigAt(*this, t);
+    SkeletonRecord& record = *rig.records.record;
+    PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
     record.evaluatedAtTime = 0;
-    if (edits.justCloned && IsBodyTrackPartId(part) && part != part::Turn && record.footsteps.count > 0 &&
+    if (rig.edits.justCloned && IsBodyTrackPartId(part) && part != part::Turn && record.footsteps.count > 0 &&
         !record.figureMode) {
         if (part == part::Vertical) return;  // the footsteps take the body along, also upwards
-        SaveUndo(0);
-        return MoveFootsteps(*this, request);
+        SaveUndo(rig, 0);
+        return MoveFootsteps(rig, request);
     }
 
-    if (!controller) controller = GetPartController(part, link);
+    if (!controller) controller = GetPartController(rig, part, link);
     const bool shapesFigure = record.figureMode || record.talentFigMode;
     if (!shapesFigure && request.command == Request::SCALE &&
-        EditExtraScale(*this, part, link, t, request, commit, method, controller))
+        EditExtraScale(rig, part, link, t, request, commit, method, controller))
         return;
-    if (EditExtraTrack(part, link, t, request, commit, method, controller)) return;
+    if (EditExtraTrack(rig, part, link, t, request, commit, method, controller)) return;
 
     EditScope edit;
     CurveScope curve(controller);
-    if (IsDrivenByMotionFlow() && request.command != Request::SCALE && sources.moflow->GetActiveScript())
-        sources.moflow->PutUndo(false, true);
+    if (IsDrivenByMotionFlow(rig) && request.command != Request::SCALE &&
+        rig.sources.moflow->GetActiveScript())
+        rig.sources.moflow->PutUndo(false, true);
     else
-        SaveUndo(0);
+        SaveUndo(rig, 0);
     if (shapesFigure) {
         record.horizontalCurrent.supportState = InAir;
         for (LimbRecord& leg : record.legs) leg.current.footstepPhase = InAir;
@@ -208,50 +247,26 @@ void KavMaster::SetPartValue(int part, int link, int t, PartTransformRecord& req
 
     const bool isTurnOrMove = request.command == Request::MOVE || request.command == Request::ROTATE;
     if (isTurnOrMove && method == METHOD_RELATIVE && !IsBodyTrackPartId(part) && IsTabDown())
-        MoveBodyAboutPart(*this, part, link, t, request, commit && Animating());
+        MoveBodyAboutPart(rig, part, link, t, request, commit && Animating());
 
-    if (request.command == Request::SET && (record.figureMode || GetNode(part, link))) {
-        if (!record.figureMode) SetNodeWorldTransform(part, link, t, request.axis);
-        return ReplantFingers(*this, t);
+    if (request.command == Request::SET && (record.figureMode || rig.GetNode(part, link))) {
+        if (!record.figureMode) SetNodeWorldTransform(rig, part, link, t, request.axis);
+        return ReplantFingers(rig, t);
     }
     PosedLimbs posedLimbs(record, part, t);
-    const bool solved = Solve(*this, part, link, t, request, commit, method);
+    const bool solved = Solve(rig, part, link, t, request, commit, method);
     if (solved) {
         posedLimbs.PutBack();
-        ShowEditedPosture(*this);
-        NotifyChangedNodes(part, link, &request, t);
+        ShowEditedPosture(rig);
+        NotifyChangedNodes(rig, part, link, &request, t);
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
-    if (edits.dragActive && !edits.justCloned) edits.editedDuringDrag = 1;
+    if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
     if (GetMotionPanel().panelMaster && !fileReading.readingFile && t == GetCOREInterface()->GetTime() &&
-        IsSoleFlaggedNode(part, link))
-        UpdateKeyframingButtonsEnable();
-    if (solved && MayKeyEdit(*this, part, t)) KeyEdit(*this, part, link, t);
-    ReplantFingers(*this, t);
-}
-
-void KavMaster::SetNodeWorldTransform(int part, int link, int t, const Matrix3& world) {
-    INode* node = GetNode(part, link);
-    if (!node || !records.record) return;
-    AffineParts parts;
-    decomp_affine(world, &parts);
-    const bool setKey = MayKeyEdit(*this, part, t);
-    // In this order: a hand turns with the arm that reaches for its place.
-    SetNodePosition(parts.t, t, node, setKey, true);
-    SetNodeWorldRotation(parts.q, t, node, setKey, true);
-    records.record->evaluatedAtTime = 1;
-}
-
-void KavMaster::ReplantForeFeetFingers(int handPart, int t) {
-    const int links = GetPartLinkCount(handPart), hand = handPart == part::LeftFingers ? 0 : 1;
-    const int digits = std::min(GetPartDigitCount(handPart), kMaxDigits);
-    for (int digit = 0; digit < digits; ++digit) {
-        Matrix3 finger;
-        GetLinkTransform(*records.record, handPart, digit * links, finger);
-        Matrix3& saved = edits.foreFootSaved[hand][digit];
-        saved.SetTranslation(finger.Translation());
-        SetNodeWorldTransform(handPart, digit * links, t, saved * placement.rigFrame);
-    }
+        IsSoleFlaggedNode(rig, part, link))
+        UpdateKeyframingButtonsEnable(rig);
+    if (solved && MayKeyEdit(rig, part, t)) KeyEdit(rig, part, link, t);
+    ReplantFingers(rig, t);
 }
 
 }  // namespace kavel

@@ -8,7 +8,9 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
 
@@ -29,7 +31,7 @@ void PlaceRig(KavMaster& master, const Matrix3& world) {
 }
 
 void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
-    master.InvalidatePart(part::Footprints, 0);
+    InvalidatePart(master, part::Footprints, 0);
     if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
         centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     for (int track : tracks) {
@@ -40,35 +42,35 @@ void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
 
 }  // namespace
 
-void KavMaster::MoveWholeRig(const Point3& delta) {
-    if (!records.record) return;
-    if (IsDrivenByMotionFlow()) {
-        if (!sources.moflow->GetActiveScript()) return;
-        sources.moflow->MoveScriptStart(delta);
+void MoveWholeRig(KavMaster& rig, const Point3& delta) {
+    if (!rig.records.record) return;
+    if (IsDrivenByMotionFlow(rig)) {
+        if (!rig.sources.moflow->GetActiveScript()) return;
+        rig.sources.moflow->MoveScriptStart(delta);
     } else {
-        Matrix3 world = GetPlacement(*records.record);
+        Matrix3 world = GetPlacement(*rig.records.record);
         world.SetTranslation(world.Translation() + delta);
-        PlaceRig(*this, world);
+        PlaceRig(rig, world);
     }
-    TellRigMoved(*this, {part::Horizontal, part::Vertical});
+    TellRigMoved(rig, {part::Horizontal, part::Vertical});
 }
 
 // About its centre of mass.
-void KavMaster::RotateWholeRig(const Quat& rotation) {
-    if (!records.record) return;
-    if (IsDrivenByMotionFlow()) {
-        if (!sources.moflow->GetActiveScript()) return;
-        sources.moflow->TurnScriptStart(-2 * std::atan2(rotation.z, rotation.w));
+void RotateWholeRig(KavMaster& rig, const Quat& rotation) {
+    if (!rig.records.record) return;
+    if (IsDrivenByMotionFlow(rig)) {
+        if (!rig.sources.moflow->GetActiveScript()) return;
+        rig.sources.moflow->TurnScriptStart(-2 * std::atan2(rotation.z, rotation.w));
     } else {
-        const float* place = records.record->comHostMatrix + 12;
+        const float* place = rig.records.record->comHostMatrix + 12;
         const Point3 centre(place[0], place[1], place[2]);
-        Matrix3 world = GetPlacement(*records.record);
+        Matrix3 world = GetPlacement(*rig.records.record);
         const Point3 former = centre * world;
         world = world * Matrix3(rotation);
         world.SetTranslation(world.Translation() + former - centre * world);
-        PlaceRig(*this, world);
+        PlaceRig(rig, world);
     }
-    TellRigMoved(*this, {part::Turn});
+    TellRigMoved(rig, {part::Turn});
 }
 
 }  // namespace kavel

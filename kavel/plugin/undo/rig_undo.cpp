@@ -4,19 +4,28 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/layers_page.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_editing.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/local_coordinates.h"
+#include "kavel/keytools/selected_part.h"
+#include "kavel/keytools/twist_pose_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
@@ -74,11 +83,11 @@ class LayerStepRest : public RestoreObj {
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
         rig.evaluation.evalValid = 0;
-        rig.RefreshRollouts(true, true);
-        rig.UpdateLayersRollout();
-        rig.InvalidatePart(part::Horizontal, 0);
-        rig.UpdateSelectedTrajectories();
-        rig.NotifyAllControllersChanged();
+        RefreshRollouts(rig, true, true);
+        UpdateLayersRollout(rig);
+        InvalidatePart(rig, part::Horizontal, 0);
+        UpdateSelectedTrajectories(rig);
+        NotifyAllControllersChanged(rig);
     }
 
     WeakReference master;
@@ -129,11 +138,11 @@ void DropPendingEdits(KavMaster& master) {
 void RefreshPanel(KavMaster& master, bool withOtherPages) {
     MotionPanel& panel = GetMotionPanel();
     if (!panel.panelInterface) return;
-    if (withOtherPages) master.RebuildMotionPanel();
-    master.RefreshRollouts(true, true);
-    master.UpdateLocalCoordsFlagFromSelection();
+    if (withOtherPages) RebuildMotionPanel(master);
+    RefreshRollouts(master, true, true);
+    UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
-    master.UpdateTwistPoseRollout();
+    UpdateTwistPoseRollout(master);
 }
 
 // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it and poses
@@ -150,21 +159,21 @@ void TellRestored(KavMaster& master, const Look& former) {
     if (!record) return;
     DropPendingEdits(master);
     const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
-    master.FinishControllerMouseCycles();
+    FinishControllerMouseCycles(master);
 
     const Look look(master);
     if (look.HasOtherTracks(former)) {
-        master.NotifyControllersStructureChanged();
-        master.UpdateSelectedPart();
+        NotifyControllersStructureChanged(master);
+        UpdateSelectedPart(master);
     }
-    master.NotifyAllControllersChanged();
+    NotifyAllControllersChanged(master);
     TellChanged(GetNodeControl(master, part::Footprints, 0));
     if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    master.UpdateDependentIKObjectKeys(0, true);
-    master.InvalidatePart(part::Horizontal, 0);
-    const bool isPosedAnew = master.UpdateSelectedTrajectories() != 0;
+    UpdateDependentIKObjectKeys(master, 0, true);
+    InvalidatePart(master, part::Horizontal, 0);
+    const bool isPosedAnew = UpdateSelectedTrajectories(master) != 0;
     RefreshPanel(master, look.HasOtherPages(former));
     ForEachLink(master, [&master](int part, int link) {
         const KavSlaveControl* control = GetTrackControl(master, part, link);
@@ -257,35 +266,35 @@ void BeginScriptedStep() {
     if (!theHold.Holding() && ScriptedChange::IsRunning()) theHold.Begin();
 }
 
-void KavMaster::SaveUndo(unsigned flags) {
+void SaveUndo(KavMaster& rig, unsigned flags) {
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
     if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {
-        if (records.record) theHold.Put(new LayerStepRest(*this));
+        if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;
     }
 
-    if (!(Flags() & FLAG_RECORDED)) {
-        auto* record = new KavMasterRest(*this, flags);
+    if (!(rig.Flags() & Animatable::FLAG_RECORDED)) {
+        auto* record = new KavMasterRest(rig, flags);
         theHold.Put(record);
-        Flags() |= FLAG_RECORDED;
-        records.savedRecord = record->SavedRecord();
+        rig.Flags() |= Animatable::FLAG_RECORDED;
+        rig.records.savedRecord = record->SavedRecord();
     }
-    if (flags & UNDO_KEEP_FOR_CLONES) records.savedRecordAlt = records.savedRecord;
+    if (flags & UNDO_KEEP_FOR_CLONES) rig.records.savedRecordAlt = rig.records.savedRecord;
 }
 
-bool KavMaster::RestoreSavedRecord(bool beforeCloning) {
-    const SkeletonRecord* saved = beforeCloning ? records.savedRecordAlt : records.savedRecord;
-    if (!saved || !records.record) return false;
-    records.record = &CopyAllLayers(*records.record, *saved);
-    evaluation.evalValid = 0;
+bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
+    const SkeletonRecord* saved = beforeCloning ? rig.records.savedRecordAlt : rig.records.savedRecord;
+    if (!saved || !rig.records.record) return false;
+    rig.records.record = &CopyAllLayers(*rig.records.record, *saved);
+    rig.evaluation.evalValid = 0;
     return true;
 }
 
 RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
-    master.SaveUndo(0);
+    SaveUndo(master, 0);
 }
 
 RigEdit::~RigEdit() {

@@ -7,6 +7,7 @@
 
 #include <memory>
 
+#include "kavel/plugin/master/master.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/references.h"
 
@@ -79,5 +80,12 @@ class OneStep {
     OneStep(const OneStep&) = delete;
     OneStep& operator=(const OneStep&) = delete;
 };
+
+// Undo: a record of the whole rig, once for each hold, before anything is changed. The flags are those of
+// rig_undo.h.
+void SaveUndo(KavMaster& rig, unsigned flags);
+// Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
+// without a record; the rig then stays as it is.
+bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning);
 
 }  // namespace kavel

@@ -10,31 +10,31 @@ namespace {
 // --- Numbers and points
 
 template <class T>
-TrackValue Between(const TrackValue& a, const TrackValue& b, float u) {
-    return TrackValue(a.As<T>() + (b.As<T>() - a.As<T>()) * u);
+KeyedValue Between(const KeyedValue& a, const KeyedValue& b, float u) {
+    return KeyedValue(a.As<T>() + (b.As<T>() - a.As<T>()) * u);
 }
 
 template <class T>
-TrackValue Added(const TrackValue& old, const void* change) {
-    return TrackValue(old.As<T>() + *static_cast<const T*>(change));
+KeyedValue Added(const KeyedValue& old, const void* change) {
+    return KeyedValue(old.As<T>() + *static_cast<const T*>(change));
 }
 
 template <class T>
-TrackValue Shifted(const TrackValue& key, const TrackValue& from, const TrackValue& to) {
-    return TrackValue(key.As<T>() + (to.As<T>() - from.As<T>()));
+KeyedValue Shifted(const KeyedValue& key, const KeyedValue& from, const KeyedValue& to) {
+    return KeyedValue(key.As<T>() + (to.As<T>() - from.As<T>()));
 }
 
-void NoPlace(const TrackValue&, Matrix3&) {}
+void NoPlace(const KeyedValue&, Matrix3&) {}
 
-void ApplyPosition(const TrackValue& value, Matrix3& place) {
+void ApplyPosition(const KeyedValue& value, Matrix3& place) {
     Point3 p = value.As<Point3>();
     if (p != Point3()) place.SetTranslation(p * place);
 }
 
 template <class T>
-TrackValue Finite(const TrackValue& stored) {
+KeyedValue Finite(const KeyedValue& stored) {
     for (size_t i = 0; i < sizeof(T) / sizeof(float); ++i) {
-        if (!std::isfinite(stored.numbers[i])) return TrackValue();
+        if (!std::isfinite(stored.numbers[i])) return KeyedValue();
     }
     return stored;
 }
@@ -47,47 +47,47 @@ Quat Unit(const Quat& q) {
     return std::isfinite(length) && length > 1e-6f ? q / length : Quat();
 }
 
-TrackValue BetweenRotations(const TrackValue& a, const TrackValue& b, float u) {
+KeyedValue BetweenRotations(const KeyedValue& a, const KeyedValue& b, float u) {
     Quat from = a.As<Quat>();
-    return TrackValue(Slerp(from, MakeClosest(b.As<Quat>(), from), u));
+    return KeyedValue(Slerp(from, MakeClosest(b.As<Quat>(), from), u));
 }
 
-TrackValue Turned(const TrackValue& old, const void* change) {
+KeyedValue Turned(const KeyedValue& old, const void* change) {
     const auto& turn = *static_cast<const AngAxis*>(change);
-    return TrackValue(Unit(QFromAngAxis(turn.angle, turn.axis) * old.As<Quat>()));
+    return KeyedValue(Unit(QFromAngAxis(turn.angle, turn.axis) * old.As<Quat>()));
 }
 
-TrackValue ShiftedRotation(const TrackValue& key, const TrackValue& from, const TrackValue& to) {
-    return TrackValue(Unit(key.As<Quat>() * (Inverse(from.As<Quat>()) * to.As<Quat>())));
+KeyedValue ShiftedRotation(const KeyedValue& key, const KeyedValue& from, const KeyedValue& to) {
+    return KeyedValue(Unit(key.As<Quat>() * (Inverse(from.As<Quat>()) * to.As<Quat>())));
 }
 
-void ApplyRotation(const TrackValue& value, Matrix3& place) {
+void ApplyRotation(const KeyedValue& value, Matrix3& place) {
     Quat q = value.As<Quat>();
     if (q != Quat()) PreRotateMatrix(place, q);
 }
 
-TrackValue CheckedRotation(const TrackValue& stored) { return TrackValue(Unit(stored.As<Quat>())); }
+KeyedValue CheckedRotation(const KeyedValue& stored) { return KeyedValue(Unit(stored.As<Quat>())); }
 
 // --- Scales
 
 bool IsUniform(const Point3& factors) { return factors.x == factors.y && factors.y == factors.z; }
 
-TrackValue BetweenScales(const TrackValue& a, const TrackValue& b, float u) {
+KeyedValue BetweenScales(const KeyedValue& a, const KeyedValue& b, float u) {
     ScaleValue from = a.As<ScaleValue>(), to = b.As<ScaleValue>();
     Quat axes = from.q == to.q ? from.q : Slerp(from.q, MakeClosest(to.q, from.q), u);
-    return TrackValue(ScaleValue(from.s + (to.s - from.s) * u, axes));
+    return KeyedValue(ScaleValue(from.s + (to.s - from.s) * u, axes));
 }
 
-TrackValue Scaled(const TrackValue& old, const void* change) {
-    return TrackValue(Combined(old.As<ScaleValue>(), *static_cast<const ScaleValue*>(change)));
+KeyedValue Scaled(const KeyedValue& old, const void* change) {
+    return KeyedValue(Combined(old.As<ScaleValue>(), *static_cast<const ScaleValue*>(change)));
 }
 
-TrackValue ShiftedScale(const TrackValue& key, const TrackValue& from, const TrackValue& to) {
+KeyedValue ShiftedScale(const KeyedValue& key, const KeyedValue& from, const KeyedValue& to) {
     ScaleValue a = key.As<ScaleValue>(), b = from.As<ScaleValue>(), c = to.As<ScaleValue>();
-    return TrackValue(ScaleValue(a.s + (c.s - b.s), b.q == c.q ? a.q : Unit(a.q * (Inverse(b.q) * c.q))));
+    return KeyedValue(ScaleValue(a.s + (c.s - b.s), b.q == c.q ? a.q : Unit(a.q * (Inverse(b.q) * c.q))));
 }
 
-void ApplyScale(const TrackValue& value, Matrix3& place) {
+void ApplyScale(const KeyedValue& value, Matrix3& place) {
     ScaleValue scale = value.As<ScaleValue>();
     if (scale.s == Point3(1, 1, 1)) return;
     if (scale.q == Quat()) {
@@ -99,10 +99,10 @@ void ApplyScale(const TrackValue& value, Matrix3& place) {
     }
 }
 
-TrackValue CheckedScale(const TrackValue& stored) {
+KeyedValue CheckedScale(const KeyedValue& stored) {
     ScaleValue scale = stored.As<ScaleValue>();
     bool finite = std::isfinite(scale.s.x) && std::isfinite(scale.s.y) && std::isfinite(scale.s.z);
-    return TrackValue(ScaleValue(finite ? scale.s : Point3(1, 1, 1), Unit(scale.q)));
+    return KeyedValue(ScaleValue(finite ? scale.s : Point3(1, 1, 1), Unit(scale.q)));
 }
 
 // --- The kinds
@@ -110,31 +110,31 @@ TrackValue CheckedScale(const TrackValue& stored) {
 constexpr uint32_t HOST_TRACKS = 0x7461764F;  // first word of the class ids
 
 const TrackKind& FloatKind() {
-    static const TrackKind kind{"Bezier Float", SUPER_CLASS_FLOAT, Class_ID(HOST_TRACKS, 1), 1, TrackValue(0.0f),
+    static const TrackKind kind{"Bezier Float", SUPER_CLASS_FLOAT, Class_ID(HOST_TRACKS, 1), 1, KeyedValue(0.0f),
                                 Between<float>, Added<float>, Shifted<float>, NoPlace, Finite<float>};
     return kind;
 }
 const TrackKind& PositionKind() {
     static const TrackKind kind{"Bezier Position", SUPER_CLASS_POSITION, Class_ID(HOST_TRACKS, 2), 3,
-                                TrackValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
+                                KeyedValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
                                 ApplyPosition, Finite<Point3>};
     return kind;
 }
 const TrackKind& RotationKind() {
     static const TrackKind kind{"Bezier Rotation", SUPER_CLASS_ROTATION, Class_ID(HOST_TRACKS, 3), 4,
-                                TrackValue(Quat()), BetweenRotations, Turned, ShiftedRotation, ApplyRotation,
+                                KeyedValue(Quat()), BetweenRotations, Turned, ShiftedRotation, ApplyRotation,
                                 CheckedRotation};
     return kind;
 }
 const TrackKind& ScaleKind() {
     static const TrackKind kind{"Bezier Scale", SUPER_CLASS_SCALE, Class_ID(HOST_TRACKS, 4), 7,
-                                TrackValue(ScaleValue()), BetweenScales, Scaled, ShiftedScale, ApplyScale,
+                                KeyedValue(ScaleValue()), BetweenScales, Scaled, ShiftedScale, ApplyScale,
                                 CheckedScale};
     return kind;
 }
 const TrackKind& Point3Kind() {
     static const TrackKind kind{"Bezier Point3", SUPER_CLASS_POINT3, Class_ID(HOST_TRACKS, 5), 3,
-                                TrackValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
+                                KeyedValue(Point3()), Between<Point3>, Added<Point3>, Shifted<Point3>,
                                 ApplyPosition, Finite<Point3>};
     return kind;
 }

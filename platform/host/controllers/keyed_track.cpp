@@ -61,7 +61,7 @@ std::vector<KeyedTrack::Key>::iterator KeyedTrack::FirstFrom(int t) {
     return std::lower_bound(keys_.begin(), keys_.end(), t, [](const Key& key, int t) { return key.time < t; });
 }
 
-TrackValue KeyedTrack::Evaluate(int t) const {
+KeyedValue KeyedTrack::Evaluate(int t) const {
     if (keys_.empty()) return constant_;
     auto after = std::upper_bound(keys_.begin(), keys_.end(), t, [](int t, const Key& key) { return t < key.time; });
     if (after == keys_.begin()) return after->value;
@@ -75,7 +75,7 @@ TrackValue KeyedTrack::Evaluate(int t) const {
 void KeyedTrack::GetValue(int t, void* value, Interval& valid, int method) {
     if (!keys_.empty()) valid &= Interval(t, t);
     if (!value) return;
-    TrackValue own = Evaluate(t);
+    KeyedValue own = Evaluate(t);
     if (method == METHOD_RELATIVE) {
         kind_.apply(own, *static_cast<Matrix3*>(value));
     } else {
@@ -94,7 +94,7 @@ KeyedTrack::Key& KeyedTrack::KeyAt(int t) {
 
 void KeyedTrack::SetValue(int t, void* value, int commit, int method) {
     if (!value) return;
-    TrackValue old = Evaluate(t), wanted = old;
+    KeyedValue old = Evaluate(t), wanted = old;
     if (method == METHOD_RELATIVE) {
         wanted = kind_.changed(old, value);
     } else {
@@ -122,7 +122,7 @@ void KeyedTrack::KeepValueWithoutKeys() { constant_ = Evaluate(GetCOREInterface(
 
 void KeyedTrack::RescaleWorldUnits(float factor) {
     if (kind_.superClass != SUPER_CLASS_POSITION) return;
-    Rewrite(0, [factor](int, const TrackValue& value) { return TrackValue(value.As<Point3>() * factor); });
+    Rewrite(0, [factor](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * factor); });
 }
 
 // --- Identity and storage
@@ -141,7 +141,7 @@ ReferenceTarget* KeyedTrack::Clone(RemapDir& remap) {
 }
 
 IOResult KeyedTrack::Save(ISave* save) {
-    auto write = [&](const TrackValue& value) {
+    auto write = [&](const KeyedValue& value) {
         for (int i = 0; i < kind_.size; ++i) save->Write(value.numbers[i]);
     };
     save->StartChunk(CONSTANT_CHUNK);
@@ -162,8 +162,8 @@ IOResult KeyedTrack::Save(ISave* save) {
 }
 
 IOResult KeyedTrack::Load(ILoad* load) {
-    auto read = [&](TrackValue& value) {
-        TrackValue stored = kind_.rest;
+    auto read = [&](KeyedValue& value) {
+        KeyedValue stored = kind_.rest;
         for (int i = 0; i < kind_.size; ++i) load->Read(stored.numbers[i]);
         value = kind_.checked(stored);
     };

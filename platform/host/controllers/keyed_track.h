@@ -12,12 +12,12 @@
 #include "platform/host/controllers/control.h"
 
 // A value of any kind, as callers hand it around: float, Point3, Quat or ScaleValue.
-struct TrackValue {
+struct KeyedValue {
     std::array<float, 7> numbers{};
 
-    TrackValue() = default;
+    KeyedValue() = default;
     template <class T>
-    explicit TrackValue(const T& value) {
+    explicit KeyedValue(const T& value) {
         static_assert(std::is_trivially_copyable_v<T> && sizeof value <= sizeof numbers);
         std::memcpy(numbers.data(), &value, sizeof value);
     }
@@ -38,20 +38,20 @@ struct TrackKind {
     unsigned superClass;
     Class_ID id;
     int size;  // numbers of a value
-    TrackValue rest;
-    TrackValue (*between)(const TrackValue& a, const TrackValue& b, float u);
-    TrackValue (*changed)(const TrackValue& old, const void* change);  // a relative edit
+    KeyedValue rest;
+    KeyedValue (*between)(const KeyedValue& a, const KeyedValue& b, float u);
+    KeyedValue (*changed)(const KeyedValue& old, const void* change);  // a relative edit
     // A key of a track that moves as a whole, so that what was from becomes to.
-    TrackValue (*shifted)(const TrackValue& key, const TrackValue& from, const TrackValue& to);
-    void (*apply)(const TrackValue& value, Matrix3& place);  // place = value x place
-    TrackValue (*checked)(const TrackValue& stored);  // what a file gave, made usable
+    KeyedValue (*shifted)(const KeyedValue& key, const KeyedValue& from, const KeyedValue& to);
+    void (*apply)(const KeyedValue& value, Matrix3& place);  // place = value x place
+    KeyedValue (*checked)(const KeyedValue& stored);  // what a file gave, made usable
 };
 
 // A controller whose value can be told anew for all times: change(t, value) gives the constant, where t stands in for
 // its time, and every key.
 class RewritableValue {
   public:
-    using Change = std::function<TrackValue(int t, const TrackValue& value)>;
+    using Change = std::function<KeyedValue(int t, const KeyedValue& value)>;
     virtual void Rewrite(int t, const Change& change) = 0;
 
   protected:
@@ -63,7 +63,7 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     struct Key {
         int time = 0;
         unsigned flags = 0;  // as in KeyRecord
-        TrackValue value;
+        KeyedValue value;
         bool Selected() const { return flags & KeyRecord::SELECTED; }
         void Select(bool on) { flags = on ? flags | KeyRecord::SELECTED : flags & ~KeyRecord::SELECTED; }
     };
@@ -71,7 +71,7 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     explicit KeyedTrack(const TrackKind& kind) : kind_(kind), constant_(kind.rest) {}
 
     // Value.
-    TrackValue Evaluate(int t) const;
+    KeyedValue Evaluate(int t) const;
     void GetValue(int t, void* value, Interval& valid, int method) override;
     void SetValue(int t, void* value, int commit = 1, int method = METHOD_ABSOLUTE) override;
     bool AnnouncesChanges() override { return true; }
@@ -146,7 +146,7 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
 
   private:
     struct State {
-        TrackValue constant;
+        KeyedValue constant;
         std::vector<Key> keys;
     };
     class UndoRecord;
@@ -164,7 +164,7 @@ class KeyedTrack : public Control, public IKeyControl, public ISoftSelect, publi
     void Retime(Move move);  // move(key): its new time
 
     const TrackKind& kind_;
-    TrackValue constant_;  // the value as long as there are no keys
+    KeyedValue constant_;  // the value as long as there are no keys
     std::vector<Key> keys_;  // by time
     unsigned trackFlags_ = 0;
     int flagged_ = -1;

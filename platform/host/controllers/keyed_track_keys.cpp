@@ -11,7 +11,7 @@ namespace {
 
 // A key as callers see it: the common words, then the numbers of its value.
 struct TrackKeyRecord : KeyRecord {
-    TrackValue value;
+    KeyedValue value;
 };
 
 int ToTime(double t) { return static_cast<int>(std::clamp<double>(std::trunc(t), EarliestTime, LatestTime)); }
@@ -32,7 +32,7 @@ class KeyedTrack::Clip : public TrackClipObject {
 
     unsigned superClass;
     Class_ID id;
-    TrackValue constant;
+    KeyedValue constant;
     std::vector<Key> keys;
 };
 
@@ -122,7 +122,7 @@ void KeyedTrack::AddNewKey(int t, unsigned flags) {
 void KeyedTrack::CopyKeysFromTime(int from, int to, unsigned flags) {
     if (!MayKey()) return;
     Record();
-    TrackValue value = Evaluate(from);
+    KeyedValue value = Evaluate(from);
     KeyAt(to).value = value;
     Changed();
 }

@@ -41,8 +41,8 @@ class ThreeFloatControl : public ThreePartControl, public RewritableValue {
     void Rewrite(int t, const Change& change) override;
 
   protected:
-    virtual TrackValue ValueOf(const Point3& numbers) = 0;
-    virtual Point3 NumbersOf(const TrackValue& value, const Point3& near) = 0;  // of all that fit, the nearest
+    virtual KeyedValue ValueOf(const Point3& numbers) = 0;
+    virtual Point3 NumbersOf(const KeyedValue& value, const Point3& near) = 0;  // of all that fit, the nearest
 
     Point3 Read(int t, Interval& valid) {
         Point3 value;
@@ -76,7 +76,7 @@ void ThreeFloatControl::Rewrite(int t, const Change& change) {
     }
     for (int i = 0; i < 3; ++i) {
         if (auto* track = dynamic_cast<KeyedTrack*>(parts_[i])) {
-            track->Rewrite(t, [&](int time, const TrackValue&) { return TrackValue(numbers[time][i]); });
+            track->Rewrite(t, [&](int time, const KeyedValue&) { return KeyedValue(numbers[time][i]); });
         } else if (parts_[i]) {
             parts_[i]->SetValue(t, &numbers[t][i], 1, METHOD_ABSOLUTE);
         }
@@ -88,7 +88,7 @@ class PositionXYZ : public ThreeFloatControl {
     PositionXYZ() : ThreeFloatControl(PositionKind()) {}
 
     void RescaleWorldUnits(float factor) override {
-        Rewrite(0, [factor](int, const TrackValue& value) { return TrackValue(value.As<Point3>() * factor); });
+        Rewrite(0, [factor](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * factor); });
     }
 
     void GetValue(int t, void* value, Interval& valid, int method) override {
@@ -112,8 +112,8 @@ class PositionXYZ : public ThreeFloatControl {
     }
 
   protected:
-    TrackValue ValueOf(const Point3& numbers) override { return TrackValue(numbers); }
-    Point3 NumbersOf(const TrackValue& value, const Point3&) override { return value.As<Point3>(); }
+    KeyedValue ValueOf(const Point3& numbers) override { return KeyedValue(numbers); }
+    Point3 NumbersOf(const KeyedValue& value, const Point3&) override { return value.As<Point3>(); }
 };
 
 class EulerXYZ : public ThreeFloatControl, public IEulerControl {
@@ -150,7 +150,7 @@ class EulerXYZ : public ThreeFloatControl, public IEulerControl {
             const auto& turn = *static_cast<AngAxis*>(value);
             wanted = QFromAngAxis(turn.angle, turn.axis) * Rotation(angles);
         }
-        Write(t, NumbersOf(TrackValue(wanted), angles), commit, METHOD_ABSOLUTE);
+        Write(t, NumbersOf(KeyedValue(wanted), angles), commit, METHOD_ABSOLUTE);
     }
 
     ReferenceTarget* Clone(RemapDir& remap) override {
@@ -177,8 +177,8 @@ class EulerXYZ : public ThreeFloatControl, public IEulerControl {
     }
 
   protected:
-    TrackValue ValueOf(const Point3& numbers) override { return TrackValue(Rotation(numbers)); }
-    Point3 NumbersOf(const TrackValue& value, const Point3& near) override {
+    KeyedValue ValueOf(const Point3& numbers) override { return KeyedValue(Rotation(numbers)); }
+    Point3 NumbersOf(const KeyedValue& value, const Point3& near) override {
         float angles[3] = {near.x, near.y, near.z};
         ContinuousQuatToEuler(value.As<Quat>(), angles, order_);
         return Point3(angles[0], angles[1], angles[2]);

@@ -161,7 +161,7 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
     };
 
     if (auto* track = dynamic_cast<RewritableValue*>(parts_[POSITION])) {
-        track->Rewrite(t, [&](int, const TrackValue& value) { return TrackValue(value.As<Point3>() * change); });
+        track->Rewrite(t, [&](int, const KeyedValue& value) { return KeyedValue(value.As<Point3>() * change); });
     } else {
         Point3 old = Read<Point3>(POSITION, t);
         Move(t, old * change - old, 1);
@@ -173,8 +173,8 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
     DefaultRemapDir remap;
     std::unique_ptr<ReferenceTarget> before(rotation && !similar ? parts_[ROTATION]->Clone(remap) : nullptr);
     if (rotation) {
-        rotation->Rewrite(t, [&](int time, const TrackValue& value) {
-            return TrackValue(changed(value.As<Quat>(), Read<ScaleValue>(SCALE, time)).q);
+        rotation->Rewrite(t, [&](int time, const KeyedValue& value) {
+            return KeyedValue(changed(value.As<Quat>(), Read<ScaleValue>(SCALE, time)).q);
         });
     } else {
         Turn(t, changed(oldRotation, Read<ScaleValue>(SCALE, t)).q * Inverse(oldRotation), 1);
@@ -187,8 +187,8 @@ int TransformControl::ParentChanged(int t, const Matrix3& oldParent, const Matri
         return ScaleValue(parts.k * parts.f, parts.u);
     };
     if (auto* track = dynamic_cast<RewritableValue*>(parts_[SCALE])) {
-        track->Rewrite(t, [&](int time, const TrackValue& value) {
-            return TrackValue(newScale(time, value.As<ScaleValue>()));
+        track->Rewrite(t, [&](int time, const KeyedValue& value) {
+            return KeyedValue(newScale(time, value.As<ScaleValue>()));
         });
     } else if (parts_[SCALE]) {
         ScaleValue scale = newScale(t, Read<ScaleValue>(SCALE, t));

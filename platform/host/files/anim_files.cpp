@@ -64,7 +64,7 @@ std::unique_ptr<Control> MakeController(const StoredObject& stored) {
 // Every key of a track with all that it says, or its constant.
 void CopyKeys(Control& from, Control& to) {
     auto value = [&](int t) {
-        TrackValue read;
+        KeyedValue read;
         Interval valid = Interval::AllTime();
         from.GetValue(t, read.numbers.data(), valid, METHOD_ABSOLUTE);
         return read;
@@ -72,12 +72,12 @@ void CopyKeys(Control& from, Control& to) {
     to.DeleteKeys(KEYS_ALL);
     {
         AnimateScope constant(false);
-        TrackValue first = value(from.NumKeys() > 0 ? from.GetKeyTime(0) : 0);
+        KeyedValue first = value(from.NumKeys() > 0 ? from.GetKeyTime(0) : 0);
         to.SetValue(0, first.numbers.data());
     }
     AnimateScope keys(true);
     for (int i = 0; i < from.NumKeys(); ++i) {
-        TrackValue key = value(from.GetKeyTime(i));
+        KeyedValue key = value(from.GetKeyTime(i));
         to.SetValue(from.GetKeyTime(i), key.numbers.data());
     }
     auto* source = static_cast<IKeyControl*>(from.GetInterface(INTERFACE_KEYS));

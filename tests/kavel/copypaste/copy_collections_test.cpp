@@ -5,6 +5,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_names.h"
+#include "kavel/copypaste/copying.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -28,7 +29,7 @@ class CopyCollectionsOfScene : public RigTest {
     CopyInfo& CopyNode(INode* node, int type = PostureCopy) {
         INodeTab nodes;
         nodes.Append(1, &node);
-        return *rig.CopyToCollection(Active(), type, &nodes, 2, true);
+        return *CopyToCollection(rig, Active(), type, &nodes, 2, true);
     }
     void Name(int index, const char* name) { rig.SetCopyName(PostureCopy, index, name); }
 
@@ -64,12 +65,12 @@ TEST_F(CopyCollectionsOfScene, ACopyIsNamedAfterItsParts) {
     INode* foreign = AddBox("Box", {0, 0, 0});
     INodeTab nodes;
     nodes.Append(1, &foreign);
-    EXPECT_EQ(rig.CopyToCollection(Active(), PostureCopy, &nodes, 2, true), nullptr);
+    EXPECT_EQ(CopyToCollection(rig, Active(), PostureCopy, &nodes, 2, true), nullptr);
     EXPECT_EQ(Names(), (Texts{"HorizontalVerticalTurn01", "LeftArm01", "LeftArm02"}));
 }
 
 TEST_F(CopyCollectionsOfScene, EveryCommandIsUndoneWhateverTheOrderOfTheLists) {
-    ICopyCollection* walks = rig.NewCopyCollection("Walks", true);
+    ICopyCollection* walks = NewCopyCollection(rig, "Walks", true);
     CopyNode(rig.GetNode(part::Head, 0));
     CopyNode(rig.GetNode(part::Pelvis, 0));
     Active().RemoveCopy(PostureCopy, 1, true);
@@ -77,9 +78,9 @@ TEST_F(CopyCollectionsOfScene, EveryCommandIsUndoneWhateverTheOrderOfTheLists) {
 
     // Renamed, the collection moves behind the one that the next command makes.
     walks->SetName("Zebras");
-    rig.NewCopyCollection("Ants", true);
+    NewCopyCollection(rig, "Ants", true);
     EXPECT_EQ(CollectionNames(), (Texts{"Ants", "Zebras"}));
-    rig.DeleteCopyCollection(1, true);
+    DeleteCopyCollection(rig, 1, true);
     EXPECT_EQ(CollectionNames(), Texts{"Ants"});
 
     theHold.Undo();

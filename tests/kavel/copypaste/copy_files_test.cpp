@@ -6,6 +6,8 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/copying.h"
+#include "kavel/copypaste/pasting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -37,7 +39,7 @@ class CopyFiles : public RigTest {
         core->SetTime(TicksPerSecond / 2);
         for (const INodeTab* nodes : {&arm, &all})
             for (int type : {PostureCopy, PoseCopy, TrackCopy})
-                EXPECT_TRUE(rig.CopyToCollection(collection, type, nodes, kSnapNone, false));
+                EXPECT_TRUE(CopyToCollection(rig, collection, type, nodes, kSnapNone, false));
     }
 
     // What a collection is good for: where its copies put a rig that has done nothing yet.
@@ -49,7 +51,7 @@ class CopyFiles : public RigTest {
                 const AnimateScope animate(true);
                 for (bool opposite : {false, true}) {
                     EXPECT_TRUE(
-                        rig.PasteCopy(copy.get(), opposite, 1, nullptr, true, true, true, false, false));
+                        PasteCopy(rig, copy.get(), opposite, 1, nullptr, true, true, true, false, false));
                     for (int time = 0; time <= TicksPerSecond; time += TicksPerSecond / 4)
                         for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg,
                                          part::Head, part::Prop1})

@@ -11,6 +11,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -142,10 +143,10 @@ TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
     }
     EXPECT_EQ(Shown(CopyNames), "");
-    rig.EnterFigureMode();
-    rig.UpdateCopyPasteRollout(true);
+    EnterFigureMode(rig);
+    UpdateCopyPasteRollout(rig, true);
     EXPECT_EQ(GetCopyCollections().currentCopyType, PostureCopy) << "a figure has no tracks";
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
 }
 
 TEST_F(CopyPasteEditing, IsShorterWithoutPictures) {

@@ -4,12 +4,16 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/pasted_keys.h"
+#include "kavel/copypaste/pasting.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
@@ -43,12 +47,12 @@ class Pasting : public RigTest {
     }
     CopyInfo& Copy(KavMaster& rig, int type) {
         const INodeTab nodes = AllNodes(rig);
-        CopyInfo* copy = rig.CopyToCollection(Collection(), type, &nodes, kSnapNone, false);
+        CopyInfo* copy = CopyToCollection(rig, Collection(), type, &nodes, kSnapNone, false);
         EXPECT_NE(copy, nullptr);
         return *copy;
     }
     bool Paste(KavMaster& rig, CopyInfo& copy, bool opposite = false, int mode = InterpolatedKeys) {
-        return rig.PasteCopy(&copy, opposite, mode, nullptr, true, true, true, false, true);
+        return PasteCopy(rig, &copy, opposite, mode, nullptr, true, true, true, false, true);
     }
 
     // Of every node that both sides have; with opposite each at the place of its partner.
@@ -192,7 +196,7 @@ TEST_F(Pasting, AHeldFootIsKeyedAsItIsPasted) {
     std::vector<Point3> pasted;
     for (bool animates : {false, true}) {
         const AnimateScope animate(animates);
-        EXPECT_TRUE(rig.PasteCopy(&copy, false, DefaultKeys, nullptr, false, false, false, false, true));
+        EXPECT_TRUE(PasteCopy(rig, &copy, false, DefaultKeys, nullptr, false, false, false, false, true));
         if (!animates) pasted = Places(rig, time);
     }
     core->SetTime(0);
@@ -236,7 +240,7 @@ TEST_F(Pasting, AnArmLeavesEveryFootstep) {
     record.footsteps.freeFormSteps.Set(3);
     INode* arm = rig.GetNode(part::LeftArm, 0);
     const INodeTab nodes = Nodes({arm});
-    CopyInfo* copy = rig.CopyToCollection(Collection(), TrackCopy, &nodes, kSnapNone, false);
+    CopyInfo* copy = CopyToCollection(rig, Collection(), TrackCopy, &nodes, kSnapNone, false);
     AddFootsteps(record, Running, 2);
     EXPECT_TRUE(Paste(rig, *copy, kOpposite));
     EXPECT_TRUE(record.footsteps.HasInactiveFootsteps());
@@ -274,9 +278,9 @@ TEST_F(Pasting, OntoALayerChangesOnlyTheLayer) {
 
 TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
     KavMaster& rig = MakeMovingRig();
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     INode* nodes[] = {rig.CreateXtra(3, "Wing"), rig.CreateXtra(3, "Fin"), rig.CreateXtra(5, "Rope")};
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     SkeletonRecord& record = *rig.records.record;
     std::mt19937 random(1);
     for (int time : {0, TicksPerSecond}) {
@@ -291,13 +295,13 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
     targets.Append(2, nodes + 1);
     const auto turnOf = [&](INode* xtra, int link) {
         int part = 0, unused = 0;
-        rig.GetNodePartLink(xtra, part, unused);
+        GetNodePartLink(rig, xtra, part, unused);
         return Quat(rig.GetNode(part, link)->WorldMatrix(TicksPerSecond));
     };
     for (int type : {PostureCopy, TrackCopy}) {
-        CopyInfo& copy = *rig.CopyToCollection(Collection(), type, &source, kSnapNone, false);
+        CopyInfo& copy = *CopyToCollection(rig, Collection(), type, &source, kSnapNone, false);
         ExpectStepUndoable(rig, [&] {
-            EXPECT_TRUE(rig.PasteCopy(&copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+            EXPECT_TRUE(PasteCopy(rig, &copy, 2, DefaultKeys, &targets, false, false, false, false, true));
         });
         for (int axis = 0; axis < 4; ++axis) {
             EXPECT_NEAR(turnOf(nodes[1], 2)[axis], turnOf(nodes[0], 2)[axis], 0.001f);
@@ -306,7 +310,7 @@ TEST_F(Pasting, AnXtraGivesItsMotionToOthers) {
         }
         INode* foreign = rig.GetNode(part::Head, 0);
         targets.Append(1, &foreign);
-        EXPECT_FALSE(rig.PasteCopy(&copy, 2, DefaultKeys, &targets, false, false, false, false, true));
+        EXPECT_FALSE(PasteCopy(rig, &copy, 2, DefaultKeys, &targets, false, false, false, false, true));
         targets = {};
         targets.Append(2, nodes + 1);
     }
@@ -361,8 +365,8 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
         for (bool withBody : {true, false}) {
             KavMaster& other = MakeRig({}, {200, 0, 0});
             const AnimateScope animate(true);
-            EXPECT_TRUE(other.PasteCopy(&Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
-                                        withBody, false, true));
+            EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
+                                  withBody, false, true));
             EXPECT_LT(Length(footFromBody(other) - footFromBody(rig)), 0.05f) << type << " " << withBody;
         }
     }
@@ -418,9 +422,9 @@ TEST_F(Pasting, InFigureModeBringsTheSizes) {
     KavMaster& giant = MakeRig({.height = 250});
     KavMaster& rig = MakeRig({.height = 150});
     CopyInfo& copy = Copy(giant, PoseCopy);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     EXPECT_TRUE(Paste(rig, copy));
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     EXPECT_NEAR(rig.GetHeight(), 250, 3);
 }
 

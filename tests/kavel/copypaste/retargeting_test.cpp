@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
@@ -108,8 +109,8 @@ TEST_F(Retargeting, AMarkedLimbStaysWhenItsLayerWasOffInFigureMode) {
     rig.RetargetToBaseLayer(false);
     const Point3 places[] = {EndOf(rig, arm, times[0]), EndOf(rig, arm, times[1])};
     rig.SetLayerActive(1, false);
-    rig.EnterFigureMode();
-    rig.ExitFigureMode(false);
+    EnterFigureMode(rig);
+    ExitFigureMode(rig, false);
     rig.SetLayerActive(1, true);
     rig.UpdateAfterLayerChange();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Length(EndOf(rig, arm, times[i]) - places[i]), 0.01f) << i;
@@ -273,17 +274,17 @@ TEST_F(LayersPage, ShowsAndChangesTheLayers) {
     constexpr int INSERT_ACTION = 40171, DELETE_ACTION = 40172, RIGHT_ARM_ACTION = 40192;
     ASSERT_TRUE(page);
     EXPECT_EQ(Text(Number), "0");
-    EXPECT_FALSE(rig.IsLayerActionEnabled(DELETE_ACTION));
+    EXPECT_FALSE(IsLayerActionEnabled(rig, DELETE_ACTION));
     Press(Insert);
     EXPECT_EQ(Text(Number), "1");
     EXPECT_EQ(Text(Name), "Layer 1");
     EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, Active)));
     Press(RightArm);
     EXPECT_TRUE(rig.GetLimbRetargetState(part::RightArm));
-    EXPECT_FALSE(rig.IsLayerActionEnabled(INSERT_ACTION)) << "a limb is marked";
+    EXPECT_FALSE(IsLayerActionEnabled(rig, INSERT_ACTION)) << "a limb is marked";
     Press(RightArm);
     Press(Insert);
-    EXPECT_FALSE(rig.IsLayerActionEnabled(RIGHT_ARM_ACTION)) << "two layers";
+    EXPECT_FALSE(IsLayerActionEnabled(rig, RIGHT_ARM_ACTION)) << "two layers";
     Press(Previous);
     EXPECT_EQ(Text(Number), "1");
 }

@@ -7,7 +7,9 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/rig_image.h"
@@ -92,8 +94,8 @@ TEST_F(Creation, MovesARigOfGivenHeight) {
     core->ReleaseView(view);
     EXPECT_NEAR(PlaceOf(rig.GetNode(part::Pelvis, 0)).x, place.x, 3);
 
-    EXPECT_EQ(rig.GetPartLinkCount(part::Tail), 3);
-    EXPECT_EQ(rig.GetPartLinkCount(part::LeftArm), 0);
+    EXPECT_EQ(GetPartLinkCount(rig, part::Tail), 3);
+    EXPECT_EQ(GetPartLinkCount(rig, part::LeftArm), 0);
     EXPECT_TRUE(rig.GetNode(part::LeftThighTwist, 1));
     EXPECT_EQ(rig.NumTwistPoses(part::LeftLeg), 6);
     INode* horn = rig.GetNode(part::FirstXtra, 0);
@@ -111,13 +113,13 @@ TEST_F(Creation, TakesTheFigureFromAFile) {
     FigureFilePath = file;
     ASSERT_EQ(Draw({{X + 90, Y}, {X + 90, Y - 45}}).size(), 2u);
     KavMaster& rig = *CollectSceneRigs()[1];
-    EXPECT_EQ(rig.GetPartLinkCount(part::Tail), 3);
+    EXPECT_EQ(GetPartLinkCount(rig, part::Tail), 3);
     EXPECT_LT(rig.GetHeight(), CollectSceneRigs()[0]->GetHeight()) << "the drag still gives the height";
     EXPECT_TRUE(User::log.empty());
 
     std::filesystem::remove(file);
     ASSERT_EQ(Draw({{X - 90, Y}, {X - 90, Y - 45}}).size(), 3u) << "it is made as the panel says";
-    EXPECT_EQ(CollectSceneRigs()[2]->GetPartLinkCount(part::Tail), 0);
+    EXPECT_EQ(GetPartLinkCount(*CollectSceneRigs()[2], part::Tail), 0);
     ASSERT_FALSE(User::log.empty());
     EXPECT_NE(User::log.back().text.find(file), std::string::npos) << User::log.back().text;
 }
@@ -128,8 +130,8 @@ TEST_F(Creation, KeepsWhatThePanelMadeOfTheRig) {
     rig.SetHeight(3 * rig.GetHeight(), 1);
     ASSERT_EQ(Draw({{X + 90, Y}, {X + 90, Y - 60}}).size(), 2u);
     const Point3 head = PlaceOf(rig.GetNode(part::Head, 0));
-    rig.EnterFigureMode();
-    rig.ExitFigureMode(false);
+    EnterFigureMode(rig);
+    ExitFigureMode(rig, false);
     EXPECT_NEAR(Length(PlaceOf(rig.GetNode(part::Head, 0)) - head), 0, 0.01f);
 }
 

@@ -3,6 +3,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -22,8 +23,8 @@ TEST_F(ReferencedRig, TakesTheFigureAndKeepsItsMotion) {
     rig.TakeXRefFigure(original.GetNode(part::Horizontal, 0));
     EXPECT_NEAR(rig.GetHeight(), original.GetHeight(), 0.01f);
     for (const int part : {part::Spine, part::Tail, part::LeftArm, part::LeftFingers, part::LeftToes}) {
-        EXPECT_EQ(rig.GetPartLinkCount(part), original.GetPartLinkCount(part)) << part;
-        EXPECT_EQ(rig.GetNode(part, 0) != nullptr, original.GetPartLinkCount(part) > 0) << part;
+        EXPECT_EQ(GetPartLinkCount(rig, part), GetPartLinkCount(original, part)) << part;
+        EXPECT_EQ(rig.GetNode(part, 0) != nullptr, GetPartLinkCount(original, part) > 0) << part;
     }
     EXPECT_EQ(rig.records.record->horizontalKeys.records.size(), 2u);
     EXPECT_FALSE(rig.records.record->figureMode);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
@@ -263,7 +264,7 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     EXPECT_FALSE(User::Press(operations, 2039)) << "nothing is selected";
     EXPECT_FALSE(HostUser::Spin(operations, 1086, {10}));
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    rig.RefreshRollouts(false, true);
+    RefreshRollouts(rig, false, true);
     const auto placesNow = [&track] {
         std::vector<float> values;
         for (const Point& place : track.positions) values.insert(values.end(), &place[0], &place[0] + 3);
@@ -281,7 +282,7 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     ASSERT_TRUE(theHold.Undo());
 
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    rig.RefreshRollouts(false, true);
+    RefreshRollouts(rig, false, true);
     ASSERT_TRUE(User::Press(operations, 2030));
     ASSERT_TRUE(User::Press(operations, 2039));
     EXPECT_EQ(track.count, before - 3);

@@ -1,6 +1,8 @@
 // What a rig shows in the viewports beside its body.
+#include "kavel/figure/rig_drawing.h"
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/panel_test.h"
@@ -22,7 +24,7 @@ class RigDrawing : public PanelTest {
     }
     Box3 BoxOf(KavMaster& rig, int part, int link) {
         Box3 box;
-        rig.GetNodeWorldBox(part, link, core->GetTime(), rig.GetNode(part, link), view, box);
+        GetNodeWorldBox(rig, part, link, core->GetTime(), rig.GetNode(part, link), view, box);
         return box;
     }
 
@@ -34,7 +36,7 @@ TEST_F(RigDrawing, ShowsTheNeighboursOfALayer) {
     EXPECT_TRUE(BoxOf(rig, part::Horizontal, 0).IsEmpty()) << "a rig without layers has no ghosts";
     rig.CreateLayer(1, "Higher");
     core->SetTime(0);
-    rig.MoveWholeRig(Point3(100, 0, 0));
+    MoveWholeRig(rig, Point3(100, 0, 0));
     INode* spine = rig.GetNode(part::Spine, 0);
     const Point3 body = PlaceOf(spine);
     const Box3 ghost = BoxOf(rig, part::Horizontal, 0);
@@ -56,7 +58,7 @@ TEST_F(RigDrawing, NamesWhatTheLegsDo) {
         SCOPED_TRACE(legLinks);
         core->ResetScene();
         KavMaster& rig = MakeWalkingRig(4, {.legLinks = legLinks});
-        rig.MoveWholeRig(Point3(0, 50, 0));
+        MoveWholeRig(rig, Point3(0, 50, 0));
         rig.display.displayLegStates = 1;
         const int foot = legLinks - 1;
         const Point3 place = PlaceOf(rig.GetNode(part::LeftLeg, foot));
@@ -78,7 +80,7 @@ TEST_F(RigDrawing, MarksWhereAHandIsHeld) {
     Open(rig, part::RightArm, 3);
     Save("free_hand");
     const auto draws = [&] {
-        return rig.DrawLimbPivotMarker(part::RightFingers, 0, rig.GetNode(part::RightFingers, 0), view, 0);
+        return DrawLimbPivotMarker(rig, part::RightFingers, 0, rig.GetNode(part::RightFingers, 0), view, 0);
     };
     rig.SetPlantedKey(0, hand);
     EXPECT_TRUE(draws());

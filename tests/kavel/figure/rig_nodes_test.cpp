@@ -1,5 +1,7 @@
 // The nodes of a new rig: which there are, how they hang together and what they are called.
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/body_kinds.h"
+#include "kavel/figure/node_names.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -92,7 +94,7 @@ TEST_F(RigNodes, KeepTheShortThumbWholeWhereItIsAlone) {
 TEST_F(RigNodes, FollowTheNameOfTheRig) {
     KavMaster& master = Make({});
     master.GetNode(part::Horizontal, 0)->SetName("Ada");
-    master.RenameAllNodes();
+    RenameAllNodes(master);
     EXPECT_TRUE(core->FindNode("Ada Left Finger0 Tip"));
     for (INode* node : core->Root()->Subtree()) {
         EXPECT_TRUE(node->IsRoot() || std::string(node->Name()).rfind("Ada", 0) == 0) << node->Name();
@@ -162,14 +164,14 @@ TEST_F(RigNodes, ShowTheMeshesOfTheirBodyStyle) {
     SkeletonRecord& record = *master.records.record;
     master.SetBodyType(0);
     record.knuckles = 1;
-    master.UpdateHandObjectsKnuckles();
+    UpdateHandObjectsKnuckles(master);
     auto kind = [&](int part, int link) { return GetSkelObject(master.GetNode(part, link))->kind; };
     EXPECT_EQ(kind(part::LeftArm, 3), 40);
     EXPECT_EQ(kind(part::RightArm, 3), 39);
     EXPECT_EQ(kind(part::LeftFingers, 3), 41);
     EXPECT_EQ(kind(part::LeftFingers, 4), 3);
     record.foreFeet = 1;
-    master.UpdateHandObjectsForeFeet();
+    UpdateHandObjectsForeFeet(master);
     EXPECT_EQ(kind(part::LeftFingers, 3), 38);
 }
 

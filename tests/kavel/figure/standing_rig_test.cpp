@@ -2,6 +2,9 @@
 #include <random>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/link_counts.h"
+#include "kavel/figure/xtra_chains.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -48,17 +51,17 @@ TEST_F(StandingRig, KeepsTheMotionOfPartsThatDoNotChange) {
         const char* what;
         std::function<void(KavMaster&)> apply;
     } const CHANGES[] = {
-        {"tail", [](KavMaster& rig) { rig.SetPartLinkCount(part::Tail, 5, true); }},
-        {"ponytail", [](KavMaster& rig) { rig.SetPartLinkCount(part::Pony1, 3, true); }},
-        {"twists", [](KavMaster& rig) { rig.SetPartLinkCount(part::LeftCalfTwist, 2, true); }},
+        {"tail", [](KavMaster& rig) { SetPartLinkCount(rig, part::Tail, 5, true); }},
+        {"ponytail", [](KavMaster& rig) { SetPartLinkCount(rig, part::Pony1, 3, true); }},
+        {"twists", [](KavMaster& rig) { SetPartLinkCount(rig, part::LeftCalfTwist, 2, true); }},
         {"fingers",
-         [](KavMaster& rig) { rig.SetDigitStructure(part::LeftFingers, 3, 2, true, false, false); }},
-        {"toes", [](KavMaster& rig) { rig.SetDigitStructure(part::LeftToes, 3, 1, true, false, false); }},
-        {"another prop", [](KavMaster& rig) { rig.SetPartLinkCount(part::Prop2, 1, true); }},
+         [](KavMaster& rig) { SetDigitStructure(rig, part::LeftFingers, 3, 2, true, false, false); }},
+        {"toes", [](KavMaster& rig) { SetDigitStructure(rig, part::LeftToes, 3, 1, true, false, false); }},
+        {"another prop", [](KavMaster& rig) { SetPartLinkCount(rig, part::Prop2, 1, true); }},
         {"an extra chain",
          [](KavMaster& rig) {
              rig.records.record->figureMode = 1;
-             rig.AddXtraChain(3, part::Head, 0);
+             AddXtraChain(rig, 3, part::Head, 0);
              rig.records.record->figureMode = 0;
          }},
     };

@@ -6,11 +6,17 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/figure_mode.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -37,7 +43,7 @@ class StructureChange : public RigTest {
         for (const auto& [name, node] : NodesOf(rig)) {
             int part = -1, link = -1;
             EXPECT_EQ(GetMasterPartLink(node, &part, &link), &rig) << name;
-            INode* listed = IsDummyPartId(part) || IsXtraBaseId(part) ? rig.GetDummyNode(part, link)
+            INode* listed = IsDummyPartId(part) || IsXtraBaseId(part) ? GetDummyNode(rig, part, link)
                                                                       : rig.GetNode(part, link);
             EXPECT_EQ(listed, node) << name << " is not where the rig looks for it";
             tree[name] = (node->Parent()->IsRoot() ? "" : PartOf(rig, node->Parent())) + " " +
@@ -71,11 +77,11 @@ struct Change {
 };
 
 void SetLinks(KavMaster& rig, std::initializer_list<int> parts, int links) {
-    for (int part : parts) rig.SetPartLinkCount(part, links, true);
+    for (int part : parts) SetPartLinkCount(rig, part, links, true);
 }
 
 void SetDigits(KavMaster& rig, std::initializer_list<int> parts, int digits, int links, bool shortThumb) {
-    for (int part : parts) rig.SetDigitStructure(part, digits, links, true, shortThumb, false);
+    for (int part : parts) SetDigitStructure(rig, part, digits, links, true, shortThumb, false);
     rig.records.record->shortThumb = shortThumb;
 }
 
@@ -145,12 +151,12 @@ const Change CHANGES[] = {
     {"no arms",
      {.forearmTwists = 2},
      {.arms = 0, .forearmTwists = 2},
-     [](auto& rig) { rig.SetArms(0, true); }},
+     [](auto& rig) { SetArms(rig, 0, true); }},
     {"arms, with the fingers and twists that they were to have",
      {.arms = 0, .fingers = 4, .forearmTwists = 2},
      {.fingers = 4, .forearmTwists = 2},
-     [](auto& rig) { rig.SetArms(1, true); }},
-    {"no twists", {.forearmTwists = 2, .calfTwists = 3}, {}, [](auto& rig) { rig.SetTwistLinks(false); }},
+     [](auto& rig) { SetArms(rig, 1, true); }},
+    {"no twists", {.forearmTwists = 2, .calfTwists = 3}, {}, [](auto& rig) { SetTwistLinks(rig, false); }},
 };
 
 TEST_F(StructureChange, GivesTheNodesOfANewRig) {
@@ -162,7 +168,7 @@ TEST_F(StructureChange, GivesTheNodesOfANewRig) {
         const Tree goal = TreeOf(made);
         const Tree start = TreeOf(changed);
         theHold.Begin();
-        changed.SaveUndo(2);
+        SaveUndo(changed, 2);
         change.apply(changed);
         theHold.Accept(change.what);
         EXPECT_EQ(TreeOf(changed), goal);
@@ -202,13 +208,13 @@ TEST_F(StructureChange, FollowsAnotherRecord) {
 TEST_F(StructureChange, TakesHandsWithKnucklesFromAFile) {
     const std::string file = testing::TempDir() + "structure_changes_test.fig";
     KavMaster &figure = MakeRig({.toes = 2}), &rig = MakeRig({.arms = 0});
-    figure.EnterFigureMode();
+    EnterFigureMode(figure);
     figure.SetKnuckles(1);
     figure.SetNumFingers(3);
-    figure.ScaleNode({2, 1, 1}, 0, figure.GetNode(part::LeftArm, 3));
-    figure.ExitFigureMode(false);
+    ScaleNode(figure, {2, 1, 1}, 0, figure.GetNode(part::LeftArm, 3));
+    ExitFigureMode(figure, false);
     ASSERT_TRUE(figure.SaveFigFile(file.c_str()));
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     ASSERT_TRUE(rig.LoadFigFile(file.c_str(), false, false));
     EXPECT_EQ(TreeOf(rig), TreeOf(figure));
     const auto hand = [](KavMaster& of) { return of.GetKavelScale(0, of.GetNode(part::LeftArm, 3)).s; };
@@ -218,9 +224,9 @@ TEST_F(StructureChange, TakesHandsWithKnucklesFromAFile) {
 TEST_F(StructureChange, RemembersTheTwistsThatWereSwitchedOff) {
     KavMaster& rig = MakeRig({.legLinks = 4, .forearmTwists = 2, .calfTwists = 3, .horseTwists = 1});
     const Tree former = TreeOf(rig);
-    rig.SetTwistLinks(false);
+    SetTwistLinks(rig, false);
     EXPECT_EQ(std::ssize(TreeOf(rig)), std::ssize(former) - 12);
-    rig.SetTwistLinks(true);
+    SetTwistLinks(rig, true);
     EXPECT_EQ(TreeOf(rig), former);
 }
 
@@ -247,7 +253,7 @@ TEST_F(StructureChange, LeavesTheSelectionToTheRestOfThePart) {
     SetLinks(rig, {part::Tail}, 0);
     EXPECT_EQ(selected(), rig.GetNode(part::Horizontal, 0));
     core->Select(rig.GetNode(part::LeftFingers, 14));
-    rig.SetArms(0, true);
+    SetArms(rig, 0, true);
     EXPECT_EQ(selected(), rig.GetNode(part::Horizontal, 0));
 }
 

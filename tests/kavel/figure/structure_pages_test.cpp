@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -93,10 +94,10 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     ASSERT_TRUE(HostUser::Return(panel, Name, "Wing"));
     EXPECT_STREQ(rig.GetXtraName(node(0)), "Wing");
     ASSERT_TRUE(HostUser::Spin(panel, Links, {10, 20}));
-    const int links = rig.GetPartLinkCount(part::FirstXtra);
+    const int links = GetPartLinkCount(rig, part::FirstXtra);
     EXPECT_GT(links, 1);
     ASSERT_TRUE(theHold.Undo());
-    EXPECT_EQ(rig.GetPartLinkCount(part::FirstXtra), 1);
+    EXPECT_EQ(GetPartLinkCount(rig, part::FirstXtra), 1);
     ASSERT_TRUE(theHold.Redo());
 
     ASSERT_TRUE(User::Press(panel, Pick));

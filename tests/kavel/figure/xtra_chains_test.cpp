@@ -2,7 +2,12 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/link_counts.h"
+#include "kavel/figure/xtra_chains.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -23,7 +28,7 @@ class Xtras : public RigTest {
     std::string Order() {
         const SkeletonRecord& record = *rig.records.record;
         std::string order;
-        EXPECT_EQ(rig.GetXtraNodeCount(), GetXtraCount(record));
+        EXPECT_EQ(GetXtraNodeCount(rig), GetXtraCount(record));
         for (int i = 0; i < GetXtraCount(record); ++i) {
             const XtraRecord& xtra = *GetXtra(record, i);
             order += std::string(xtra.treeLevel - 1, '.') + xtra.name + " ";
@@ -44,7 +49,7 @@ class Xtras : public RigTest {
 
   private:
     void ExpectNode(int part, int link) {
-        INode* node = IsXtraId(part) ? rig.GetNode(part, link) : rig.GetDummyNode(part, link);
+        INode* node = IsXtraId(part) ? rig.GetNode(part, link) : GetDummyNode(rig, part, link);
         int ownPart = 0, ownLink = 0;
         EXPECT_EQ(GetMasterPartLink(node, &ownPart, &ownLink), &rig) << part;
         EXPECT_EQ(ownPart, part);
@@ -71,9 +76,9 @@ TEST_F(Xtras, StandInTheOrderOfTheirTree) {
 }
 
 TEST_F(Xtras, GetTheLowestFreeNumber) {
-    for (int i = 0; i < 3; ++i) rig.AddXtraChain(1, part::Horizontal, 0);
+    for (int i = 0; i < 3; ++i) AddXtraChain(rig, 1, part::Horizontal, 0);
     rig.DeleteXtra(rig.GetNode(201, 0));
-    rig.AddXtraChain(1, part::Horizontal, 0);
+    AddXtraChain(rig, 1, part::Horizontal, 0);
     EXPECT_EQ(Order(), "Xtra01 Xtra02 Xtra03 ");
     const SkeletonRecord& record = *rig.records.record;
     EXPECT_NE(GetXtra(record, 0)->baseOffset[13], GetXtra(record, 1)->baseOffset[13]) << "they coincide";
@@ -152,7 +157,7 @@ TEST_F(Xtras, AreUndoneTogetherWithTheirNodes) {
 TEST_F(Xtras, KeepTheirMotionOnEveryLayer) {
     INode *a = Add("a", rig.GetNode(part::Head, 0), 3), *b = Add("b"),
           *c = Add("c", rig.GetNode(part::Tail, 0));
-    rig.ExitFigureMode(false);
+    ExitFigureMode(rig, false);
     rig.CreateLayer(1, "upper");
     rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(0, b, 0), 0, b, 1);
     const auto places = [&](int layer) {
@@ -173,9 +178,9 @@ TEST_F(Xtras, KeepTheirMotionOnEveryLayer) {
     for (const auto& [what, change, order] : CHANGES) {
         SCOPED_TRACE(what);
         rig.SetCurrentLayer(0);
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         change();
-        rig.ExitFigureMode(false);
+        ExitFigureMode(rig, false);
         for (const int layer : {0, 1}) {
             ExpectSame(places(layer), before[layer]);
             EXPECT_EQ(Order(), order) << layer;
@@ -206,14 +211,14 @@ TEST_F(Xtras, StayOnTheirNodesWhenTheFigureChanges) {
     INode* claw = Add("claw", finger);
     INode* fin = Add("fin", rig.GetNode(part::Tail, 1));
     for (int links : {4, 3}) {
-        for (int leg : {part::RightLeg, part::LeftLeg}) rig.SetPartLinkCount(leg, links, true);
+        for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(rig, leg, links, true);
         EXPECT_EQ(spur->Parent(), foot);
         Order();
     }
-    rig.SetDigitStructure(part::LeftFingers, 4, 2, true, false, false);
+    SetDigitStructure(rig, part::LeftFingers, 4, 2, true, false, false);
     EXPECT_EQ(claw->Parent(), finger);
     Order();
-    rig.SetPartLinkCount(part::Tail, 1, true);
+    SetPartLinkCount(rig, part::Tail, 1, true);
     EXPECT_EQ(fin->Parent(), rig.GetNode(part::Horizontal, 0));
     Order();
 }

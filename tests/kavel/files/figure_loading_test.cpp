@@ -4,7 +4,9 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
@@ -52,14 +54,14 @@ TEST_F(FigureFiles, ReplaceTheFigureOfAnyOther) {
     for (int i = 0; i < 3; ++i) {
         SCOPED_TRACE(i);
         KavMaster &rig = MakeRig(BUILDS[i]), &model = MakeRig(BUILDS[(i + 1) % 3]);
-        model.EnterFigureMode();
+        EnterFigureMode(model);
         ASSERT_TRUE(model.SaveFigFile(file.c_str()));
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         adaptLocks[AdaptLockTurn] = 1;
         ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.LoadFigFile(file.c_str(), true, false)); });
         EXPECT_EQ(adaptLocks[AdaptLockTurn], 1);
         ExpectSameFigure(rig, model);
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         ExpectSameFigure(rig, model);
     }
 }
@@ -67,11 +69,11 @@ TEST_F(FigureFiles, ReplaceTheFigureOfAnyOther) {
 TEST_F(FigureFiles, TellWhereNewPartsHang) {
     KavMaster &rig = MakeRig(), &model = MakeRig({.height = 1.8f});
     ASSERT_TRUE(model.SaveFigFile(file.c_str()));
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     ASSERT_TRUE(rig.LoadFigFile(file.c_str(), true, false));
-    model.EnterFigureMode();
+    EnterFigureMode(model);
     for (KavMaster* master : {&rig, &model})
-        for (int part : {part::Tail, part::Pony1, part::Pony2}) master->SetPartLinkCount(part, 2, true);
+        for (int part : {part::Tail, part::Pony1, part::Pony2}) SetPartLinkCount(*master, part, 2, true);
     ExpectSameFigure(rig, model);
 }
 
@@ -80,9 +82,9 @@ TEST_F(FigureFiles, LetTheRigWalkOnItsNewLegs) {
          {RigStructure{.height = 120}, RigStructure{.height = 240, .legLinks = 4}}) {
         KavMaster &rig = MakeWalkingRig(), &model = MakeRig(build);
         ASSERT_TRUE(model.SaveFigFile(file.c_str()));
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         ASSERT_TRUE(rig.LoadFigNoTwists(file.c_str(), false, false));
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.01f);
         ExpectSoundGait(*rig.records.record);
     }
@@ -92,7 +94,7 @@ TEST_F(FigureFiles, BringTheirTwistsAlone) {
     KavMaster &rig = MakeRig({.forearmTwists = 2}), &model = MakeRig({.height = 90, .forearmTwists = 2});
     model.SetTwistBias(part::LeftForearmTwist, 0.25f);
     ASSERT_TRUE(model.SaveFigFile(file.c_str()));
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     const float height = rig.GetHeight();
     ASSERT_TRUE(rig.LoadFigJustTwists(file.c_str(), true, false));
     EXPECT_EQ(rig.GetHeight(), height);

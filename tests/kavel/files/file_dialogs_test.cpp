@@ -9,6 +9,7 @@
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/rig_image.h"
@@ -129,7 +130,7 @@ TEST_F(FileDialogsOfRigs, RefuseOtherFilesAndAskAgain) {
     std::fclose(OpenFile((folder + "/a.bvh").c_str(), "w"));
     for (const bool figure : {false, true}) {
         User::log.clear();
-        if (figure) rig.EnterFigureMode();
+        if (figure) EnterFigureMode(rig);
         User::ChooseFile({folder + "/a.bvh"});
         User::ChooseFile({folder + (figure ? "/missing.fig" : "/missing.kav")});
         rig.LoadFileDlg();  // the third time it is cancelled
@@ -145,13 +146,13 @@ TEST_F(FileDialogsOfRigs, RefuseOtherFilesAndAskAgain) {
 
 TEST_F(FileDialogsOfRigs, SaveAndOpenFigures) {
     KavMaster &model = MakeRig({.height = 120, .forearmTwists = 2}), &rig = MakeRig();
-    model.EnterFigureMode();
+    EnterFigureMode(model);
     const RigImage before(model, 0, 0);
     User::ChooseFile({folder + "/small"});
     EXPECT_EQ(model.SaveFileDlg(), 1);
     ExpectSame(before, RigImage(model, 0, 0));
 
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     const float height = rig.GetHeight();
     const auto load = [&](int choice) {
         User::ChooseFile({folder + "/small.fig"}, 1, [choice](HWND panel) { User::Press(panel, choice); });

@@ -7,6 +7,7 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_motion.h"
@@ -35,10 +36,10 @@ class FormerFiles : public RigTest {
 
     KavMaster& Make(const Build& build) {
         KavMaster& rig = MakeRig(build.structure);
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         for (int links = build.hasXtras ? 3 : 0; links > 1; --links)
             EXPECT_NE(rig.CreateXtra(links, "ear"), nullptr);
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         return rig;
     }
     KavMaster& MakeKeyed(const Build& build) {

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
@@ -53,7 +54,7 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
                 User::Press(dialog, answer);
                 User::Press(dialog, IDOK);
             });
-            ASSERT_TRUE(rig.LoadMotionFile(file.c_str(), true, ReportNothing, true));
+            ASSERT_TRUE(LoadMotionFile(rig, file.c_str(), true, ReportNothing, true));
             EXPECT_EQ(User::log.size(), 1u);
             const std::vector<Point3> found = Places(rig, answer == CONVERT ? NEW_FRAME : OLD_FRAME);
             ASSERT_EQ(found.size(), wanted.size());
@@ -72,7 +73,7 @@ TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
     ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
     KavMaster& rig = MakeRig();
     User::Reset();
-    ASSERT_TRUE(rig.LoadMotionFile(file.c_str(), true, ReportNothing, true));
+    ASSERT_TRUE(LoadMotionFile(rig, file.c_str(), true, ReportNothing, true));
     EXPECT_TRUE(User::log.empty()) << "nothing to convert";
     EXPECT_EQ(rig.records.record->footsteps.GetEndTime(),
               GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());

@@ -5,8 +5,10 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/fields.h"
@@ -56,7 +58,7 @@ class HostObjects : public RigTest {
         rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, staff);
         hand->Attach(staff, true);
         AddBox("Gem", {3, 4, 140}, staff);
-        rig.UpdateIKObjectMatrices(0);
+        UpdateIKObjectMatrices(rig, 0);
         HoldEnd(record, part::LeftArm);
         INode* lamp = AddBox("Lamp", {200, 50, 150});
         rig.GetNode(part::Head, 0)->Controller()->ReplaceReference(1, lamp);
@@ -143,7 +145,7 @@ TEST_F(HostObjects, ThatStayBehindAreLetGo) {
         if (onObject) {
             INode* staff = AddBox("Staff", {300, 200, 100});
             actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, staff);
-            actor.UpdateIKObjectMatrices(0);
+            UpdateIKObjectMatrices(actor, 0);
         }
         HoldEnd(*actor.records.record, part::LeftArm);
         KeyAllParts(*actor.records.record, 0);
@@ -233,7 +235,7 @@ TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
     INode* bar = AddBox("Bar", {40, 0, 110}, AddBox("Stand", {40, 0, 0}));
     for (const int part : {part::LeftArm, part::RightArm})
         actor.GetNode(part, 0)->Controller()->ReplaceReference(1, bar);
-    actor.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(actor, 0);
     for (const int part : {part::LeftArm, part::RightArm}) HoldEnd(record, part);
     KeyAllParts(record, 0);
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
@@ -261,7 +263,7 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
     INode* bike = AddBox("Bike", {0, 0, 20});
     actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Bar", {40, 0, 110}, bike));
     bike->Attach(actor.GetNode(part::Horizontal, 0), true);
-    actor.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(actor, 0);
     HoldEnd(*actor.records.record, part::LeftArm);
     KeyAllParts(*actor.records.record, 0);
     const auto way = [this](int t) {
@@ -364,7 +366,7 @@ TEST_F(HostObjects, AreStillHeldWhereASegmentBegins) {
     INode* cart = AddBox("Cart", {0, 0, 0});
     cart->Attach(actor.GetNode(part::Horizontal, 0), true);
     actor.GetNode(part::RightArm, 0)->Controller()->ReplaceReference(1, AddBox("Post", {40, -20, 100}));
-    actor.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(actor, 0);
     HoldEnd(*actor.records.record, part::RightArm);
     for (int time : {0, END}) KeyAllParts(*actor.records.record, time);
     actor.evaluation.evalValid = 0;
@@ -398,7 +400,7 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     actor.CreatePosSubAnims(track.get(), false);
     {
         const AnimateScope animate(true);
-        Control* control = actor.GetPartController(part::Spine, SPINE_LINK);
+        Control* control = GetPartController(actor, part::Spine, SPINE_LINK);
         for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
             static_cast<KavSlaveControl*>(control)->subAnims->positionTrack->SetValue(int(offset.z) * 100,
                                                                                       &offset);

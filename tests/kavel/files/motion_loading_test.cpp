@@ -11,8 +11,11 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
@@ -109,9 +112,9 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
                     for (const int limb : {part::LeftArm, part::RightLeg}) grown.SetLimbRetargetState(limb, true);
                     grown.RetargetToBaseLayer(false);
                 }
-                grown.EnterFigureMode();
+                EnterFigureMode(grown);
                 grown.SetHeight(height, true);
-                grown.ExitFigureMode(false);
+                ExitFigureMode(grown, false);
                 ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
             }
         }
@@ -220,14 +223,14 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     SeenMotion wanted(rig);
     wanted.start.z = 0;
     float thicker = 0;
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     for (const int leg : {part::LeftLeg, part::RightLeg}) {
         INode* foot = rig.GetNode(leg, 2);
         const Point3 size = rig.GetKavelScale(0, foot).s;
         rig.SetKavelScale(0, ScaleValue(Point3(1.5f * size.x, size.y, size.z)), 0, foot);
         thicker = 0.5f * size.x;
     }
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     const auto expectWanted = [&] {
         SeenMotion seen(rig);
         seen.start.z = 0;
@@ -243,14 +246,14 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
 
 TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
     const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         for (const int toes : {part::LeftToes, part::RightToes}) {
             for (int link = 0; link < rig.GetNumToes() * rig.GetNumLinks(toes); ++link) {
                 INode* toe = rig.GetNode(toes, link);
                 rig.SetKavelScale(0, ScaleValue(rig.GetKavelScale(0, toe).s * 3.0f), 0, toe);
             }
         }
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         return rig;
     };
     Save(MakeWalkingRig());
@@ -263,9 +266,9 @@ TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
 TEST_F(MotionFiles, AreTakenBackFromASpineThatGotMoreLinks) {
     Save(MakeWalkingRig());
     KavMaster& rig = MakeWalkingRig(4, {.spineLinks = 2});
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetNumLinks(part::Spine, 4);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
 }
 
@@ -395,10 +398,10 @@ TEST_F(MotionFiles, BecomeTheOwnMotionOfARigInMixerMode) {
 
     KavMaster& mixed = MakeMovingRig();
     mixed.CreateLayer(1, "upper");
-    mixed.EnterMixerMode(false);
+    EnterMixerMode(mixed, false);
     ExpectStepUndoable(mixed, [&] { EXPECT_TRUE(Load(mixed)); });
     EXPECT_TRUE(mixed.modes.mixerMode);
-    mixed.ExitMixerMode(false);
+    ExitMixerMode(mixed, false);
     EXPECT_EQ(mixed.NumLayers(), 0);
     ExpectScaled(SeenMotion(mixed), wanted, 1, 0.01f);
 }
@@ -441,7 +444,7 @@ TEST_F(MotionFiles, TellOfOtherVersions) {
                     told = text;
                     User::Press(dialog, IDOK);
                 });
-            EXPECT_EQ(rig.LoadMotionFile(file.c_str(), true, AskUser, true), test.loads);
+            EXPECT_EQ(LoadMotionFile(rig, file.c_str(), true, AskUser, true), test.loads);
             if (!test.loads) ExpectSame(before, RigImage(rig));
             const bool tells = test.textId != 0;
             ASSERT_EQ(User::log.size(), tells && !quiet);

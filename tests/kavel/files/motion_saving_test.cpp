@@ -1,4 +1,5 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
+#include "kavel/files/motion_saving.h"
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -6,6 +7,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -78,7 +80,7 @@ TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
     flow.activeScript->AddSnippet(flow.GetSnippet(0));
     for (const bool isMix : {true, false}) {
         SCOPED_TRACE(isMix);
-        isMix ? rig.EnterMixerMode(false) : rig.EnterMotionFlowMode();
+        isMix ? EnterMixerMode(rig, false) : EnterMotionFlowMode(rig);
         const SeenMotion whole(rig, 0, LAST), part(rig, FIRST, LAST - FIRST);
         ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
         ExpectScaled(SeenMotion(RigWithFile(), 0, LAST), whole, 1, 0.2f);
@@ -87,7 +89,7 @@ TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
                                                false, nullptr, nullptr));
             ExpectScaled(SeenMotion(RigWithFile(), 0, LAST - FIRST), part, 1, keyPerFrame ? 0.2f : 1);
         }
-        isMix ? rig.ExitMixerMode(false) : rig.ExitMotionFlowMode();
+        isMix ? ExitMixerMode(rig, false) : ExitMotionFlowMode(rig);
     }
     GetReservoir().Clear();
 }
@@ -101,7 +103,7 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     rig.evaluation.evalValid = 0;
     layerFile = {1, 1};
     const SeenMotion before(rig);
-    ASSERT_TRUE(rig.SaveMotionWithHostObjects(file.c_str()));
+    ASSERT_TRUE(SaveMotionWithHostObjects(rig, file.c_str()));
     layerFile = {};
     ExpectScaled(SeenMotion(rig), before, 1, 1e-3f);
     EXPECT_EQ(rig.NumLayers(), 1);

@@ -11,6 +11,8 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
+#include "kavel/keytools/followed_node_choice.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -87,7 +89,7 @@ TEST_F(RewrittenFiles, MotionsStayTheSameHoweverOftenTheyAreLoadedAndSaved) {
         ASSERT_TRUE(model.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         std::string files[3];
         for (std::string& file : files) {
-            ASSERT_TRUE(rig.LoadMotionFile(path.c_str(), true, ReportNothing, true));
+            ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), true, ReportNothing, true));
             ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
             file = ReadAll(path);
         }
@@ -128,18 +130,18 @@ TEST_F(RewrittenFiles, MotionsLeaveTheFigureAlone) {
 // A hand that holds on to its own rig does so in the other rig too, if the file is whole.
 TEST_F(RewrittenFiles, TellWhatLimbsFollow) {
     KavMaster &rig = MakeMovingRig(), &other = MakeRig();
-    rig.SetIKObjectFromParts(part::LeftArm, part::Pelvis, 0);
+    SetIKObjectFromParts(rig, part::LeftArm, part::Pelvis, 0);
     ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
     const std::string whole = ReadAll(path);
     other.records.record->flowPath.resize(2);
     for (const bool undo : {false, true}) {
         WriteAll(path, whole.substr(0, whole.size() - 10));
-        EXPECT_FALSE(other.LoadMotionFile(path.c_str(), true, ReportNothing, undo));
+        EXPECT_FALSE(LoadMotionFile(other, path.c_str(), true, ReportNothing, undo));
         EXPECT_EQ(other.ik.ikObjects[0], nullptr) << undo;
         EXPECT_EQ(other.records.record->flowPath.size(), 2u) << "nor is the way lost that motion flow goes";
     }
     WriteAll(path, whole);
-    EXPECT_TRUE(other.LoadMotionFile(path.c_str(), true, ReportNothing, true));
+    EXPECT_TRUE(LoadMotionFile(other, path.c_str(), true, ReportNothing, true));
     EXPECT_EQ(other.ik.ikObjects[0], other.GetNode(part::Pelvis, 0));
     EXPECT_TRUE(theHold.Undo());
     EXPECT_EQ(other.ik.ikObjects[0], nullptr);

@@ -8,6 +8,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
@@ -27,7 +28,7 @@ constexpr int FRAME = 160;
 
 class FootstepsNode : public RigTest {
   protected:
-    FootstepsNode() { rig.GetFootstepRange(rig.footsteps.footstepRange); }
+    FootstepsNode() { GetFootstepRange(rig, rig.footsteps.footstepRange); }
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }
     int StartOf(int i) { return Track().EntryOf(i).start; }

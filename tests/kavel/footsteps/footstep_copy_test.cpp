@@ -1,6 +1,7 @@
 // Copied footsteps float beside the rig's own until the user drops them on one of these. Their motion then
 // takes the place of what came from there on.
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/footsteps/footstep_activation.h"
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/vectors.h"
@@ -116,7 +117,7 @@ TEST_F(CopiedFootsteps, GoNowhereFarFromFootsteps) {
     drag.Accept();
     EXPECT_EQ(rig.footsteps.footstepsChanged, 1);
     ExpectSame(before, RigImage(rig));
-    rig.ApplyPendingFootstepChanges();
+    ApplyPendingFootstepChanges(rig);
     EXPECT_EQ(rig.footsteps.footstepsChanged, 0);
     EXPECT_EQ(Track().count, 10);
 }

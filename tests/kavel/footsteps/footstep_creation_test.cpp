@@ -11,9 +11,11 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/views/view_exp.h"
@@ -79,7 +81,7 @@ TEST_F(Footsteps, AreSeenAsSoonAsARigInFreeFormGetsThem) {
     keyed.AddMultipleFootprints(*GetMultFprintParams(Walking));
     EXPECT_TRUE(areSeen());
     keyed.NewFootprintKeys();
-    keyed.RefreshRollouts(true, true);
+    RefreshRollouts(keyed, true, true);
     EXPECT_TRUE(areSeen());
     ExpectSoundGait(*keyed.records.record);
 }
@@ -350,7 +352,7 @@ TEST_F(Footsteps, SurviveNonsense) {
             for (const StepEntry& step : steps) EXPECT_TRUE(step.start >= 0 && step.duration > 0);
         Matrix3 pose;
         Interval valid;
-        rig.EvaluateNodeAtTime(core->GetTime(), pose, valid, 1, part::Horizontal, 0);
+        EvaluateNodeAtTime(rig, core->GetTime(), pose, valid, 1, part::Horizontal, 0);
         EXPECT_TRUE(std::isfinite(pose.Translation().x + pose.Translation().z));
     }
 }

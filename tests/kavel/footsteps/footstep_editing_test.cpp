@@ -14,6 +14,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/user.h"
@@ -32,7 +33,7 @@ class WalkingRig : public RigTest {
         core->Select(rig.GetNode(part::Footprints, 0));
         HostUser::ShowTask(MOTION_PANEL);
         core->SetLevel(1);
-        rig.GetFootstepRange(rig.footsteps.footstepRange);
+        GetFootstepRange(rig, rig.footsteps.footstepRange);
     }
 
     FootprintTrack& Track() { return rig.records.record->footsteps; }

@@ -1,6 +1,7 @@
 // Clips of a box and a camera become one motion, which a calculation on paper gives as well.
 #include <functional>
 
+#include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
@@ -201,9 +202,9 @@ TEST_F(HostMixing, TakesFilesThatTheUserChooses) {
                       rest = SaveClip("host_chosen2.tva", other, other);
     MXtrack& track = *MakeMixer().trackgroups[0]->tracks[0];
     track.selected = 1;
-    EXPECT_FALSE(GetMixerMain().AddClipFilesToTrack()) << "nothing was chosen";
+    EXPECT_FALSE(AddClipFilesToTrack(GetMixerMain())) << "nothing was chosen";
     HostUser::PickAnimationFiles({move, rest});
-    ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+    ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
     ASSERT_EQ(track.rowA.size(), 2u);
     ExpectScene(middle, kEnd / 2, "chosen");
 

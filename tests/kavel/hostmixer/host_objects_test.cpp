@@ -1,6 +1,9 @@
 // Objects that the user puts into a mixer, and takes out of it.
 #include <filesystem>
 
+#include "kavel/hostmixer/host_object_choice.h"
+#include "kavel/mixer/mixer_layout.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
@@ -35,20 +38,20 @@ TEST_F(MixerObjects, AreChosenByTheUser) {
     core->Select(box, false);
 
     HostUser::PickNodes({});
-    GetMixerMain().AddHostObjectMixer();
+    AddHostObjectMixer(GetMixerMain());
     EXPECT_EQ(LastText(), "No object is chosen.");
     HostUser::PickNodes({"Box", "Camera"});
-    GetMixerMain().AddHostObjectMixer();
+    AddHostObjectMixer(GetMixerMain());
     ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
     EXPECT_STREQ(TheMixer().GetName(), "Box") << "it has the lid";
     EXPECT_EQ(Names(), Strings({"Box", "Camera"}));
 
     // What lies in a mixer isn't offered for another one.
     HostUser::PickNodes({"Box", "Lid"}, "Box");
-    GetMixerMain().AddHostObjectMixer();
+    AddHostObjectMixer(GetMixerMain());
     EXPECT_EQ(LastText(), "Another mixer has this name.");
     HostUser::PickNodes({"Box", "Lid"}, "Other");
-    GetMixerMain().AddHostObjectMixer();
+    AddHostObjectMixer(GetMixerMain());
     ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
     theHold.Undo();
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
@@ -69,7 +72,7 @@ TEST_F(MixerObjects, ComeAndGo) {
     // The box leaves with the mix as keys, and another object comes.
     TheMixer().selected = 1;
     HostUser::PickNodes({"Lid", "Camera"}, "Rest", true);
-    GetMixerMain().EditSelectedHostObjectMixer();
+    EditSelectedHostObjectMixer(GetMixerMain());
     EXPECT_STREQ(TheMixer().GetName(), "Rest");
     EXPECT_EQ(Names(), Strings({"Lid", "Camera"}));
     ExpectFrames(mixed, "without the box");
@@ -88,7 +91,7 @@ TEST_F(MixerObjects, ComeAndGo) {
     EXPECT_EQ(driven.Count(), 2) << "new objects are driven";
 
     HostUser::PickNodes({});
-    GetMixerMain().EditSelectedHostObjectMixer();
+    EditSelectedHostObjectMixer(GetMixerMain());
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 0);
     theHold.Undo();
     ASSERT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
@@ -203,7 +206,7 @@ TEST_F(MixerObjects, CanBeRenamed) {
 TEST_F(MixerObjects, TakeClipsFromOtherMixers) {
     const std::string file = SaveClip("of_both.tva", start, end);
     MixerMain& editor = GetMixerMain();
-    editor.OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+    OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
     for (INode* node : {box, camera}) {
         INodeTab nodes = Nodes({node});
         ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(nodes, node->Name()));
@@ -212,7 +215,7 @@ TEST_F(MixerObjects, TakeClipsFromOtherMixers) {
         return *static_cast<TavoMixer&>(*TheTavoMixerManager.GetNthTavoMixer(mixer)).trackgroups[0]->tracks[0];
     };
     ASSERT_TRUE(trackOf(0).AppendTavoClip(file.c_str(), nullptr, 0));
-    editor.UpdateLayout(true);
+    UpdateLayout(editor, true);
     editor.view.scrollOriginX = -40;
     editor.view.pixelsPerTick = 0.1f;
     GetCOREInterface()->SetTime(-10 * kFrame);

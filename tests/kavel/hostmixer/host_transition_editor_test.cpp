@@ -1,5 +1,7 @@
 // One transition of objects, edited in its window.
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/transition_editor.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
@@ -26,12 +28,12 @@ class HostTransitionEditors : public MixedObjects {
         second = track->rowB[0].get();
         third = track->rowA[1].get();
         first->transitionSelected = 1;
-        GetMixerMain().HandleCommand(40039);
+        HandleCommand(GetMixerMain(), 40039);
         dialog = User::Find(639);
         ASSERT_TRUE(dialog);
     }
     void TearDown() override {
-        GetMixerMain().CloseTransitionEditors(false);
+        CloseTransitionEditors(GetMixerMain(), false);
         MixedObjects::TearDown();
     }
     bool PressTool(int bar, int button) { return User::Press(GetDlgItem(dialog, bar), button); }
@@ -125,7 +127,7 @@ TEST_F(HostTransitionEditors, FollowTheTransition) {
     EXPECT_TRUE(second->transitionSelected);
     EXPECT_FALSE(PressTool(1229, 2101)) << "the last one";
     TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
-    GetMixerMain().UpdateTransitionEditors(true);
+    UpdateTransitionEditors(GetMixerMain(), true);
     EXPECT_FALSE(HostUser::Spin(dialog, 1153, {kFrame})) << "nothing is left to edit";
     User::Close(dialog);
     EXPECT_FALSE(User::Find(639));

@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/ik_keys.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/gaits.h"
@@ -56,7 +57,7 @@ TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
     INode* ball = AddBox("Ball", {100, 0, 50});
     core->Select(rig.GetNode(part::LeftArm, 0));
     rig.SetOsObject(ball);
-    rig.SetIKKeyKindAtTime(0, PlantedKey, part::LeftArm, -1);
+    SetIKKeyKindAtTime(rig, 0, PlantedKey, part::LeftArm, -1);
     rig.SetHeadObject(ball);
     rig.records.record->headKeys.records[1].headBlend = 1;
     const auto places = [&rig] {

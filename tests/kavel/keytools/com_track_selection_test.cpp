@@ -2,7 +2,9 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
@@ -84,7 +86,7 @@ TEST_F(COMTracks, AreChosenOnTheirPage) {
         return isChecked;
     };
     EXPECT_TRUE(User::Press(page, TURN));
-    rig.RefreshAfterCOMTrackChange();  // as the host's callbacks do while the panel is open
+    RefreshAfterCOMTrackChange(rig);  // as the host's callbacks do while the panel is open
     EXPECT_TRUE(shows(TURN) && !shows(HORIZONTAL));
     EXPECT_TRUE(User::Press(page, TURN));
     EXPECT_TRUE(shows(TURN)) << "one track stays chosen";
@@ -104,7 +106,7 @@ TEST_F(COMTracks, GiveWayToFootstepsAndBack) {
     KavMaster& rig = MakeWalkingRig();
     INode* steps = rig.GetNode(part::Footprints, 0);
     rig.display.showFootsteps = 0;
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     ToggleFootstepMode(rig);
     EXPECT_EQ(rig.GetActiveModes() & (ModeFigure | ModeFootstep), ModeFootstep);
     EXPECT_TRUE(steps->Selected() && core->SelectedCount() == 1);

@@ -6,9 +6,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/workbench/key_reducer.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
@@ -44,7 +47,7 @@ TEST_F(HeldLimbs, ChangeTheirKindWithoutAChangeOfPose) {
             const std::vector<Matrix3> before = Pose(rig, time);
             for (int kind : {SlidingKey, FreeKey, PlantedKey, SlidingKey, FreeKey}) {
                 Pose(rig, time / 2);  // the one shown does not matter
-                rig.SetIKKeyKindAtTime(time, kind, limb, -1);
+                SetIKKeyKindAtTime(rig, time, kind, limb, -1);
                 EXPECT_LT(Farthest(before, Pose(rig, time)), 0.01f) << limb << " at " << time << ", " << kind;
             }
         }
@@ -83,7 +86,7 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         rig.SetOsObject(cart);
         EXPECT_LT(Farthest(before[0], Pose(rig, 0)), 0.01f);
         EXPECT_LT(Farthest(before[1], Pose(rig, TicksPerSecond)), 0.01f);
-        rig.SetPartKey(TicksPerSecond, true, false, false, limb, 0, true);
+        SetPartKey(rig, TicksPerSecond, true, false, false, limb, 0, true);
         rig.SetPlantedKey(0, end);
         expectHeld(cart);
     }
@@ -95,7 +98,7 @@ TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
         std::vector<std::vector<Matrix3>> shown;
         const int frame = 160, end = GetMotionEndTime(*rig.records.record);
         for (int t = 0; t <= end; t += frame) shown.push_back(Pose(rig, t));
-        rig.UpdateAllIKObjectKeys();
+        UpdateAllIKObjectKeys(rig);
         for (int t = 0; t <= end; t += frame)
             EXPECT_LT(Farthest(shown[t / frame], Pose(rig, t)), 0.01f) << edit << ", frame " << t / frame;
     };

@@ -1,4 +1,5 @@
 // The host's tool says what of the centre of mass is edited, and how the selected nodes turn.
+#include "kavel/keytools/host_tool.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
@@ -48,7 +49,7 @@ TEST_F(HostTool, ChoosesTheTracksOfTheCentreOfMass) {
     EXPECT_EQ(comTrackSelection.trackMask, COMTurn) << "locked";
     comTrackSelection.lock = 0;
     core->Select(rig.GetNode(part::Head, 0));
-    rig.SyncCOMTrackMaskFromHostTool();
+    SyncCOMTrackMaskFromHostTool(rig);
     EXPECT_EQ(comTrackSelection.trackMask, 0) << "something else is selected";
 }
 
@@ -64,7 +65,7 @@ TEST_F(HostTool, TurnsHingesAboutTheirOwnAxes) {
         core->SetTool(Interface::TOOL_MOVE);
         core->SetRefSystem(Interface::REF_WORLD);
         core->Select(rig.GetNode(part, link));
-        rig.UpdateLocalCoordsFlagFromSelection();
+        UpdateLocalCoordsFlagFromSelection(rig);
         core->SetTool(Interface::TOOL_ROTATE);
         EXPECT_EQ(core->RefSystem(), isHinge ? Interface::REF_LOCAL : Interface::REF_WORLD)
             << part << " " << link;

@@ -1,11 +1,14 @@
 // The sections of the key-info page for held limbs and for the head's target.
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/ik_key_controls.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -61,37 +64,37 @@ TEST_F(KeySections, ShowHowTheSelectedLimbsAreHeld) {
     enum { PIVOT = 1433 };
     HWND section = Open(414, [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
     ASSERT_TRUE(section);
-    rig.InitIKKeyRollout(section);
+    InitIKKeyRollout(rig, section);
     rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
 
     Show({part::LeftLeg}, 3);
-    rig.UpdateIKKeyRollout();
+    UpdateIKKeyRollout(rig);
     EXPECT_TRUE(Enabled(section, BlendSpinner) && Enabled(section, JoinPivot) && Enabled(section, PIVOT));
     EXPECT_EQ(ReadSpinner(section, BlendSpinner), 1);
     EXPECT_EQ(State(section, ObjectSpace), BST_CHECKED);
     EXPECT_EQ(State(section, JoinPivot), BST_CHECKED);
 
     Show({part::LeftLeg, part::RightLeg}, 3);
-    rig.UpdateIKKeyRollout();
+    UpdateIKKeyRollout(rig);
     EXPECT_TRUE(Enabled(section, BlendSpinner) && IsBlank(section, BlendSpinner));
     EXPECT_EQ(State(section, BodySpace), BST_INDETERMINATE);
     EXPECT_FALSE(Enabled(section, JoinPivot) || Enabled(section, PIVOT)) << "one of them is free";
 
     Show({part::LeftLeg}, 3);
     core->SetTime(TicksPerSecond / 2);
-    rig.UpdateIKKeyRollout();
+    UpdateIKKeyRollout(rig);
     EXPECT_FALSE(Enabled(section, BlendSpinner) || Enabled(section, ObjectSpace)) << "no key is here";
     core->SetTime(0);
-    rig.UpdateIKKeyRollout();
+    UpdateIKKeyRollout(rig);
     ShowSpinner(section, BlendSpinner, 0.25);
     ExpectUndoable(rig, [&] {
-        rig.SaveUndo(0);
-        rig.OnIKSpinnerChanged(BlendSpinner);
+        SaveUndo(rig, 0);
+        OnIKSpinnerChanged(rig, BlendSpinner);
     });
     EXPECT_EQ(rig.records.record->legs[1].keys.records[0].ikBlend, 0.25f);
 
     Show({part::Spine}, 1);
-    rig.UpdateIKKeyRollout();
+    UpdateIKKeyRollout(rig);
     EXPECT_TRUE(IsBlank(section, BlendSpinner) && !Enabled(section, BlendSpinner));
     DestroyWindow(section);
 }
@@ -136,14 +139,14 @@ TEST_F(KeySections, TurnTheHeadToItsTarget) {
         return Dot(head.Row(1), Normalize(PlaceOf(ball) - head.Translation()));
     };
     Show({part::Head}, 6);
-    rig.UpdateHeadTargetRollout();
+    UpdateHeadTargetRollout(rig);
     EXPECT_TRUE(Enabled(section, BLEND));
     const float before = facing();
 
     EXPECT_TRUE(User::Press(section, FollowButton));
     EXPECT_TRUE(HostUser::Click(ball));
     EXPECT_EQ(rig.GetHeadObject(), ball);
-    rig.UpdateHeadTargetRollout();
+    UpdateHeadTargetRollout(rig);
     char name[80];
     GetWindowText(GetDlgItem(section, NAME), name, sizeof name);
     EXPECT_STREQ(name, "Ball");

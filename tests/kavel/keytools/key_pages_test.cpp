@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/twist_poses.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"
 
@@ -188,13 +189,13 @@ TEST_F(KeyPages, TwistPosesAreMadeChangedAndChosen) {
     const int before = rig.NumTwistPoses(part::LeftArm);
     ASSERT_TRUE(User::Press(page, 1635));
     EXPECT_EQ(rig.NumTwistPoses(part::LeftArm), before + 1);
-    const int current = rig.GetCurrentTwistPoseIndex(part::LeftArm);
+    const int current = GetCurrentTwistPoseIndex(rig, part::LeftArm);
     ASSERT_TRUE(HostUser::Spin(page, 1642, {10, 30}));
     EXPECT_EQ(rig.GetTwistPoseTwist(part::LeftArm, current), 30);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_NE(rig.GetTwistPoseTwist(part::LeftArm, current), 30);
     ASSERT_TRUE(User::Press(page, 2084));
-    EXPECT_EQ(rig.GetCurrentTwistPoseIndex(part::LeftArm), current - 1);
+    EXPECT_EQ(GetCurrentTwistPoseIndex(rig, part::LeftArm), current - 1);
     ASSERT_TRUE(User::Press(page, 1210));
     EXPECT_EQ(rig.NumTwistPoses(part::LeftArm), before);
 

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/figure_mode.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -14,7 +15,7 @@ class Anchors : public RigTest {
     // As their buttons do.
     void Press(int part, bool on) {
         Limb(part).holdFlag = on;
-        rig.SetLimbAnchor(part);
+        SetLimbAnchor(rig, part);
     }
     Point3 EndOf(int part, int time) {
         return rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
@@ -59,13 +60,13 @@ TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     Press(part::LeftLeg, true);
     ASSERT_EQ(Limb(part::LeftLeg).keys.records.size(), 3u);
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 0);
-    rig.ResetLimbHoldButtons();  // before a file is loaded
+    ResetLimbHoldButtons(rig);  // before a file is loaded
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[2].ikJoinedPivot, 1);
 
     theHold.Undo();
     Press(part::LeftLeg, true);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     EXPECT_FALSE(Limb(part::LeftLeg).holdFlag);
     EXPECT_EQ(Limb(part::LeftLeg).keys.records[1].ikJoinedPivot, 1);
     Press(part::LeftLeg, true);

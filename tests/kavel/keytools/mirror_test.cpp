@@ -6,6 +6,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/ik_keys.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"
@@ -92,12 +94,12 @@ TEST_F(Mirror, FootstepsChangeSides) {
 
 TEST_F(Mirror, TwiceGivesEveryPoseBack) {
     KavMaster& winged = MakeRig();
-    winged.EnterFigureMode();
+    EnterFigureMode(winged);
     INode* wing = winged.CreateXtra(4, "Wing");
     winged.AttachXtra(wing, winged.GetNode(part::LeftArm, 1));
     winged.CreateXtraOpposite(wing, false);
     winged.CreateXtra(2, "Horn");
-    winged.ExitFigureMode(true);
+    ExitFigureMode(winged, true);
     SkeletonRecord& record = *winged.records.record;
     record.freeForm = record.footsteps.allFreeForm = 1;
     std::mt19937 random(1);
@@ -112,7 +114,7 @@ TEST_F(Mirror, TwiceGivesEveryPoseBack) {
     KavMaster& held = MakeMovingRig();
     for (int limb : kLimbs)
         for (int time : {0, TicksPerSecond})
-            held.SetIKKeyKindAtTime(time, time ? PlantedKey : SlidingKey, limb, -1);
+            SetIKKeyKindAtTime(held, time, time ? PlantedKey : SlidingKey, limb, -1);
 
     for (KavMaster* rig : {&winged, &held, &MakeWalkingRig()}) {
         const int times[] = {0, TicksPerSecond / 2, TicksPerSecond};
@@ -133,7 +135,7 @@ TEST_F(Mirror, LetsArmsGoThatFollowAnObject) {
     for (int limb : {part::LeftArm, part::LeftLeg}) {
         core->Select(rig.GetNode(limb, 0));
         rig.SetOsObject(cart);
-        for (int time : {0, TicksPerSecond}) rig.SetIKKeyKindAtTime(time, SlidingKey, limb, -1);
+        for (int time : {0, TicksPerSecond}) SetIKKeyKindAtTime(rig, time, SlidingKey, limb, -1);
     }
     ExpectMirrored(rig, {0, TicksPerSecond}, 0.1f);
     for (const LimbRecord& arm : rig.records.record->arms)

@@ -1,6 +1,9 @@
 // Move-all mode places a whole rig; its keys can take the placement over.
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/ui/editing_aids.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -11,8 +14,8 @@ namespace {
 class Placement : public RigTest {
   protected:
     static void Place(KavMaster& rig) {
-        rig.MoveWholeRig(Point3(30, -40, 12));
-        rig.RotateWholeRig(QFromAngAxis(0.7f, Point3(0, 0, 1)));
+        MoveWholeRig(rig, Point3(30, -40, 12));
+        RotateWholeRig(rig, QFromAngAxis(0.7f, Point3(0, 0, 1)));
         rig.evaluation.evalValid = 0;
     }
     static std::vector<Point3> Path(KavMaster& rig) {
@@ -31,7 +34,7 @@ class Placement : public RigTest {
 
 TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
     for (KavMaster* rig : {&MakeMovingRig(), &MakeWalkingRig()}) {
-        rig->EnterMoveAllMode();
+        EnterMoveAllMode(*rig);
         Place(*rig);
         const std::vector<Point3> placed = Path(*rig);
         ExpectStepUndoable(*rig, [&] { EXPECT_TRUE(rig->CollapseMoveAllMode(false)); });
@@ -44,10 +47,10 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
         ExpectStepUndoable(*rig, [&] { rig->MirrorInPlace(); });
         EXPECT_LT(Length(PlaceOf(rig->GetNode(part::Horizontal, 0)) - centre), 0.05f);
         EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f) && modeSwitches.moveAllMode);
-        rig->ExitMoveAllMode();
-        rig->EnterFigureMode();
+        ExitMoveAllMode(*rig);
+        EnterFigureMode(*rig);
         EXPECT_FALSE(rig->CollapseMoveAllMode(false));
-        rig->ExitFigureMode(false);
+        ExitFigureMode(*rig, false);
     }
 }
 
@@ -57,12 +60,12 @@ TEST_F(Placement, LeavesAFootOnTheObjectThatItFollows) {
     core->Select(foot);
     rig.SetOsObject(AddBox("Cart", {30, 20, 10}));
     for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, foot);
-    rig.EnterMoveAllMode();
+    EnterMoveAllMode(rig);
     Place(rig);
     const Point3 place = PlaceOf(foot);
     EXPECT_TRUE(rig.CollapseMoveAllMode(false));
     EXPECT_LT(Length(PlaceOf(foot) - place), 0.1f);
-    rig.ExitMoveAllMode();
+    ExitMoveAllMode(rig);
 }
 
 TEST_F(Placement, LeavesASomersaultInTheAir) {
@@ -74,13 +77,13 @@ TEST_F(Placement, LeavesASomersaultInTheAir) {
     };
     rig.records.record->turnKeys.records[1].eulers[0] += kTwoPi;
     ASSERT_GT(turned(), 5);
-    rig.EnterMoveAllMode();
+    EnterMoveAllMode(rig);
     Place(rig);
     EXPECT_TRUE(rig.CollapseMoveAllMode(false));
     EXPECT_GT(turned(), 5);
     rig.MirrorInPlace();
     EXPECT_GT(turned(), 5);
-    rig.ExitMoveAllMode();
+    ExitMoveAllMode(rig);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/path_bend.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -16,9 +18,9 @@ class PathBends : public RigTest {
 
     static void Bend(KavMaster& rig, float degrees) {
         theHold.Begin();
-        rig.SaveUndo(0);
-        rig.BendHorizontalKeys(degrees * DEGREE);
-        rig.FinishPathBend();
+        SaveUndo(rig, 0);
+        BendHorizontalKeys(rig, degrees * DEGREE);
+        FinishPathBend(rig);
     }
     // Degrees from one direction on the ground to another.
     static float Turn(const Point3& a, const Point3& b) {

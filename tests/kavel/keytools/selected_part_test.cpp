@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/selected_part.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -19,7 +20,7 @@ class SelectedPart : public RigTest {
     void Expect(std::vector<Link> selected, int mode, int part, int link, bool limbsOnly) {
         core->ClearSelection();
         for (const Link& node : selected) core->Select(rig.GetNode(node.part, node.link), false);
-        EXPECT_EQ(rig.UpdateSelectedPart(), mode);
+        EXPECT_EQ(UpdateSelectedPart(rig), mode);
         EXPECT_EQ(keyInfoSelection.selectedPart, part);
         EXPECT_EQ(keyInfoSelection.selectedLink, link);
         EXPECT_EQ(keyInfoSelection.limbOrDigitSelectionOnly, limbsOnly);

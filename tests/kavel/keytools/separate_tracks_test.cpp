@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
@@ -61,7 +62,7 @@ TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
 TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
     KavMaster& rig = MakeMovingRig();
     ExpectUndoable(rig, [&] { rig.SetSeparateTracks(part::Spine, 1); });
-    rig.SetPartKey(TicksPerSecond / 2, false, false, false, part::Spine, 1, true);
+    SetPartKey(rig, TicksPerSecond / 2, false, false, false, part::Spine, 1, true);
     const std::vector<Point3> before = Ends(rig);
     rig.SetSeparateTracks(part::Spine, 0);
     const std::vector<Point3> after = Ends(rig);

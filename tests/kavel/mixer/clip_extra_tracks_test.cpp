@@ -1,10 +1,15 @@
 // Extra tracks that came with a clip's file play with the clip.
+#include "kavel/keytools/part_controllers.h"
+#include "kavel/mixer/clip_adding.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/figure_mode.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/user.h"
@@ -19,7 +24,7 @@ using ClipExtraTracks = RigTest;
 TEST_F(ClipExtraTracks, PlayWithTheClip) {
     constexpr int kSpineLink = 1, kTimes[] = {0, 400, 800}, kLater = 8000;
     const auto extraOf = [&](KavMaster& rig, int t) {
-        auto* const control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Spine, kSpineLink));
+        auto* const control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Spine, kSpineLink));
         Point3 place;
         Interval valid = Interval::AllTime();
         control->subAnims->positionTrack->GetValue(t, &place, valid, METHOD_ABSOLUTE);
@@ -31,7 +36,8 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     actor.CreatePosSubAnims(track.get(), false);
     {
         const AnimateScope animate(true);
-        auto* const control = static_cast<KavSlaveControl*>(actor.GetPartController(part::Spine, kSpineLink));
+        auto* const control =
+            static_cast<KavSlaveControl*>(GetPartController(actor, part::Spine, kSpineLink));
         for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
             control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
     }
@@ -44,11 +50,11 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     KavMaster *rig = &MakeRig(), *second = &MakeRig();
     const std::size_t nodes = SceneTree::Nodes().size();
     for (KavMaster* actor : {rig, second}) {
-        GetMixerMain().ShowKavelInMixer(*actor);
+        ShowKavelInMixer(GetMixerMain(), *actor);
         MXtrack& track = *actor->sources.mixer->trackgroups[0]->tracks[0];
         track.selected = 1;
         User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, 1556)); });
-        ASSERT_TRUE(GetMixerMain().AddClipFilesToTrack());
+        ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
         track.selected = 0;
     }
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
@@ -61,14 +67,14 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     };
     expectTracks("added");
     EXPECT_TRUE(GetReservoir().motionGroups.at(0)->hasHostAnims);
-    rig->EnterFigureMode();
+    EnterFigureMode(*rig);
     rig->SetHeight(rig->GetHeight() * 1.5f, 1);
-    rig->ExitFigureMode(false);
-    rig->EnterMixerMode(true);
+    ExitFigureMode(*rig, false);
+    EnterMixerMode(*rig, true);
     expectTracks("grown");
-    rig->ExitMixerMode(false);
+    ExitMixerMode(*rig, false);
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "the rig's own motion has none";
-    rig->EnterMixerMode(true);
+    EnterMixerMode(*rig, true);
     expectTracks("mixed again");
 
     ASSERT_TRUE(core->SaveScene(scene.c_str()));

@@ -8,9 +8,13 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/reservoir_window.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/controls.h"
@@ -31,7 +35,7 @@ class ClipSourceCommands : public RigTest {
         run = Save(runner, "run");
         rig = &MakeWalkingRig(6);
         walk = Save(*rig, "walk");
-        GetMixerMain().ShowKavelInMixer(*rig);
+        ShowKavelInMixer(GetMixerMain(), *rig);
         track = Mix().trackgroups[0]->tracks[0].get();
         track->SetTrackType(kTransitionTrack);
         for (int i = 0; i < 3; ++i) ASSERT_TRUE(track->AppendClip(walk.c_str(), 1, 0));
@@ -39,8 +43,8 @@ class ClipSourceCommands : public RigTest {
         track->rowA[0]->selected = 1;
     }
     void TearDown() override {
-        GetMixerMain().CloseReservoirWindow(false);
-        GetMixerMain().ClearDisplayedKavs();
+        CloseReservoirWindow(GetMixerMain(), false);
+        ClearDisplayedKavs(GetMixerMain());
         GetReservoir().Clear();
         RigTest::TearDown();
         std::filesystem::remove_all(folder);
@@ -53,7 +57,7 @@ class ClipSourceCommands : public RigTest {
         return path;
     }
     HWND OpenWindow() {
-        GetMixerMain().HandleCommand(2174);
+        HandleCommand(GetMixerMain(), 2174);
         return User::Find(kWindow);
     }
     std::string State() {
@@ -101,12 +105,16 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
     const std::string saved = folder + "/saved.kav";
     const Case cases[] = {
         {"add files", {}, [&] { User::ChooseFile({run}); }, press(2175), "run.kav"},
-        {"read again", {0}, [&] { std::filesystem::copy_file(run, walk, std::filesystem::copy_options::overwrite_existing); },
-         press(2176), "walk"},
+        {"read again",
+         {0},
+         [&] { std::filesystem::copy_file(run, walk, std::filesystem::copy_options::overwrite_existing); },
+         press(2176),
+         "walk"},
         {"replace a file", {0}, [&] { User::ChooseFile({run}); }, press(2014), "run.kav"},
         {"replace a source", {1}, [&] { User::ChooseFile({run}); }, press(2014), "run_Ground_1"},
         {"save a source", {1}, [&] { User::ChooseFile({saved}); }, press(2015), "saved"},
-        {"save sources into a folder", {1},
+        {"save sources into a folder",
+         {1},
          [&] {
              GetReservoir().saveFolder = folder;
              User::InDialog(574, [](HWND dialog) {
@@ -114,17 +122,29 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
                  EXPECT_TRUE(User::Press(dialog, 1589));
              });
          },
-         press(2178), "copy.kav"},
+         press(2178),
+         "copy.kav"},
         {"delete", {1}, [] {}, press(1210), "walk.kav"},
-        {"add clips from files", {}, [&] { User::ChooseFile({run}); }, [&] { editor.HandleCommand(40036); }, "run"},
-        {"add clips from the reservoir", {}, [&] { accept(3048, {0}); }, [&] { editor.HandleCommand(40090); }, "walk"},
-        {"replace clips with a file", {},
+        {"add clips from files",
+         {},
+         [&] { User::ChooseFile({run}); },
+         [&] { HandleCommand(editor, 40036); },
+         "run"},
+        {"add clips from the reservoir",
+         {},
+         [&] { accept(3048, {0}); },
+         [&] { HandleCommand(editor, 40090); },
+         "walk"},
+        {"replace clips with a file",
+         {},
          [&] {
              User::ChooseFile({run});
              accept(567);
          },
-         [&] { editor.HandleCommand(40050); }, "run"},
-        {"a rig's own motion", {},
+         [&] { HandleCommand(editor, 40050); },
+         "run"},
+        {"a rig's own motion",
+         {},
          [&] {
              User::InDialog(575, [&](HWND dialog) {
                  EXPECT_TRUE(User::Select(dialog, 1579, {0}));
@@ -132,14 +152,21 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
                  EXPECT_TRUE(User::Press(dialog, 1));
              });
          },
-         [&] { editor.HandleCommand(40051); }, "saved"},
-        {"a clip to a file", {}, [&] { User::ChooseFile({saved}); }, [&] { editor.HandleCommand(40089); }, "saved"},
-        {"a transition to a file", {},
+         [&] { HandleCommand(editor, 40051); },
+         "saved"},
+        {"a clip to a file",
+         {},
+         [&] { User::ChooseFile({saved}); },
+         [&] { HandleCommand(editor, 40089); },
+         "saved"},
+        {"a transition to a file",
+         {},
          [&] {
              track->rowA[0]->transitionSelected = 1;
              User::ChooseFile({saved});
          },
-         [&] { editor.HandleCommand(40103); }, "saved"},
+         [&] { HandleCommand(editor, 40103); },
+         "saved"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
@@ -168,7 +195,7 @@ TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {
     const unsigned steps = theHold.StepsMade();
     User::Select(window, kList, {0});
     for (int button : {2175, 2014, 2015, 2178}) EXPECT_TRUE(User::Press(window, button)) << button;
-    for (int command : {40036, 40050, 40051, 40089, 40090, 40091}) GetMixerMain().HandleCommand(command);
+    for (int command : {40036, 40050, 40051, 40089, 40090, 40091}) HandleCommand(GetMixerMain(), command);
     EXPECT_EQ(State(), before);
     EXPECT_EQ(theHold.StepsMade(), steps);
 }
@@ -189,7 +216,7 @@ TEST_F(ClipSourceCommands, ChangeNothingForAFileThatIsNoMotion) {
 TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {
     const HWND window = OpenWindow();
     track->AppendClip(run.c_str(), 1, 0);
-    GetMixerMain().RefreshReservoirWindow();
+    RefreshReservoirWindow(GetMixerMain());
     const std::string& name = GetReservoir().motionGroups[0]->sources[0]->name;
     EXPECT_FALSE(User::EditLabel(window, kList, 0, "a file's row"));
     EXPECT_TRUE(User::EditLabel(window, kList, 1, "stroll"));
@@ -239,7 +266,7 @@ TEST_F(ClipSourceCommands, MovedFilesAreFoundOrReplaced) {
         listed = text;
         User::Press(dialog, 1);
     });
-    GetMixerMain().ShowMissingMotionFiles(Mix());
+    ShowMissingMotionFiles(GetMixerMain(), Mix());
     EXPECT_EQ(listed, former);
     const HWND window = OpenWindow();
     User::Select(window, kList, {0});
@@ -305,7 +332,7 @@ TEST_F(ClipSourceCommands, ABakedClipMovesAsItDid) {
         const int start = clip.globstart, end = clip.globend;
         User::ChooseFile({folder + "/baked.kav"});
         User::AnswerBox(6);  // it may be overwritten
-        GetMixerMain().HandleCommand(40089);
+        HandleCommand(GetMixerMain(), 40089);
         ASSERT_NE(clip.source->name.find("baked"), std::string::npos);
         EXPECT_EQ(clip.globstart, start);
         EXPECT_EQ(clip.globend, end);

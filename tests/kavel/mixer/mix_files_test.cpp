@@ -9,6 +9,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/rig_test.h"
@@ -160,7 +161,7 @@ TEST_F(MixFiles, GoWithTheScene) {
     Mixer& mixer = MakeMix();
     mixer.SetBalancePropagation(0.25f);
     mixer.balanceWeightCurve.SetWeightAtTime(0.75f, 320);
-    mixer.master->EnterMixerMode(true);
+    EnterMixerMode(*mixer.master, true);
     const auto head = [](KavMaster& rig, int t) {
         return rig.GetNode(part::Head, 0)->WorldMatrix(t).Translation();
     };
@@ -181,7 +182,7 @@ TEST_F(MixFiles, GoWithTheScene) {
 
 TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {
     Mixer& mixer = MakeMix();
-    mixer.master->EnterMixerMode(true);
+    EnterMixerMode(*mixer.master, true);
     ASSERT_TRUE(mixer.Mixdown(0, 1, 6, 1, 2.9f));
     theHold.Undo();
     EXPECT_FALSE(mixer.HasMixdown());

@@ -4,10 +4,15 @@
 #include <functional>
 #include <iterator>
 
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/structure_commands.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -23,12 +28,12 @@ class MixerGestures : public RigTest {
   protected:
     void SetUp() override {
         RigTest::SetUp();
-        editor.OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+        OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
         const std::string motion = testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + "gesture_walk.kav";
         ASSERT_TRUE(MakeWalkingRig(4).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         for (Mixer** mixer : {&first, &second}) {
             KavMaster& rig = MakeRig();
-            editor.ShowKavelInMixer(rig);
+            ShowKavelInMixer(editor, rig);
             *mixer = rig.sources.mixer.get();
         }
         first->InsertTrackgroup(0);
@@ -36,7 +41,7 @@ class MixerGestures : public RigTest {
         for (int i = 0; i < 2; ++i)
             for (const auto& group : first->trackgroups)
                 ASSERT_TRUE(group->tracks[0]->AppendClip(motion.c_str(), 1, 4 * kFrame));
-        editor.UpdateLayout(true);
+        UpdateLayout(editor, true);
         editor.view.scrollOriginX = -40;
         editor.view.pixelsPerTick = 1.0f / kPixel;
         GetCOREInterface()->SetTime(-10 * kFrame);
@@ -96,7 +101,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
     const auto onEnd = [&] { return POINT{TimeToScreenX(Clip(1).globend) - 4, Middle(Layer().rowA.rect)}; };
     const auto showWeights = [&] {
         Layer().weightMode = 1;
-        editor.UpdateLayout(true);
+        UpdateLayout(editor, true);
     };
     const auto onWeight = [&](int time) {
         return POINT{TimeToScreenX(time), WeightToRow(1, PlaceOfWeights(Layer(), &Clip(0)))};
@@ -106,45 +111,78 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
         {"move", nothing, [&] { return OnClip(1); }, by(20, 0), 0,
          [&] { return Clip(1).globend == end + 20 * kPixel && Clip(0).globstart == start; }},
         {"copy", nothing, [&] { return OnClip(1); }, by(length / kPixel + 20, 0), VK_SHIFT,
-         [&] { return Layer().rowA.size() == 3 && Clip(1).globend == end && Clip(2).globstart == end + 20 * kPixel; }},
-        {"slide", [&] { editor.SelectTool(2157); }, [&] { return OnClip(0); }, by(20, 0), 0,
+         [&] {
+             return Layer().rowA.size() == 3 && Clip(1).globend == end &&
+                    Clip(2).globstart == end + 20 * kPixel;
+         }},
+        {"slide", [&] { SelectTool(editor, 2157); }, [&] { return OnClip(0); }, by(20, 0), 0,
          [&] { return Clip(0).globstart == start + 20 * kPixel && Clip(1).globend == end + 20 * kPixel; }},
         {"to another track", [&] { Transitions().ClearClips(); }, [&] { return OnClip(0); },
-         [&](POINT from) { return POINT{from.x, Middle(Transitions().rowA.rect)}; }, 0,
-         [&] { return Layer().rowA.size() == 1 && Transitions().rowA.size() == 1; }},
+         [&](POINT from) {
+             return POINT{from.x, Middle(Transitions().rowA.rect)};
+         },
+         0, [&] { return Layer().rowA.size() == 1 && Transitions().rowA.size() == 1; }},
         {"to another rig", nothing, [&] { return OnClip(0); },
-         [&](POINT from) { return POINT{from.x, Middle(Other().rowA.rect)}; }, 0,
-         [&] { return Layer().rowA.size() == 1 && Other().rowA.size() == 1 && Other().rowA[0]->mixer == second; }},
+         [&](POINT from) {
+             return POINT{from.x, Middle(Other().rowA.rect)};
+         },
+         0,
+         [&] {
+             return Layer().rowA.size() == 1 && Other().rowA.size() == 1 && Other().rowA[0]->mixer == second;
+         }},
         {"scale", nothing, onEnd, by(20, 0), 0,
          [&] { return Clip(1).globend == end + 20 * kPixel && Clip(1).trimend == Clip(1).orgend; }},
-        {"trim", [&] { editor.HandleCommand(2163); }, onEnd, by(-20, 0), 0,
-         [&] { return Clip(1).globend == end - 20 * kPixel && Clip(1).trimend == Clip(1).orgend - 20 * kPixel; }},
+        {"trim", [&] { HandleCommand(editor, 2163); }, onEnd, by(-20, 0), 0,
+         [&] {
+             return Clip(1).globend == end - 20 * kPixel && Clip(1).trimend == Clip(1).orgend - 20 * kPixel;
+         }},
         {"add a weight key", showWeights, [&] { return onWeight(start + 20 * kFrame); }, by(0, 10), 0,
          [&] { return Clip(0).weightCurve.keys.size() == 3 && Clip(0).weightCurve.keys[1].weight < 0.7f; }},
         {"weight key", showWeights, [&] { return onWeight(start); }, by(10, 10), 0,
-         [&] { return Clip(0).weightCurve.keys[0].time == 5 * kFrame && Clip(0).weightCurve.keys[0].weight < 0.7f; }},
+         [&] {
+             return Clip(0).weightCurve.keys[0].time == 5 * kFrame &&
+                    Clip(0).weightCurve.keys[0].weight < 0.7f;
+         }},
         {"copy a weight key", showWeights, [&] { return onWeight(start); }, by(20, 10), VK_SHIFT,
          [&] { return Clip(0).weightCurve.keys.size() == 3 && Clip(0).weightCurve.keys[0].weight == 1; }},
-        {"warp", [&] {
+        {"warp",
+         [&] {
              editor.tools.editTimeWarps = 1;
              Clip(0).timeWarps.Initialize(Clip(0).globend - start);
              Clip(0).timeWarpActive = 1;
              Clip(0).timeWarps.InsertAt(warped - start);
          },
-         [&] { return POINT{TimeToScreenX(warped), Layer().rowA.rect.top + 3}; }, by(10, 0), 0,
-         [&] { return Clip(0).timeWarps.points[1].warp == warped - start + 5 * kFrame && Clip(0).timeWarps.points[1].org == warped - start; }},
-        {"transition", nothing, [&] { return At(Transitions().rowA[0]->GlobalInpoint(), Transitions().rowRect); },
-         by(-10, 0), 0,
-         [&, point = Transitions().rowA[0]->transInpt] { return std::abs(Transitions().rowA[0]->transInpt - point + 5 * kFrame) < kFrame; }},
+         [&] {
+             return POINT{TimeToScreenX(warped), Layer().rowA.rect.top + 3};
+         },
+         by(10, 0), 0,
+         [&] {
+             return Clip(0).timeWarps.points[1].warp == warped - start + 5 * kFrame &&
+                    Clip(0).timeWarps.points[1].org == warped - start;
+         }},
+        {"transition", nothing,
+         [&] { return At(Transitions().rowA[0]->GlobalInpoint(), Transitions().rowRect); }, by(-10, 0), 0,
+         [&, point = Transitions().rowA[0]->transInpt] {
+             return std::abs(Transitions().rowA[0]->transInpt - point + 5 * kFrame) < kFrame;
+         }},
         {"range", nothing, [&] { return At(start + 30 * kFrame, first->rangeBarRect); }, by(20, 0), 0,
          [&, before = Transitions().rowA[0]->globstart] {
              return Clip(1).globend == end + 20 * kPixel && Transitions().rowA[0]->globstart == before + 20 * kPixel;
          }},
         {"end of the range", nothing,
-         [&] { return POINT{first->trackgroups[1]->rangeBarRect.right - 1, Middle(first->trackgroups[1]->rangeBarRect)}; },
-         by(40, 0), 0, [&] { return std::abs(Clip(1).globend - end - 40 * kPixel) <= kFrame && Clip(0).globstart == start; }},
-        {"height", nothing, [&] { return POINT{700, first->trackgroups[1]->heights.separatorY - 1}; }, by(0, 61), 0,
-         [&] { return first->trackgroups[1]->tracks.size() == 3; }},
+         [&] {
+             return POINT{first->trackgroups[1]->rangeBarRect.right - 1,
+                          Middle(first->trackgroups[1]->rangeBarRect)};
+         },
+         by(40, 0), 0,
+         [&] {
+             return std::abs(Clip(1).globend - end - 40 * kPixel) <= kFrame && Clip(0).globstart == start;
+         }},
+        {"height", nothing,
+         [&] {
+             return POINT{700, first->trackgroups[1]->heights.separatorY - 1};
+         },
+         by(0, 61), 0, [&] { return first->trackgroups[1]->tracks.size() == 3; }},
     };
     const std::string original = State();
     for (const Gesture& gesture : gestures) {
@@ -154,8 +192,8 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
         second->PutUndo();
         gesture.prepare();
         theHold.Accept("Prepare");
-        editor.UpdateLayout(true);
-        editor.InvalidateTrackPane();
+        UpdateLayout(editor, true);
+        InvalidateTrackPane(editor);
         ProcessMessages();
         const std::string before = State();
         const unsigned steps = theHold.StepsMade();
@@ -243,7 +281,7 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
     for (const Command& command : commands) {
         SCOPED_TRACE(command.id);
         const unsigned steps = theHold.StepsMade();
-        EXPECT_TRUE(editor.HandleCommand(command.id));
+        EXPECT_TRUE(HandleCommand(editor, command.id));
         EXPECT_TRUE(command.isDone());
         if (theHold.StepsMade() != steps) theHold.Undo();
         EXPECT_EQ(State(), before);
@@ -265,7 +303,7 @@ TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
 
     // It goes with its last clip, and comes back with it.
     Drag(OnClip(1), OnClip(1));
-    editor.DeleteSelection();
+    DeleteSelection(editor);
     EXPECT_TRUE(editor.namedSelections.entries.empty());
     theHold.Undo();
     EXPECT_EQ(editor.namedSelections.entries.size(), 1u);

@@ -3,10 +3,14 @@
 #include <cstdlib>
 
 #include "kavel/hostmixer/tavo_mixer_manager.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/time_view.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/drawing.h"
@@ -24,7 +28,7 @@ class MixerWindow : public RigTest {
   protected:
     void SetUp() override {
         RigTest::SetUp();
-        editor.OpenWindow(GetCOREInterface()->MainWindow(), nullptr);
+        OpenWindow(editor, GetCOREInterface()->MainWindow(), nullptr);
     }
     // Its clips alternate between a transition track below and a layer track above.
     Mixer& ShowRig(int clips) {
@@ -34,13 +38,13 @@ class MixerWindow : public RigTest {
             EXPECT_TRUE(MakeWalkingRig(6).SaveKavFile(motion.c_str(), false, false, nullptr, nullptr));
         }
         KavMaster& rig = MakeRig();
-        editor.ShowKavelInMixer(rig);
+        ShowKavelInMixer(editor, rig);
         Mixer& mixer = *rig.sources.mixer;
         mixer.InsertTrackgroup(0);
         mixer.trackgroups[0]->tracks[0]->SetTrackType(kTransitionTrack);
         for (int i = 0; i < clips; ++i)
             EXPECT_TRUE(mixer.trackgroups[i % 2]->tracks[0]->AppendClip(motion.c_str(), 1, 800));
-        editor.FitViewToRange();
+        FitViewToRange(editor);
         ProcessMessages();
         return mixer;
     }
@@ -80,7 +84,7 @@ TEST_F(MixerWindow, RowsLieBelowEachOther) {
     EXPECT_EQ(second.nameRect.top, 19);
     ClickName(MiddleOf(first.expandRect));
     mixerOptions.showTgRangebars = 0;
-    editor.ShowOptions();
+    ShowOptions(editor);
     EXPECT_EQ(upper.tracks[0]->rowRect.top, 21);
     EXPECT_EQ(upper.tracks[0]->muteRect.top, 32);
 }
@@ -91,7 +95,7 @@ TEST_F(MixerWindow, ClipsLieAtTheirTimesAtEveryZoom) {
     const MXclip& clip = *layer.rowA[0];
     const int y = layer.rowRect.bottom - 3;
     for (int zoom : {0, -600, 1200}) {
-        editor.ZoomByWheel(zoom);
+        ZoomByWheel(editor, zoom);
         const int end = TimeToScreenX(clip.globend);
         ASSERT_GT(end, 10);
         EXPECT_EQ(PixelAt(end - 3, y), COLORREF(mixer.colour)) << zoom;
@@ -99,7 +103,7 @@ TEST_F(MixerWindow, ClipsLieAtTheirTimesAtEveryZoom) {
         EXPECT_NEAR(ScreenXToTime(end), clip.globend, 1 / editor.view.pixelsPerTick);
     }
     layer.rowA[0]->selected = 1;
-    editor.InvalidateTrackPane();
+    InvalidateTrackPane(editor);
     EXPECT_EQ(PixelAt(TimeToScreenX(clip.globend), y), kHighlight);
 }
 
@@ -109,7 +113,7 @@ TEST_F(MixerWindow, TimeLineLeavesNoTrace) {
     const std::vector<COLORREF> before = WindowPicture(editor.windows.trackPane)->pixels;
     for (int frame : {10, 37, 0}) GetCOREInterface()->SetTime(frame * 160);
     EXPECT_EQ(WindowPicture(editor.windows.trackPane)->pixels, before);
-    editor.InvalidateTrackPane();
+    InvalidateTrackPane(editor);
     ProcessMessages();
     EXPECT_EQ(WindowPicture(editor.windows.trackPane)->pixels, before);
 }
@@ -140,7 +144,7 @@ TEST_F(MixerWindow, ForgetsARigWhoseCreationIsUndone) {
     theHold.Begin();
     KavMaster& rig = MakeRig();
     theHold.Accept("Create");
-    editor.ShowKavelInMixer(rig);
+    ShowKavelInMixer(editor, rig);
     while (theHold.Undo()) {}
     EXPECT_EQ(editor.NumMixers(), 0);
 }

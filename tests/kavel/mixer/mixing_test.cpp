@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -58,7 +59,7 @@ TEST_F(Mixing, AClipAloneIsShownAsItIs) {
     Mixer& mixer = *rig.sources.mixer;
     MXtrack& track = AddTrack(mixer, kLayerTrack);
     ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
 
     // Later, and half as fast.
@@ -81,7 +82,7 @@ TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {
     MXtrack& track = AddTrack(mixer, kLayerTrack);
     ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
     track.rowA[0]->MoveClip(1600);
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     const int later = end + 16000;
     const auto at = [&](int t) { return Places(rig, kParts, t, t); };
     EXPECT_LT(Farthest(last, at(later)), 0.05f);
@@ -100,7 +101,7 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
     MXtrack& above = AddTrack(mixer, kLayerTrack, {part::RightArm, part::RightFingers});
     ASSERT_TRUE(above.AppendClip(wave.c_str(), 1, 0));
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     EXPECT_LT(Farthest(alone, Places(rig, others, 0, 9600)), 0.05f);
     MXclip& clip = *above.rowA[0];
     const auto bend = [&] {
@@ -124,7 +125,7 @@ TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {
     MXtrack& track = AddTrack(mixer, kTransitionTrack);
     ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0) && track.AppendClip(path.c_str(), 1, 0));
     track.weightCurve.defaultWeight = 0.3f;
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     const int late = track.rowB[0]->globend - 1600;
     const std::vector<Point3> places = Places(rig, kParts, late, late);
     Place(rig, part::Head, 0);
@@ -153,7 +154,7 @@ TEST_F(Mixing, LegsThatNoTrackDrivesAreTheSameWhateverWasShownBefore) {
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Vertical, part::Horizontal, part::Turn})
                     .AppendClip(walk.c_str(), 1, 0));
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Spine, part::Head}).AppendClip(pose.c_str(), 1, 0));
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     const std::vector<Point3> places = Places(rig, kParts, 800, 800);
     for (int t : {0, 2400, 4800}) {
         Place(rig, part::Head, t);
@@ -166,7 +167,7 @@ TEST_F(Mixing, WhatNoTrackDrivesStandsAsTheRigsOwnMotionBegins) {
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
     const std::vector<Point3> start = Places(rig, kParts, 0, 0);
     Place(rig, part::Head, 4800);
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     const auto expectStill = [&](const char* what) {
         for (int t : {4800, 0, 2400}) EXPECT_LT(Farthest(start, Places(rig, kParts, t, t)), 0.05f) << what << t;
     };
@@ -197,7 +198,7 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     first.transInpt = 80 * 160;
     second.prevTransOutpt = 60 * 160;
     mixer.SetDirty(true);
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     Point3 body, step;
     for (int t = 160; t < 180 * 160; t += 160) {
         const Point3 now = Place(rig, part::Pelvis, t);
@@ -236,7 +237,7 @@ TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {
     MXtrack& above = AddTrack(mixer, kLayerTrack, {part::RightArm, part::RightFingers});
     ASSERT_TRUE(above.AppendClip(wave.c_str(), 1, 0));
     above.rowA[0]->MoveClip(40 * 160);
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     for (int type : {kTransitionTrack, kLayerTrack}) {  // on this one the figure jumps back to its start
         mixer.SetRawMixMode();
         legs.SetTrackType(type);
@@ -258,7 +259,7 @@ TEST_F(Mixing, IsKeyedAsItIsOnARigThatHadNoMotion) {
     KavMaster& rig = MakeRig();
     Mixer& mixer = *rig.sources.mixer;
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     const auto places = [&] { return Places(rig, {part::Horizontal, part::Pelvis}, 0, 9600); };
     const std::vector<Point3> mixed = places();
     ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
@@ -281,7 +282,7 @@ TEST_F(Mixing, BalanceKeepsABowingBodyOverItsFeet) {
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(stand.c_str(), 1, 0));
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack, {part::Spine, part::Head, part::LeftArm, part::RightArm})
                     .AppendClip(bow.c_str(), 1, 0));
-    rig.EnterMixerMode(true);
+    EnterMixerMode(rig, true);
     struct Stance {
         Point3 hips, head, feet[2];
     };

@@ -2,10 +2,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/user.h"
@@ -39,7 +42,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         flow.activeScript->AddSnippet(&clip);
     }
     flow.ActivateTransitions();
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     const int end = flow.GetEndFrame();
     const auto places = [&] {
@@ -54,21 +57,21 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     const std::vector<Point3> script = places();
 
     MixerMain& editor = GetMixerMain();
-    editor.ShowKavelInMixer(rig);
+    ShowKavelInMixer(editor, rig);
     MXtrack& track = *rig.sources.mixer->trackgroups[0]->tracks[0];
     track.selected = 1;
     User::InDialog(543, [](HWND dialog) {
         User::Select(dialog, 1548, {0});
         User::Press(dialog, 1);
     });
-    editor.HandleCommand(40106);
+    HandleCommand(editor, 40106);
     ASSERT_EQ(track.NumTransitions(), 3);
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)
         EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 5 << " part " << i % 4;
     theHold.Undo();
     EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
-    editor.ClearDisplayedKavs();
+    ClearDisplayedKavs(editor);
     GetReservoir().Clear();
 }
 

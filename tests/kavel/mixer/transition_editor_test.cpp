@@ -5,7 +5,9 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/transition_editor.h"
@@ -30,7 +32,7 @@ class TransitionEditors : public RigTest {
         const std::string path =
             testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name() + ".kav";
         ASSERT_TRUE(rig->SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
-        GetMixerMain().ShowKavelInMixer(*rig);
+        ShowKavelInMixer(GetMixerMain(), *rig);
         track = Mix().trackgroups[0]->tracks[0].get();
         track->SetTrackType(kTransitionTrack);
         for (int i = 0; i < 3; ++i) ASSERT_TRUE(track->AppendClip(path.c_str(), 1, 0));
@@ -38,13 +40,13 @@ class TransitionEditors : public RigTest {
         second = track->rowB[0].get();
         third = track->rowA[1].get();
         first->transitionSelected = 1;
-        GetMixerMain().HandleCommand(40039);
+        HandleCommand(GetMixerMain(), 40039);
         dialog = User::Find(585);
         ASSERT_TRUE(dialog);
     }
     void TearDown() override {
-        GetMixerMain().CloseTransitionEditors(false);
-        GetMixerMain().ClearDisplayedKavs();
+        CloseTransitionEditors(GetMixerMain(), false);
+        ClearDisplayedKavs(GetMixerMain());
         GetReservoir().Clear();
         RigTest::TearDown();
     }
@@ -137,7 +139,7 @@ TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {
     EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1230), 1230));
     EXPECT_FALSE(GetRangePreview().IsPlaying());
     Mix().ClearMixer();
-    GetMixerMain().ShowChangedMixes();
+    ShowChangedMixes(GetMixerMain());
     EXPECT_FALSE(editor.Shown().mixer);
     EXPECT_TRUE(editor.IsOpen());
     theHold.Undo();

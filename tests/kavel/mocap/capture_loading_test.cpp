@@ -11,6 +11,8 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/edit/hold.h"
@@ -59,7 +61,7 @@ class Recordings : public RigTest {
     static void ExpectNoTwist(KavMaster& rig, int first, int frames) {
         constexpr float TURNED = 0.5f;
         for (int part : kLimbs) {
-            for (int link = 0; link < rig.GetPartLinkCount(part); ++link) {
+            for (int link = 0; link < GetPartLinkCount(rig, part); ++link) {
                 for (int frame = first; frame < frames; ++frame) {
                     const Matrix3 now = rig.GetNode(part, link)->WorldMatrix(frame * TICKS);
                     const Matrix3 next = rig.GetNode(part, link)->WorldMatrix((frame + 1) * TICKS);
@@ -313,7 +315,7 @@ TEST_F(Recordings, BendLongerLegsForward) {
     core->SetTime(0);
     rig.SetTalentFigMode(1);
     theHold.Begin();
-    for (int leg : {part::LeftLeg, part::RightLeg}) rig.ScaleNode({1.2f, 1, 1}, 0, rig.GetNode(leg, 0));
+    for (int leg : {part::LeftLeg, part::RightLeg}) ScaleNode(rig, {1.2f, 1, 1}, 0, rig.GetNode(leg, 0));
     theHold.Accept("scale");
     rig.SetTalentFigMode(0);
     for (int frame = 0; frame < 75; ++frame) {

@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/conversion_dialog.h"
@@ -149,7 +150,7 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
 
     for (const auto& [name, frames] : {std::pair("person", 60), {"second", 30}}) {
         KavMaster& other = MakeRig();
-        ASSERT_TRUE(other.LoadMotionFile((folder + "/" + name + ".kav").c_str(), false, 1, false));
+        ASSERT_TRUE(LoadMotionFile(other, (folder + "/" + name + ".kav").c_str(), false, 1, false));
         EXPECT_EQ(other.records.record->motionEndFrame, (frames - 1) * 160);
     }
 }

@@ -4,6 +4,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/figure_mode.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/kavel/script/rig_script_test.h"
 
@@ -23,7 +25,7 @@ class ClipEditing : public RigScriptTest {
         theHold.Accept("script");
         flow.activeScript->startPos = Point3(100, 50, 0);
         flow.activeScript->startRot = 90;
-        rig.EnterMotionFlowMode();
+        EnterMotionFlowMode(rig);
         flow.ComputeAnimation(1, 0);
     }
     Point3 Hand() { return rig.GetNode(part::LeftArm, 3)->WorldMatrix(kTime).Translation(); }
@@ -68,16 +70,16 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
 
 TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
     flow.RefitClipsToFigure();
-    rig.ExitMotionFlowMode();
-    rig.EnterFigureMode();
+    ExitMotionFlowMode(rig);
+    EnterFigureMode(rig);
     rig.SetHeight(rig.GetHeight() / 2, 1);
-    rig.ExitFigureMode(false);
+    ExitFigureMode(rig, false);
     const auto stride = [&] {
         return Length(rig.GetNode(part::Pelvis, 0)->WorldMatrix(kTime).Translation() -
                       rig.GetNode(part::Pelvis, 0)->WorldMatrix(0).Translation());
     };
     const float own = stride();
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     EXPECT_NEAR(stride(), own, 0.5f);
 }

@@ -15,6 +15,7 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -39,7 +40,7 @@ class FlowWindows : public PanelTest {
         flow.GetSnippet(1)->SetPos(300, 80);
         flow.GetSnippet(2)->SetPos(160, 200);
         flow.SelectOnly(nullptr);
-        rig.EnterMotionFlowMode();
+        EnterMotionFlowMode(rig);
         Open(rig);
         page = OpenPage(PageMotionFlow);
         theHold.ClearUndo();
@@ -242,7 +243,7 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
     EXPECT_EQ(shownX(), 30);
 
     KavMaster& other = MakeWalkingRig(4);
-    other.EnterMotionFlowMode();
+    EnterMotionFlowMode(other);
     ASSERT_TRUE(HostUser::Click(other.GetNode(part::Spine, 0)));
     page = Page(PageMotionFlow);
     EXPECT_EQ(Rows(), 0);

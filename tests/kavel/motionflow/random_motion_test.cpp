@@ -1,9 +1,11 @@
 // Scripts that chance puts together.
+#include "kavel/motionflow/random_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/param_block.h"
 #include "tests/fixtures/rig_test.h"
@@ -32,7 +34,7 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     clips[2]->AddTransition(clips[1], 0);
     clips[2]->GetTransitionTo(clips[1])->tranInfos[0].probability = 0;
 
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     flow.AddScript("before", 1);
     flow.activeScript->AddSnippet(clips[0]);
     flow.activeScript->startPos = Point3(200, 100, 0);
@@ -45,8 +47,8 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     block.Set(6, 0);  // no motion of its own
     Matrix3 start;
     theHold.Begin();
-    rig.GetRandomStartTransform(start, &block);
-    rig.CreateRandomMotion(&block, nullptr, start, rig.GetRandomStartTime());
+    GetRandomStartTransform(rig, start, &block);
+    CreateRandomMotion(rig, &block, nullptr, start, GetRandomStartTime(rig));
     theHold.Accept("random");
 
     ASSERT_STREQ(flow.activeScript->name.c_str(), "randscript");

@@ -8,6 +8,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/gaits.h"
@@ -41,7 +43,7 @@ class ScriptPlaying : public RigTest {
         flow.AddScript("all", 1);
         for (Snippet* clip : {&walk, &run, &walk}) flow.activeScript->AddSnippet(clip);
         flow.ActivateTransitions();
-        rig.EnterMotionFlowMode();
+        EnterMotionFlowMode(rig);
         flow.ComputeAnimation(1, 0);
         return rig;
     }
@@ -64,7 +66,7 @@ TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
     flow.AddScript("walk", 1);
     flow.activeScript->AddSnippet(&walk);
     flow.activeScript->startFrame = 1600;
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     const auto expectMoved = [&](const Matrix3& placement) {
         const std::vector<Point3> played = places(1600);
         ASSERT_EQ(played.size(), alone.size());
@@ -76,9 +78,9 @@ TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
     };
     flow.ComputeAnimation(1, 0);
     expectMoved(Matrix3());
-    rig.MoveWholeRig(Point3(100, 50, 20));
+    MoveWholeRig(rig, Point3(100, 50, 20));
     expectMoved(TranslationMatrix(Point3(100, 50, 20)));
-    rig.MoveWholeRig(Point3(-100, -50, -20));
+    MoveWholeRig(rig, Point3(-100, -50, -20));
     flow.TurnScriptStart(1);
     expectMoved(RotateZMatrix(1));
 }
@@ -109,7 +111,7 @@ TEST_F(ScriptPlaying, LeavesARigWithoutScriptAsItsOwnMotionBegins) {
     KavMaster& rig = MakeWalkingRig(6);
     const Point3 start = Place(rig, part::Head, 0, 0);
     ASSERT_GT(Length(Place(rig, part::Head, 0, 4800) - start), 20);
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     for (int t : {4800, 0, 2400}) EXPECT_LT(Length(Place(rig, part::Head, 0, t) - start), 0.05f) << t;
 }
 
@@ -126,13 +128,13 @@ TEST_F(ScriptPlaying, GivesAPosedFigureItsPoseBack) {
     flow.AddScript("walk", 1);
     flow.activeScript->AddSnippet(&AddClip(flow, *MakeWalkingRig(6).records.record, "walk.kav"));
     flow.ComputeAnimation(1, 0);
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     EXPECT_GT(Length(Place(rig, part::LeftArm, 3, 4800) - posed), 20);
-    rig.ExitMotionFlowMode();
+    ExitMotionFlowMode(rig);
     expectPose("after the mode");
     theHold.Undo();
     Place(rig, part::LeftArm, 3, 2400);
-    rig.ExitMotionFlowMode();
+    ExitMotionFlowMode(rig);
     expectPose("after undo");
 }
 
@@ -150,7 +152,7 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
     way.sourceStart = 80 * 160;
     way.destStart = 50 * 160;
     way.length = 10 * 160;
-    rig.EnterMotionFlowMode();
+    EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     EXPECT_EQ(flow.GetEndFrame(), 80 * 160 + second.end + 160 - 50 * 160);
 
@@ -201,9 +203,9 @@ TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
         for (int t = 0; t <= flow.GetEndFrame(); t += 160)
             for (int part : parts) played.push_back(Place(rig, part, 0, t));
         GetUnifyMotionParams().keyAllParts = inEveryFrame;
-        rig.UnifyMotion(0, flow.GetEndFrame(), true);
+        UnifyMotion(rig, 0, flow.GetEndFrame(), true);
         GetUnifyMotionParams().keyAllParts = 1;
-        rig.ExitMotionFlowMode();
+        ExitMotionFlowMode(rig);
         for (std::size_t i = 0; i < played.size(); ++i) {
             const float limit = !inEveryFrame ? 3 : i % 4 < 2 ? 0.1f : 1;  // feet are held where they stand
             ASSERT_LT(Length(Place(rig, parts[i % 4], 0, int(i / 4) * 160) - played[i]), limit)

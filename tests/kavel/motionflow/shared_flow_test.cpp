@@ -8,11 +8,13 @@
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/random_motion.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/track_view/track_tree.h"
 #include "platform/windows/controls.h"
@@ -219,7 +221,7 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
     ASSERT_TRUE(Edited().SaveSharedFlowFile(file.c_str()));
     KavMaster& single = MakeRig();  // with clips of its own
     FlowOf(single).LoadMoFlowFile(flowPath.c_str(), 0, 0, 1);
-    single.EnterMotionFlowMode();
+    EnterMotionFlowMode(single);
     MakeScript(single, -50, 90);
     const std::vector<Point3> all = Motion();
     ASSERT_TRUE(core->SaveScene(scene.c_str()));
@@ -353,7 +355,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     };
     ShareAll();
     const std::vector<KavMaster*> rigs = Rigs();
-    rigs[2]->ExitMotionFlowMode();
+    ExitMotionFlowMode(*rigs[2]);
     theHold.ClearUndo();
     std::vector<Point3> stood;
     for (KavMaster* rig : rigs)
@@ -368,7 +370,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
         User::Press(dialog, IDOK);
     });
     User::AnswerBox(IDYES);
-    rigs[0]->RunRandomMotionDialog(core->MainWindow());
+    RunRandomMotionDialog(*rigs[0], core->MainWindow());
     for (std::size_t i = 0; i < rigs.size(); ++i) {
         EXPECT_TRUE(rigs[i]->modes.motionFlowMode) << "as the user has answered";
         EXPECT_EQ(FlowOf(*rigs[i]).activeScript->name, "by chance");
@@ -398,7 +400,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
             User::InDialog(kUnifyDialog, [](HWND dialog) { User::Press(dialog, IDOK); });
         User::log.clear();
         HostUser::AnswerOnce(IDYES, true);
-        rigs[0]->RunRandomMotionDialog(core->MainWindow());
+        RunRandomMotionDialog(*rigs[0], core->MainWindow());
         EXPECT_EQ(files(), 3);
         const auto questions = std::count_if(User::log.begin(), User::log.end(),
                                              [](const auto& shown) { return shown.kind == ::Shown::Box; });

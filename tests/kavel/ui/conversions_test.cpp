@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_conversions.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_test.h"
@@ -80,7 +81,7 @@ TEST_F(Conversions, KeepTheWalk) {
 
     // Once it stands on footsteps again, there is nothing left to convert.
     for (int result : {1, 0}) {
-        EXPECT_EQ(rig.ConvertToFootSteps(), result);
+        EXPECT_EQ(ConvertToFootSteps(rig), result);
         EXPECT_FALSE(record.freeForm);
         expectSame("footsteps");
         ExpectSameFootsteps(record.footsteps, footsteps);
@@ -88,7 +89,7 @@ TEST_F(Conversions, KeepTheWalk) {
 
     rig.ConvertToFreeForm(false);
     modeSwitches.keyPerFrame = 1;
-    EXPECT_EQ(rig.ConvertToFootSteps(), 1);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
     modeSwitches.keyPerFrame = 0;
     expectSame("footsteps with keys at every frame");
     ExpectSameFootsteps(record.footsteps, footsteps);

@@ -2,13 +2,15 @@
 #include <cmath>
 #include <functional>
 
-#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/figure/soles.h"
+#include "kavel/ui/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -34,10 +36,10 @@ TEST_F(ChangedFigure, MovesAsBeforeInItsNewSize) {
         if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
         const float height = rig.GetHeight();
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         rig.SetHeight(height * SCALE, 1);
         EXPECT_NEAR(rig.GetHeight(), height * SCALE, 0.01f);
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         ExpectScaled(SeenMotion(rig), before, SCALE, 0.003f * height);
     }
 }
@@ -52,9 +54,9 @@ TEST_F(ChangedFigure, WalksAndRunsOnTheGroundAtHalfItsSize) {
         rig.evaluation.evalValid = 0;
         if (onLayer) rig.CreateLayer(1, "");
         const SeenMotion before(rig);
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         rig.SetHeight(rig.GetHeight() / 2, 1);
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         ExpectScaled(SeenMotion(rig), before, 0.5f, gait == Walking ? 0.02f : 0.4f);
     }
 }
@@ -65,9 +67,9 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
         KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
         const SeenMotion before(rig);
         for (const int links : {4, 3}) {
-            rig.EnterFigureMode();
+            EnterFigureMode(rig);
             rig.SetNumLinks(part::RightLeg, links);
-            rig.ExitFigureMode(true);
+            ExitFigureMode(rig, true);
             EXPECT_NEAR(SeenMotion(rig).start.z, before.start.z, 0.1f) << links;
         }
         ExpectScaled(SeenMotion(rig), before, 1, 0.01f * rig.GetHeight());
@@ -77,9 +79,9 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
 TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
     KavMaster& rig = MakeWalkingRig();
     ASSERT_TRUE(rig.SetEulerActive(part::LeftLeg, 0));
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetHeight(rig.GetHeight() * 0.7f, 1);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     SkeletonRecord& record = *rig.records.record;
     const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
     RefreshKeyEulerValues(record, part::LeftLeg, NewKeys());
@@ -92,11 +94,11 @@ TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
 TEST_F(ChangedFigure, IsUndoneWithItsMotion) {
     KavMaster& rig = MakeWalkingRig();
     const RigImage before(rig);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     theHold.Begin();
     rig.SetHeight(rig.GetHeight() * 0.8f, 1);
     theHold.Accept("Height");
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     const RigImage after(rig);
     EXPECT_FALSE(IsSame(before, after));
     for (int i = 0; i < 3; ++i) ASSERT_TRUE(theHold.Undo());
@@ -110,10 +112,10 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     SetLayerCount(*rig.records.record, 3);
     SkeletonRecord& base = *rig.records.record;
     const SeenMotion before(rig);
-    rig.EnterFigureMode();
-    rig.SetPartLinkCount(part::Tail, 4, true);
+    EnterFigureMode(rig);
+    SetPartLinkCount(rig, part::Tail, 4, true);
     rig.SetHeight(rig.GetHeight() * 1.5f, 1);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     for (const SkeletonRecord* layer = base.layerAbove; layer; layer = layer->layerAbove) {
         EXPECT_EQ(GetLinkCount(*layer, part::Tail), 4);
         EXPECT_EQ(layer->legs[0].linkLength[0], base.legs[0].linkLength[0]);
@@ -124,7 +126,7 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     ExpectScaled(SeenMotion(rig), before, 1.5f, 2);
 
     rig.SetCurrentLayer(1);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     EXPECT_NEAR(LowestSoleHeight(*rig.records.record), 0, 0.01f) << "it stands on the ground on each layer";
 }
 
@@ -138,9 +140,9 @@ TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
         for (const bool walks : {false, true}) {
             KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
             const SeenMotion before(rig);
-            rig.EnterFigureMode();
+            EnterFigureMode(rig);
             change(rig);
-            rig.ExitFigureMode(true);
+            ExitFigureMode(rig, true);
             ExpectScaled(SeenMotion(rig), before, 1, 0.01f * rig.GetHeight());
         }
     }
@@ -155,9 +157,9 @@ TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
         return turns;
     };
     const auto before = toes();
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetNumLinks(part::LeftLeg, 4);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     const auto now = toes();
     for (size_t i = 0; i < now.size(); ++i) {
         const Quat &a = now[i], &b = before[i];
@@ -171,9 +173,9 @@ TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
     const SeenMotion before(rig);
     INode* spine = rig.GetNode(part::Spine, 0);
     for (const float turn : {0.2f, 0.0f, 0.0f}) {
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         rig.SetKavelRotation(Quat(spine->WorldMatrix(0)) * QFromAngAxis(turn, Point3(0, 1, 0)), 0, spine, 0);
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
     }
 }
@@ -186,9 +188,9 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
         for (const int time : {0, 20 * 160}) rig.SetPlantedKey(time, hand);
         const Matrix3 held = hand->WorldMatrix(0);
         for (const float factor : {scale, 1 / scale}) {
-            rig.EnterFigureMode();
+            EnterFigureMode(rig);
             rig.SetHeight(rig.GetHeight() * factor, 1);
-            rig.ExitFigureMode(true);
+            ExitFigureMode(rig, true);
         }
         for (const int frame : {0, 10, 20}) EXPECT_TRUE(hand->WorldMatrix(frame * 160).Equals(held, 0.01f));
     }
@@ -198,9 +200,9 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
 TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     KavMaster& rig = MakeWalkingRig();
     const std::vector<Point> before = rig.records.record->footsteps.positions;
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetAnkleAttach(0.4f);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     const std::vector<Point>& now = rig.records.record->footsteps.positions;
     for (size_t i = 0; i < before.size(); ++i) {
         for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(now[i][axis], before[i][axis], 0.5f);

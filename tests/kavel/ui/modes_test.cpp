@@ -5,9 +5,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/buffer_mode.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/drag.h"
@@ -35,9 +39,9 @@ class Modes : public RigTest {
     }
     // The first visit to figure mode settles what the rig looks up only then.
     void Settle(KavMaster& rig) {
-        rig.GetFootstepRange(rig.footsteps.footstepRange);
-        rig.EnterFigureMode();
-        rig.ExitFigureMode(false);
+        GetFootstepRange(rig, rig.footsteps.footstepRange);
+        EnterFigureMode(rig);
+        ExitFigureMode(rig, false);
     }
     ~Modes() override { GetFootstepCopy().buffer.reset(); }
 };
@@ -123,20 +127,20 @@ TEST_F(Modes, LeaveThePosesOfOtherRigs) {
 
 TEST_F(Modes, KeepTheMotionOfXtrasThatAreRenamedMeanwhile) {
     KavMaster& rig = MakeMovingRig();
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     INode *a = rig.CreateXtra(2, "a"), *b = rig.CreateXtra(3, "b");
     rig.AttachXtra(b, rig.GetNode(part::Head, 0));
-    rig.ExitFigureMode(false);
+    ExitFigureMode(rig, false);
     FillBuffer(rig);
     rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)) * rig.GetKavelRotation(0, b, 0), 0, b, 1);
     const std::vector<Matrix3> before = {a->WorldMatrix(0), b->WorldMatrix(0)};
     for (const bool isUndone : {true, false}) {
-        rig.EnterBufferMode();
+        EnterBufferMode(rig);
         theHold.Begin();
         rig.SetXtraName(a, "z");  // behind the other one
         theHold.Accept("name");
         if (isUndone) theHold.Undo();
-        rig.ExitBufferMode();
+        ExitBufferMode(rig);
         EXPECT_STREQ(rig.GetXtraName(a), isUndone ? "a" : "z");
         EXPECT_STREQ(rig.GetXtraName(b), "b");
         ExpectSame({a->WorldMatrix(0), b->WorldMatrix(0)}, before);
@@ -145,15 +149,15 @@ TEST_F(Modes, KeepTheMotionOfXtrasThatAreRenamedMeanwhile) {
 
 TEST_F(Modes, SwitchExtraTracksOffUntilTheLastRigIsThrough) {
     KavMaster &first = MakeMovingRig(), &second = MakeMovingRig();
-    first.EnterFigureMode();
-    second.EnterMotionFlowMode();
-    first.ExitFigureMode(false);
+    EnterFigureMode(first);
+    EnterMotionFlowMode(second);
+    ExitFigureMode(first, false);
     EXPECT_FALSE(subAnimOptions.enableSubAnims);
-    second.ExitMotionFlowMode();
+    ExitMotionFlowMode(second);
     EXPECT_TRUE(subAnimOptions.enableSubAnims);
 
     theHold.Begin();
-    first.EnterFigureMode();
+    EnterFigureMode(first);
     EXPECT_FALSE(subAnimOptions.enableSubAnims);
     theHold.Cancel();
     EXPECT_TRUE(subAnimOptions.enableSubAnims) << "the mode was given up";
@@ -187,7 +191,7 @@ TEST_F(Modes, ExcludeEachOther) {
         rig.EnterMode(mode, 0);
         EXPECT_EQ(rig.GetActiveModes() & EXCLUSIVE, mode);
     }
-    rig.ExitMixerMode(false);
+    ExitMixerMode(rig, false);
 
     KavMaster& walker = MakeWalkingRig();
     for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow, ModeMoveAll}) {

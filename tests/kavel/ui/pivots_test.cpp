@@ -1,5 +1,6 @@
 // The point about which a hand or foot is held: clicked in the viewport, or chosen in the window beside it.
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -16,8 +17,8 @@ class Pivots : public PanelTest {
     KavMaster& OpenHeld(int part, const RigStructure& structure = {}) {
         KavMaster& rig = MakeMovingRig(structure);
         core->SetTime(0);
-        Open(rig, part, rig.GetPartLinkCount(part) - 1);
-        rig.SetPlantedKey(0, rig.GetNode(part, rig.GetPartLinkCount(part) - 1));
+        Open(rig, part, GetPartLinkCount(rig, part) - 1);
+        rig.SetPlantedKey(0, rig.GetNode(part, GetPartLinkCount(rig, part) - 1));
         return rig;
     }
     static int PivotOfKey(KavMaster& rig, int leg) { return rig.records.record->legs[leg].keys.records[0].solePivot; }

@@ -6,6 +6,7 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/workbench_interfaces.h"
@@ -46,10 +47,10 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     INode* head = rig.GetNode(part::Head, 0);
     head->SetName("#1  head // left");
     const std::vector<int> many = {3, 7, 12, 13, 14, 15, 16, 17, 18, 19, 20, 150};
-    auto& headTrack = static_cast<KavSlaveControl&>(*rig.GetPartController(part::Head, 0));
+    auto& headTrack = static_cast<KavSlaveControl&>(*GetPartController(rig, part::Head, 0));
     Mark(headTrack, many);
     for (int part : {part::Vertical, part::Horizontal, part::Turn})
-        Mark(static_cast<KavSlaveControl&>(*rig.GetPartController(part, 0)), {part});
+        Mark(static_cast<KavSlaveControl&>(*GetPartController(rig, part, 0)), {part});
 
     NodeTab nodes;
     nodes.Append(1, &head);
@@ -62,7 +63,8 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     analyzer.LoadAnalysisFile(path.c_str());
     EXPECT_EQ(FramesOf(headTrack), many);
     for (int part : {part::Vertical, part::Horizontal, part::Turn})
-        EXPECT_EQ(FramesOf(static_cast<KavSlaveControl&>(*rig.GetPartController(part, 0))), std::vector<int>{part});
+        EXPECT_EQ(FramesOf(static_cast<KavSlaveControl&>(*GetPartController(rig, part, 0))),
+                  std::vector<int>{part});
 }
 
 TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {

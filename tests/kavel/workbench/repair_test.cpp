@@ -6,6 +6,7 @@
 
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
@@ -51,7 +52,7 @@ class Repairs : public RigTest {
         return nodes;
     }
     KavSlaveControl& TrackOf(int part, int link) {
-        return static_cast<KavSlaveControl&>(*rig->GetPartController(part, link));
+        return static_cast<KavSlaveControl&>(*GetPartController(*rig, part, link));
     }
 
     FoundMarks Marks() {

@@ -7,8 +7,11 @@
 
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
@@ -67,7 +70,7 @@ class Workbench : public RigTest {
         return lines;
     }
     KavSlaveControl& HandOf(KavMaster& rig) {
-        return static_cast<KavSlaveControl&>(*rig.GetPartController(part::RightArm, kHand));
+        return static_cast<KavSlaveControl&>(*GetPartController(rig, part::RightArm, kHand));
     }
     Quat Rotation(KavSlaveControl& track, int atFrame) {
         QuatTime samples;
@@ -99,12 +102,12 @@ TEST_F(Workbench, OutlivesNodesOfRigs) {
     KavMaster& rig = MakeMovingRig();
     const HWND page = OpenPage(PAGE_TRACKS);
     const size_t before = Lines(page, 1594).size();
-    rig.EnterFigureMode();
-    rig.SetArms(0, true);
+    EnterFigureMode(rig);
+    SetArms(rig, 0, true);
     theHold.ClearUndo();  // now nobody keeps them
     ASSERT_TRUE(User::Select(page, 1594, {0, int(before) - 1}));
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Head, 0)));
     EXPECT_LT(Lines(page, 1594).size(), before);
 }
@@ -180,7 +183,7 @@ TEST_F(Workbench, ListsMarksByFrame) {
     const int parts[] = {part::Pelvis, part::Spine, part::Head};
     std::vector<INode*> nodes;
     for (const int part : parts) {
-        const auto* track = static_cast<KavSlaveControl*>(rig.GetPartController(part, 0));
+        const auto* track = static_cast<KavSlaveControl*>(GetPartController(rig, part, 0));
         track->curveHandler->SetAnalysisResult(
             std::make_unique<OurBaseAnalysis>(std::vector<int>{part * frame, 30 * frame}));
         nodes.push_back(rig.GetNode(part, 0));
@@ -205,7 +208,7 @@ TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
     const auto expectAllListed = [&] {
         EXPECT_EQ(Lines(page, 1594).size(), CollectRigNodesOfMaster(rig).size());
     };
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     theHold.Begin();
     rig.SetNumFingers(2);
     theHold.Accept("Fingers");

@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
+#include "kavel/keytools/twist_poses.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -121,7 +122,7 @@ TEST_F(TwistLinks, PosesAreEditedAndUndone) {
     EXPECT_TRUE(rig.SetTwistPoseName(arm, 6, "Pose42x"));
     EXPECT_FALSE(rig.SetTwistPoseName(arm, 6, std::string(256, 'x').c_str()));
     ExpectUndoable(rig, [&] { EXPECT_TRUE(rig.DeleteTwistPose(arm, 6)); });
-    EXPECT_EQ(rig.GetCurrentTwistPoseIndex(arm), 5);
+    EXPECT_EQ(GetCurrentTwistPoseIndex(rig, arm), 5);
 
     // What isn't there is left alone.
     for (const int part : {int(part::Spine), arm}) {

@@ -1,5 +1,6 @@
 // The controllers of a rig's nodes, as the host finds them.
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/keytools/part_controllers.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -7,6 +8,7 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/files/scene_stream.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -18,7 +20,7 @@ using namespace kavel;
 class NodeControls : public RigTest {
   protected:
     KavSlaveControl& Of(KavMaster& rig, int part, int link = 0) {
-        return *static_cast<KavSlaveControl*>(rig.GetPartController(part, link));
+        return *static_cast<KavSlaveControl*>(GetPartController(rig, part, link));
     }
     KavMaster& MakeKeyed() {
         KavMaster& rig = MakeRig({});
@@ -86,7 +88,7 @@ TEST_F(NodeControls, LetGoOfAnIKObjectThatIsDeleted) {
     SkeletonRecord& record = *rig.records.record;
     INode* object = AddBox("Object", {10, 0, 100});
     Of(rig, part::LeftArm).ReplaceReference(1, object);
-    rig.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(rig, 0);
     HoldEnd(record, part::LeftArm);
     KeyAllParts(record, 0);
     rig.evaluation.evalValid = 0;

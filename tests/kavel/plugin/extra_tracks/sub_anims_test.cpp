@@ -1,10 +1,16 @@
 // Extra tracks change what the rig's own animation gives its nodes.
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/keytools/part_controllers.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/transforms/drag_keying.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/scene_time.h"
@@ -26,7 +32,7 @@ class SubAnims : public RigTest {
         rig.evaluation.evalValid = 0;
     }
     KavelSubAnims& TracksOf(int part, int link = 0) {
-        return *static_cast<KavSlaveControl*>(rig.GetPartController(part, link))->subAnims;
+        return *static_cast<KavSlaveControl*>(GetPartController(rig, part, link))->subAnims;
     }
     Point3 Place(int part, int link, int t = 0) {
         return rig.GetNode(part, link)->WorldMatrix(t).Translation();
@@ -122,9 +128,9 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
 }
 
 TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     ASSERT_TRUE(rig.CreateXtra(2, "Wing"));
-    rig.ExitFigureMode(false);
+    ExitFigureMode(rig, false);
     rig.CreatePosSubAnims(position.get(), false);
     rig.CreateRotSubAnims(rotation.get(), false);
     for (int part : {int(part::LeftLeg), int(part::LeftArm), int(part::Spine), XtraIndexToId(0)}) {
@@ -161,7 +167,7 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
         cart->SetWorldMatrix(1600, RotateZMatrix(0.7f));
     }
     rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, AddBox("Target", {3, 4, 100}));
-    rig.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(rig, 0);
     HoldEnd(*rig.records.record, part::LeftArm);
     KeyAllParts(*rig.records.record, 0);
     rig.CreateRotSubAnims(rotation.get(), false);
@@ -175,10 +181,10 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
         }
         return all;
     };
-    rig.UpdateAllIKObjectKeys();
+    UpdateAllIKObjectKeys(rig);
     const std::vector<Point3> solved = places();
     for (int again : {1, 2, 3}) {
-        rig.UpdateAllIKObjectKeys();
+        UpdateAllIKObjectKeys(rig);
         const std::vector<Point3> now = places();
         for (size_t i = 0; i < now.size(); ++i)
             EXPECT_NEAR(Length(now[i] - solved[i]), 0, 0.01f) << "solved again " << again << ", place " << i;
@@ -235,7 +241,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
     expectSame("centre of mass");
-    rig.SetPartKey(1600, true, false, false, part::RightArm, 1, true);
+    SetPartKey(rig, 1600, true, false, false, part::RightArm, 1, true);
     expectSame("a key removed elsewhere");
     for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
     places();
@@ -244,7 +250,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     AnimateScope animate(true);
     places();
     rig.edits.editedDuringDrag = 1;
-    rig.KeyMovedPart(part::LeftArm, 1, 0);
+    KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
 
     // What the user drags stays where it was dropped.
@@ -384,7 +390,7 @@ TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
 TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
     rig.CreatePosSubAnims(position.get(), false);
     Point3 offset(0, 0, 10);
-    static_cast<KavSlaveControl*>(rig.GetPartController(part::Head, 0))
+    static_cast<KavSlaveControl*>(GetPartController(rig, part::Head, 0))
         ->subAnims->positionTrack->SetValue(0, &offset);
     const Point3 centre = Place(part::Horizontal, 0);
     rig.EnterMode(ModeMoveAll, 0);
@@ -395,7 +401,7 @@ TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
 }
 
 TEST_F(SubAnims, MoveTheCentreOfMass) {
-    auto* control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Horizontal, 0));
+    auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Horizontal, 0));
     rig.CreatePosSubAnims(position.get(), false);
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
@@ -409,12 +415,12 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
 
 // A mix without tracks leaves the rig as it stands.
 TEST_F(SubAnims, MoveTheCentreOfMassOfAMixOnce) {
-    auto* control = static_cast<KavSlaveControl*>(rig.GetPartController(part::Horizontal, 0));
+    auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Horizontal, 0));
     rig.CreatePosSubAnims(position.get(), false);
     const Point3 centre = Place(part::Horizontal, 0);
     Point3 offset(7, -3, 4);
     control->subAnims->positionTrack->SetValue(0, &offset);
-    rig.EnterMixerMode(false);
+    EnterMixerMode(rig, false);
     for (int t : {0, 800, 1600, 0})
         EXPECT_NEAR(Length(Place(part::Horizontal, 0, t) - centre - offset), 0, 0.05f) << t;
 }

@@ -4,6 +4,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -204,7 +205,7 @@ TEST_F(Layers, LetTheHeadFollowItsTarget) {
         const auto own = Places();
         const auto keyHead = [&] {
             core->SetTime(TicksPerSecond / 2);
-            rig.SetPartKeyNow(false, true, true, part::Head, 0);
+            SetPartKeyNow(rig, false, true, true, part::Head, 0);
         };
         keyHead();
         ExpectSame(Places(), own);

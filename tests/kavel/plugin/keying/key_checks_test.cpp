@@ -1,3 +1,4 @@
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -48,7 +49,7 @@ TEST_F(KeyChecks, TellWhichKeysCannotStay) {
         KavMaster& rig = test.walks ? MakeWalkingRig() : MakeMovingRig();
         const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, test.part);
         MoveKey(rig, test.part, test.key < 0 ? track.GetNumKeys() - 1 : test.key, test.time);
-        EXPECT_EQ(rig.CheckKeyTimes(3, 0), test.told.empty() ? 0 : 1);
+        EXPECT_EQ(CheckKeyTimes(rig, 3, 0), test.told.empty() ? 0 : 1);
         EXPECT_EQ(Told(), test.told);
     }
 }
@@ -59,11 +60,11 @@ TEST_F(KeyChecks, DeleteThemWhenTheUserAgrees) {
     const RigImage broken(rig);
 
     User::AnswerBox(IDNO);
-    EXPECT_EQ(rig.CheckKeyTimes(3, 1), 1);
+    EXPECT_EQ(CheckKeyTimes(rig, 3, 1), 1);
     ExpectSame(broken, RigImage(rig));
 
     User::AnswerBox(IDYES);
-    EXPECT_EQ(rig.CheckKeyTimes(3, 1), 0);
+    EXPECT_EQ(CheckKeyTimes(rig, 3, 1), 0);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::LeftArm)->GetNumKeys(), 1);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Prop1)->GetNumKeys(), 1);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->GetNumKeys(), 2);
@@ -73,7 +74,7 @@ TEST_F(KeyChecks, GoToTheLogWhileASceneIsRead) {
     KavMaster& rig = MakeMovingRig();
     MoveKey(rig, part::Spine, 0, -160);
     fileReading.LoadingFromScene = 1;
-    EXPECT_EQ(rig.CheckKeyTimes(2, 0), 1);
+    EXPECT_EQ(CheckKeyTimes(rig, 2, 0), 1);
     fileReading.LoadingFromScene = 0;
     EXPECT_TRUE(User::log.empty());
     EXPECT_EQ(core->LogEntries().size(), 1u);
@@ -83,7 +84,7 @@ TEST_F(KeyChecks, LeaveAMotionAloneThatCannotBeSaved) {
     KavMaster& rig = MakeWalkingRig();
     rig.records.record->footsteps.sideLists[0][1].start = rig.records.record->footsteps.sideLists[0][0].start;
     const RigImage broken(rig);
-    rig.ValidateMotionBeforeSave();
+    ValidateMotionBeforeSave(rig);
     EXPECT_EQ(User::log.size(), 1u);
     ExpectSame(broken, RigImage(rig));
 }

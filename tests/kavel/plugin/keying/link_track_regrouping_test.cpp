@@ -1,4 +1,5 @@
 // Links with keys of their own that were moved in time, as the track view moves them.
+#include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -45,7 +46,7 @@ TEST_F(Regrouping, PutsLinksIntoTheKeyAtTheirTime) {
     Spine().keys[0].linkTcb[1].tension = 40;
     Move(Spine(), 0, {1, 2}, 10 * FRAME);  // no key is there
     Move(Spine(), 1, {3}, 10 * FRAME);
-    rig.RegroupLinkTrackKeys(false);
+    RegroupLinkTrackKeys(rig, false);
 
     EXPECT_EQ(TimesOf(Spine(), 0), (std::vector{0, 30}));
     EXPECT_EQ(TimesOf(Spine(), 1), (std::vector{10, 30}));
@@ -61,7 +62,7 @@ TEST_F(Regrouping, DropsAKeyThatAllItsLinksLeft) {
     const Rotation selected = record->spine.keys.records[0].rotations[0];
     Spine().keys[0].linkSelected.Set(0);
     Move(Spine(), 0, {0, 1, 2, 3}, 30 * FRAME);
-    rig.RegroupLinkTrackKeys(true);
+    RegroupLinkTrackKeys(rig, true);
     ASSERT_EQ(Spine().GetNumKeys(), 1);
     EXPECT_EQ(Spine().keys[0].time, 30 * FRAME);
     // Only selected links take their pose along into a key that is there.
@@ -74,7 +75,7 @@ TEST_F(Regrouping, DropsAKeyThatAllItsLinksLeft) {
 TEST_F(Regrouping, MovesFingersWithoutTheirArm) {
     const int thumb = 4;
     Move(Arm(), 0, {thumb}, 10 * FRAME);
-    rig.RegroupLinkTrackKeys(false);
+    RegroupLinkTrackKeys(rig, false);
     EXPECT_EQ(TimesOf(Arm(), thumb), (std::vector{10, 30}));
     EXPECT_EQ(TimesOf(Arm(), thumb + 1), (std::vector{0, 30}));
     EXPECT_EQ(TimesOf(Arm(), 0), (std::vector{0, 30}));
@@ -82,7 +83,7 @@ TEST_F(Regrouping, MovesFingersWithoutTheirArm) {
 
 TEST_F(Regrouping, LeavesTracksAloneWhoseLinksStayed) {
     Spine().keys[0].linkTimes[1] = 10 * FRAME;  // and nobody says so
-    rig.RegroupLinkTrackKeys(false);
+    RegroupLinkTrackKeys(rig, false);
     EXPECT_EQ(Spine().GetNumKeys(), 2);
 }
 

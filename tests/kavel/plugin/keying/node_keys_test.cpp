@@ -6,9 +6,12 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "platform/host/track_view/track_view.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -40,7 +43,7 @@ class NodeKeys : public RigTest {
     }
     KavSlaveControl* Track(const Link& l) { return Track(l.part, l.link); }
     KavSlaveControl* Track(int part, int link = 0) {
-        return static_cast<KavSlaveControl*>(rig->GetPartController(part, link));
+        return static_cast<KavSlaveControl*>(GetPartController(*rig, part, link));
     }
     // How a node is turned against the one that it hangs on.
     Quat Pose(const Link& l, int t) {
@@ -200,8 +203,8 @@ TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
 
 TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     constexpr int HALF = SECOND / 2, UPPER_ARM = 1;
-    rig->SetLinkWorldRotationAndKey(Quat(0.5f, 0.5f, 0.5f, 0.5f), HALF, part::RightArm, UPPER_ARM);
-    rig->SetPartKey(HALF, false, false, false, part::Prop1, 0, true);
+    SetLinkWorldRotationAndKey(*rig, Quat(0.5f, 0.5f, 0.5f, 0.5f), HALF, part::RightArm, UPPER_ARM);
+    SetPartKey(*rig, HALF, false, false, false, part::Prop1, 0, true);
     PropKeyList& keys = rig->records.record->props[0].keys;
     ASSERT_EQ(keys.records.size(), 3u);
     keys.records[0].posSpace = PropOnRightHand;

@@ -9,6 +9,9 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
@@ -59,7 +62,7 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     EXPECT_EQ(AllKeys(), 5);
 
     // With separate tracks a key belongs to its link alone, or to all links above it too.
-    rig->SetPartSeparateTracks(part::Spine, 1);
+    SetPartSeparateTracks(*rig, part::Spine, 1);
     GetPartKeyTrack(*rig->records.record, part::Spine)->SetSeparateTracks(true);
     const auto tracksAt = [&](int time) {
         const KeyTrack& track = *GetPartKeyTrack(*rig->records.record, part::Spine);
@@ -70,7 +73,7 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     EXPECT_EQ(ExtendMaskToParentLinks(LinkTrackBit(2) | LinkTrackBit(4)), LinkTrackSet::First(5));
     EXPECT_FALSE(ExtendMaskToParentLinks({}));
 
-    rig->SetPartKey(5 * FRAME, true, false, true, part::Spine, 2, true);
+    SetPartKey(*rig, 5 * FRAME, true, false, true, part::Spine, 2, true);
     EXPECT_STREQ(theHold.UndoName(), "Delete Key");
     EXPECT_EQ(Keys(part::Spine), 1);
 }
@@ -172,7 +175,7 @@ TEST_F(PartKeying, MakesAllLinksOfTheTailSwayMore) {
     ChainKeyList& tail = rig->records.record->tail.keys;
     const ChainKeyRecord before = tail.records[1];
     tail.track->SetKeySelected(1, true);
-    rig->ScaleTailKeys(2, 0);
+    ScaleTailKeys(*rig, 2, 0);
     for (int i = 0; i < 9; ++i)
         EXPECT_FLOAT_EQ(tail.records[1].eulers[i], (i % 3 == 0 ? 2 : 1) * before.eulers[i]) << i;
 }

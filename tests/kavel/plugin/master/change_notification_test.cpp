@@ -1,3 +1,4 @@
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -45,10 +46,10 @@ class Notifications : public RigTest {
 
 TEST_F(Notifications, ReachWhoeverShowsWhatChanged) {
     using Names = std::vector<std::string>;
-    EXPECT_EQ(Heard([&] { rig.NotifyAllControllersChanged(); }),
+    EXPECT_EQ(Heard([&] { NotifyAllControllersChanged(rig); }),
               (Names{"horizontal", "vertical", "turn", "last toe", "pelvis", "neck"}));
-    EXPECT_EQ(Heard([&] { rig.NotifyControllersStructureChanged(); }), (Names{"last toe", "neck"}));
-    EXPECT_EQ(Heard([&] { rig.NotifyPartControllerChanged(part::Head); }), (Names{"neck"}));
+    EXPECT_EQ(Heard([&] { NotifyControllersStructureChanged(rig); }), (Names{"last toe", "neck"}));
+    EXPECT_EQ(Heard([&] { NotifyPartControllerChanged(rig, part::Head); }), (Names{"neck"}));
 }
 
 TEST_F(Notifications, OfTheMasterAreMarkedAsItsOwn) {

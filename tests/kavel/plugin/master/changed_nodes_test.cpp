@@ -2,6 +2,7 @@
 #include <set>
 #include <string>
 
+#include "kavel/plugin/master/changed_nodes.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -66,11 +67,11 @@ TEST_F(ChangedNodes, AreThoseThatMoveAlong) {
         request.command = change.command;
         request.rotation.x = change.swivel;
         told.clear();
-        rig.NotifyChangedNodes(change.part, change.link, &request, 0);
+        NotifyChangedNodes(rig, change.part, change.link, &request, 0);
         EXPECT_EQ(told, change.told) << change.part << " " << change.link << " " << change.command;
     }
     told.clear();
-    rig.NotifyChangedNodes(part::LeftArm, 3, nullptr, 0);
+    NotifyChangedNodes(rig, part::LeftArm, 3, nullptr, 0);
     EXPECT_EQ(told, CASES[1].told) << "no request counts as a move";
 }
 

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -50,7 +51,7 @@ TEST_F(Joints, AreFoundByTheirNodes) {
     EXPECT_TRUE(rig.GetIdLink(rig.GetNode(part::Tail, 1), part, link));
     EXPECT_EQ(part, part::Tail);
     EXPECT_EQ(link, 1);
-    EXPECT_FALSE(rig.GetIdLink(rig.GetDummyNode(26, 0), part, link)) << "a tip is no joint";
+    EXPECT_FALSE(rig.GetIdLink(GetDummyNode(rig, 26, 0), part, link)) << "a tip is no joint";
     EXPECT_FALSE(rig.GetIdLink(MakeRig().GetNode(part::Head, 0), part, link));
     EXPECT_FALSE(rig.GetIdLink(nullptr, part, link));
     EXPECT_EQ(rig.MaxNumNodes(), 22);

@@ -1,6 +1,8 @@
 #include <cstring>
 
+#include "kavel/figure/arms_and_digits.h"
 #include "kavel/plugin/global_holders.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
@@ -27,7 +29,7 @@ TEST_F(Master, IsFoundFromEveryNodeOfItsRig) {
     EXPECT_EQ(GetMasterPartLink(AddBox("Stranger", {0, 0, 0}), &part, &link), nullptr);
     EXPECT_EQ(part, -1);
     EXPECT_EQ(CollectSceneRigs(), std::vector<KavMaster*>{master});
-    EXPECT_TRUE(master->IsComNodeBelow(core->Root()));
+    EXPECT_TRUE(IsComNodeBelow(*master, core->Root()));
 }
 
 // Other plug-ins call by position, counted from the destructor.
@@ -141,7 +143,7 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
         return places;
     };
     KavMaster& withoutHands = MakeRig({.props = {1, 1, 0}}, {20, 30, 100}, 1);
-    withoutHands.SetArms(0, true);  // its props stay in the air
+    SetArms(withoutHands, 0, true);  // its props stay in the air
     KavMaster& layered = MakeMovingRig();
     layered.CreateLayer(1, "bent");
     layered.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), 1600, layered.GetNode(part::Spine, 1), 1);

@@ -1,7 +1,11 @@
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -28,19 +32,19 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
         rig.GetCurrentRange(range);
         EXPECT_EQ(range, Interval(0, 120 * FRAME));
     }
-    rig.ExtendAnimRangeToMotion();
+    ExtendAnimRangeToMotion(rig);
     EXPECT_EQ(core->GetAnimRange(), Interval(0, 120 * FRAME));
-    EXPECT_FALSE(rig.HasKeyBeforeZero());
+    EXPECT_FALSE(HasKeyBeforeZero(rig));
     layer.spine.keys.track->keys[0].time = -FRAME;
     rig.records.record = layer.layerBelow->layerBelow;
-    EXPECT_TRUE(rig.HasKeyBeforeZero());
+    EXPECT_TRUE(HasKeyBeforeZero(rig));
 }
 
 TEST_F(MotionRange, OfAnEmptyMixLeavesTheHostsRange) {
     KavMaster& rig = MakeMovingRig();
     const Interval shown = core->GetAnimRange();
-    rig.EnterMixerMode(true);
-    rig.ExtendAnimRangeToMotion();
+    EnterMixerMode(rig, true);
+    ExtendAnimRangeToMotion(rig);
     EXPECT_EQ(core->GetAnimRange(), shown);
 }
 
@@ -48,15 +52,15 @@ TEST_F(MotionRange, IsThatOfTheFootstepsUnlessSetByHand) {
     KavMaster& rig = MakeWalkingRig();
     const FootprintTrack& steps = rig.records.record->footsteps;
     Interval range;
-    rig.GetFootstepRange(range);
+    GetFootstepRange(rig, range);
     EXPECT_EQ(range, Interval(steps.GetStartTime(), steps.GetEndTime()));
     rig.footsteps.footstepRangeOverride = 1;
     range.SetInstant(7);
-    rig.GetFootstepRange(range);
+    GetFootstepRange(rig, range);
     EXPECT_EQ(range, Interval(7, 7));
-    EXPECT_FALSE(rig.HasNoFootsteps());
+    EXPECT_FALSE(HasNoFootsteps(rig));
     rig.records.record->footsteps.Clear();
-    EXPECT_TRUE(rig.HasNoFootsteps());
+    EXPECT_TRUE(HasNoFootsteps(rig));
 }
 
 TEST_F(MotionRange, IsStretchedWithItsKeys) {
@@ -72,7 +76,7 @@ TEST_F(MotionRange, IsStretchedWithItsKeys) {
         KeyTrack& track = *rig.records.record->pelvisKeys.track;
         track.SetKeyTime(0, c.before);
         User::AnswerBox(IDNO);  // keys out of order stay
-        rig.RescaleFreeFormKeyTimes(c.from0, c.from1, c.to0, c.to1);
+        RescaleFreeFormKeyTimes(rig, c.from0, c.from1, c.to0, c.to1);
         EXPECT_EQ(track.keys[0].time, c.after);
         EXPECT_EQ(track.keys[0].linkTimes[0], c.after);
         User::Reset();
@@ -81,15 +85,15 @@ TEST_F(MotionRange, IsStretchedWithItsKeys) {
 
 TEST_F(MotionRange, MayEndInFreeFormWithTheLastKey) {
     KavMaster& rig = MakeRig();
-    rig.EnterFreeForm();
+    EnterFreeForm(rig);
     EXPECT_TRUE(rig.records.record->freeForm && rig.records.record->footsteps.allFreeForm);
     KeyAllParts(*rig.records.record, 0);
-    rig.LeaveFreeFormWithoutKeys();
+    LeaveFreeFormWithoutKeys(rig);
     EXPECT_TRUE(rig.records.record->freeForm);
     for (int part = -1; NextPartId(*rig.records.record, part);) {
         if (KeyTrack* track = GetPartKeyTrack(*rig.records.record, part)) track->Clear();
     }
-    rig.LeaveFreeFormWithoutKeys();
+    LeaveFreeFormWithoutKeys(rig);
     EXPECT_FALSE(rig.records.record->freeForm || rig.records.record->footsteps.allFreeForm);
 }
 

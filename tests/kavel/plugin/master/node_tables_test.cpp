@@ -1,3 +1,4 @@
+#include "kavel/plugin/master/node_tables.h"
 #include "tests/kavel/plugin/master/small_rig.h"
 
 namespace {
@@ -19,43 +20,43 @@ TEST_F(NodeTables, FindWhatWasPutThere) {
                         Place{205, 3, false}, Place{23, 4, true}, Place{401, 0, true}}) {
         SCOPED_TRACE(place.part);
         auto find = [&] {
-            return place.isDummy ? master.GetDummyNode(place.part, place.link)
+            return place.isDummy ? GetDummyNode(master, place.part, place.link)
                                  : master.GetNode(place.part, place.link);
         };
         EXPECT_EQ(find(), nullptr);
-        place.isDummy ? master.SetDummyNode(place.part, place.link, node)
-                      : master.SetNode(place.part, place.link, node);
+        place.isDummy ? SetDummyNode(master, place.part, place.link, node)
+                      : SetNode(master, place.part, place.link, node);
         EXPECT_EQ(find(), node);
     }
-    EXPECT_EQ(master.LookupNode(1, 4, true), node) << "row 1 of the dummies is part 23";
-    EXPECT_EQ(master.GetXtraNodeCount(), 6) << "Xtra 5 makes those before it";
+    EXPECT_EQ(LookupNode(master, 1, 4, true), node) << "row 1 of the dummies is part 23";
+    EXPECT_EQ(GetXtraNodeCount(master), 6) << "Xtra 5 makes those before it";
 }
 
 TEST_F(NodeTables, HoldNothingOutsideTheirParts) {
     for (int part : {-1, 22, 99, 110, 199, 400, 600}) {
-        master.SetNode(part, 0, node);
+        SetNode(master, part, 0, node);
         EXPECT_EQ(master.GetNode(part, 0), nullptr) << part;
     }
     for (int link : {-1, 25}) {
-        master.SetNode(8, link, node);
-        master.SetLinkState(8, link, 2);
+        SetNode(master, 8, link, node);
+        SetLinkState(master, 8, link, 2);
         EXPECT_EQ(master.GetNode(8, link), nullptr) << link;
-        EXPECT_EQ(master.GetLinkState(8, link), 0) << link;
+        EXPECT_EQ(GetLinkState(master, 8, link), 0) << link;
     }
-    EXPECT_EQ(master.GetXtraNodeCount(), 0);
+    EXPECT_EQ(GetXtraNodeCount(master), 0);
 }
 
 TEST_F(NodeTables, NoteWhatMovedForEveryLink) {
-    master.SetXtraNodeCount(1);
+    SetXtraNodeCount(master, 1);
     for (int part : {0, 21, 200}) {
         SCOPED_TRACE(part);
-        EXPECT_EQ(master.GetLinkState(part, 24), 0);
-        EXPECT_EQ(master.IsLinkDirty(part, 24), 1);
-        master.SetLinkState(part, 24, 2);
-        master.SetLinkDirty(part, 24, 0);
-        EXPECT_EQ(master.GetLinkState(part, 24), 2);
-        EXPECT_EQ(master.IsLinkDirty(part, 24), 0);
-        EXPECT_EQ(master.IsLinkDirty(part, 23), 1);
+        EXPECT_EQ(GetLinkState(master, part, 24), 0);
+        EXPECT_EQ(IsLinkDirty(master, part, 24), 1);
+        SetLinkState(master, part, 24, 2);
+        SetLinkDirty(master, part, 24, 0);
+        EXPECT_EQ(GetLinkState(master, part, 24), 2);
+        EXPECT_EQ(IsLinkDirty(master, part, 24), 0);
+        EXPECT_EQ(IsLinkDirty(master, part, 23), 1);
     }
 }
 

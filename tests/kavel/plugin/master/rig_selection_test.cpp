@@ -1,4 +1,6 @@
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/master/node_tables.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -43,9 +45,9 @@ TEST_F(RigSelection, BelongsToARigThatHasAllOfIt) {
 
 TEST_F(RigSelection, GivesTheDeleteKeyToTheFootstepsOnce) {
     KavMaster& rig = MakeRig();
-    for (int mode : {1, 1, 3}) rig.SetFootstepDeleteUser(mode);
+    for (int mode : {1, 1, 3}) SetFootstepDeleteUser(rig, mode);
     EXPECT_EQ(rig.footsteps.footstepDeleteUser, 1);
-    for (int mode : {2, 2}) rig.SetFootstepDeleteUser(mode);
+    for (int mode : {2, 2}) SetFootstepDeleteUser(rig, mode);
     EXPECT_EQ(rig.footsteps.footstepDeleteUser, 0);
 }
 
@@ -70,11 +72,11 @@ TEST_F(RigSelection, KnowsWhichNodesShareKeys) {
           Case{"another one", {part::LeftFingers}, part::LeftFingers, 4, part::LeftFingers, 0, false},
           Case{"separate arm", {part::LeftArm}, part::LeftArm, 1, part::LeftArm, 0, false}}) {
         SCOPED_TRACE(test.what);
-        for (int part : {part::LeftArm, part::LeftFingers}) rig.SetPartSeparateTracks(part, 0);
-        for (int part : test.separate) rig.SetPartSeparateTracks(part, 1);
+        for (int part : {part::LeftArm, part::LeftFingers}) SetPartSeparateTracks(rig, part, 0);
+        for (int part : test.separate) SetPartSeparateTracks(rig, part, 1);
         KavSlaveControl* control = GetTrackControl(rig, test.edited, test.editedLink);
         control->timesEdited = 1;
-        EXPECT_EQ(rig.OtherLinkHasKeySelection(test.asked, test.askedLink, 0), test.shared);
+        EXPECT_EQ(OtherLinkHasKeySelection(rig, test.asked, test.askedLink, 0), test.shared);
         control->timesEdited = 0;
     }
 }
@@ -83,11 +85,11 @@ TEST_F(RigSelection, MixesKeysAndFootstepsOnlyWhenBothAreSelected) {
     KavMaster& rig = MakeWalkingRig();
     KeyTrack& arm = *GetPartKeyTrack(*rig.records.record, part::LeftArm);
     arm.SetKeySelected(0, true);
-    EXPECT_TRUE(rig.IsSelectionUnmixed());
+    EXPECT_TRUE(IsSelectionUnmixed(rig));
     rig.records.record->footsteps.startSelected.Set(1);
-    EXPECT_FALSE(rig.IsSelectionUnmixed());
+    EXPECT_FALSE(IsSelectionUnmixed(rig));
     arm.SetKeySelected(0, false);
-    EXPECT_TRUE(rig.IsSelectionUnmixed());
+    EXPECT_TRUE(IsSelectionUnmixed(rig));
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/plugin_test.h"
 
@@ -17,9 +19,9 @@ class SmallRig : public PluginTest {
         centre->SetController(
             new KavBodyControl(master, Track(part::Vertical), Track(part::Horizontal), Track(part::Turn)));
         pelvis->SetController(Track(part::Pelvis));
-        for (int track : {part::Vertical, part::Horizontal, part::Turn}) master->SetNode(track, 0, centre);
-        master->SetNode(part::Pelvis, 0, pelvis);
-        master->RebuildNodeRefs();
+        for (int track : {part::Vertical, part::Horizontal, part::Turn}) SetNode(*master, track, 0, centre);
+        SetNode(*master, part::Pelvis, 0, pelvis);
+        RebuildNodeRefs(*master);
         master->life.beingCreated = 0;
     }
 

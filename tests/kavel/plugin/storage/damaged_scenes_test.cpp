@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/damage.h"
 #include "tests/kavel/plugin/master/rig_scene.h"
@@ -94,9 +95,9 @@ class DamagedScenes : public RigScene {
     void SaveRigs() {
         for (KavMaster* rig : {&MakeMovingRig({.fingers = 1, .toes = 1, .props = {1}}),
                                &MakeWalkingRig(2, {.fingers = 1, .toes = 1})}) {
-            rig->EnterFigureMode();
+            EnterFigureMode(*rig);
             ASSERT_TRUE(rig->CreateXtra(2, "Horn"));
-            rig->ExitFigureMode(true);
+            ExitFigureMode(*rig, true);
         }
         ASSERT_TRUE(core->SaveScene(path.c_str()));
         bytes = Bytes();

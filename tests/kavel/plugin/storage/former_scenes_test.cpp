@@ -4,6 +4,7 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
@@ -47,7 +48,7 @@ class FormerScene : public RigScene {
 
     void ExpectToComeBack(FormerVersion version, KavMaster& rig, float tolerance) {
         SCOPED_TRACE(testing::Message() << "scene " << version.scene << ", motion " << version.motion);
-        const std::string headTip = rig.GetDummyNode(27, 0)->Name();
+        const std::string headTip = GetDummyNode(rig, 27, 0)->Name();
         Places before = WithoutSizes();
         ReopenAs(version, rig);
         Places after = WithoutSizes();

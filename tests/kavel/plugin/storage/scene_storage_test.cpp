@@ -6,8 +6,13 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/buffer_mode.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/files/scene_stream.h"
@@ -33,13 +38,13 @@ class SavedRigs : public RigScene {
                                         .props = {1, 1},
                                         .forearmTwists = 2});
         SkeletonRecord& record = *rig.records.record;
-        rig.EnterFigureMode();
+        EnterFigureMode(rig);
         EXPECT_TRUE(rig.CreateXtra(3, "Antenna"));
-        rig.ExitFigureMode(true);
+        ExitFigureMode(rig, true);
         INode* box = AddBox("Box", rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation());
         for (int part : {part::LeftArm, part::Head})
             rig.GetNode(part, 0)->Controller()->ReplaceReference(1, box);
-        rig.UpdateIKObjectMatrices(0);
+        UpdateIKObjectMatrices(rig, 0);
         EvaluatePosture(record, 0, 1);
         RunForwardKinematics(record, true);
         HoldEnd(record, part::LeftArm);
@@ -96,7 +101,7 @@ TEST_F(SavedRigs, RigsOfAllKindsComeBackTogether) {
 TEST_F(SavedRigs, ComeBackInFigureMode) {
     KavMaster& rig = MakeWalkingRig();
     const Places walking = WherePlaced();
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     const RigImage before(rig);
     theHold.Begin();
     rig.SetHeight(rig.GetHeight() * 1.3f, 1);
@@ -107,14 +112,14 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
 
     EXPECT_TRUE(theHold.Undo());
     ExpectSame(before, RigImage(rig));
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     ExpectSamePlaces(walking, WherePlaced());
 
     ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
     KavMaster& opened = *CollectSceneRigs().front();
     EXPECT_TRUE(opened.records.record->figureMode);
     ExpectSamePlaces(figure, WherePlaced(), 0.2f);
-    opened.ExitFigureMode(true);
+    ExitFigureMode(opened, true);
     ExpectSoundGait(*opened.records.record);
 }
 
@@ -123,7 +128,7 @@ TEST_F(SavedRigs, ShowWhatTheyShowedBeforeFigureMode) {
     constexpr int BONES_AND_FOOTSTEPS = 1 | 4 | 8;
     KavMaster& rig = MakeWalkingRig();
     rig.SetDisplaySettings(BONES_AND_FOOTSTEPS);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     ASSERT_FALSE(rig.GetEnableSubAnims());
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     EXPECT_FALSE(rig.GetEnableSubAnims());
@@ -132,7 +137,7 @@ TEST_F(SavedRigs, ShowWhatTheyShowedBeforeFigureMode) {
     KavMaster& opened = *CollectSceneRigs().front();
     EXPECT_EQ(opened.GetDisplaySettings(), BONES_AND_FOOTSTEPS);
     EXPECT_TRUE(opened.GetNode(part::Footprints, 0)->Hidden());
-    opened.ExitFigureMode(true);
+    ExitFigureMode(opened, true);
     EXPECT_FALSE(opened.GetNode(part::Footprints, 0)->Hidden());
     EXPECT_TRUE(opened.GetEnableSubAnims());
 }
@@ -146,10 +151,10 @@ TEST_F(SavedRigs, KeepWhatTheUserChose) {
     rig->AddPrefClip("a run", 30);
     rig->AddPrefClip("a fall", -100);
     for (const bool isFigure : {false, true}) {
-        if (isFigure) rig->EnterFigureMode();
+        if (isFigure) EnterFigureMode(*rig);
         SaveAndOpen();
         rig = CollectSceneRigs().front();
-        if (isFigure) rig->ExitFigureMode(true);
+        if (isFigure) ExitFigureMode(*rig, true);
         EXPECT_EQ(rig->GetDisplaySettings(), OBJECTS);
         EXPECT_TRUE(rig->GetNode(part::Footprints, 0)->Hidden());
         EXPECT_EQ(rig->GetDynamicsType(), 1);
@@ -174,28 +179,28 @@ TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     const std::string folder = core->Folder(Interface::FOLDER_TEMPORARY);
     ASSERT_TRUE(core->SaveScene((folder + "/posed.tavo").c_str()));
     expectPosed("scene");
-    ASSERT_TRUE(rig.SaveMotionWithHostObjects((folder + "/posed.kav").c_str()));
+    ASSERT_TRUE(SaveMotionWithHostObjects(rig, (folder + "/posed.kav").c_str()));
     expectPosed("motion");
-    ASSERT_TRUE(rig.SaveMotionSegment((folder + "/part.kav").c_str(), 0, TicksPerSecond / 2, 0));
+    ASSERT_TRUE(SaveMotionSegment(rig, (folder + "/part.kav").c_str(), 0, TicksPerSecond / 2, 0));
     expectPosed("part of the motion");
 }
 
 // The figure's height is negative then.
 TEST_F(SavedRigs, ComeBackWithTheirHeadsBelowTheirFeet) {
     KavMaster& rig = MakeRig();
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetKavelPosition(Point3(0, 0, -50), 0, rig.GetNode(part::Neck, 0), 0);
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     ASSERT_LT(rig.GetHeight(), 0);
     ExpectToComeBack();
 }
 
 TEST_F(SavedRigs, KeepTheirPropsWithoutArms) {
     KavMaster& rig = MakeRig({.props = {1}});
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     rig.SetArms(0);
-    rig.ExitFigureMode(true);
-    ASSERT_EQ(rig.GetPartLinkCount(part::LeftArm), 0);
+    ExitFigureMode(rig, true);
+    ASSERT_EQ(GetPartLinkCount(rig, part::LeftArm), 0);
     ExpectToComeBack();
     EXPECT_FALSE(CollectSceneRigs().front()->GetTriangleNeck()) << "where the arms go when they come again";
 }
@@ -242,13 +247,13 @@ TEST_F(SavedRigs, LeaveTheModesOfTheSceneThatTheyJoin) {
     footsteps.startSelected.Set(1);
     footsteps.endSelected.Set(1);
     CopySelectedFootsteps(walker);
-    walker.EnterBufferMode();
-    figure.EnterFigureMode();
+    EnterBufferMode(walker);
+    EnterFigureMode(figure);
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_ALONGSIDE)) << SceneFileError();
     EXPECT_FALSE(figure.GetEnableSubAnims());
-    figure.ExitFigureMode(true);
+    ExitFigureMode(figure, true);
     EXPECT_TRUE(figure.GetEnableSubAnims());
-    CollectSceneRigs().back()->ExitBufferMode();
+    ExitBufferMode(*CollectSceneRigs().back());
     Places after = WherePlaced();
     std::erase_if(after, [](const auto& node) { return node.first.starts_with("Guest"); });
     ExpectSamePlaces(before, after);

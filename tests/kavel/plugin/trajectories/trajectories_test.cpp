@@ -1,3 +1,5 @@
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -5,6 +7,8 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectory_drawing.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/views/view_exp.h"
@@ -29,13 +33,13 @@ class Trajectories : public RigTest {
     }
     static void ClearMarks(KavMaster& rig) {
         for (int part = 0; part < part::StandardCount; ++part) {
-            for (int link = 0; link < kMaxLinks; ++link) rig.SetLinkDirty(part, link, 0);
+            for (int link = 0; link < kMaxLinks; ++link) SetLinkDirty(rig, part, link, 0);
         }
     }
     static int CountMarks(KavMaster& rig) {
         int marks = 0;
         for (int part = 0; part < part::StandardCount; ++part) {
-            for (int link = 0; link < kMaxLinks; ++link) marks += rig.IsLinkDirty(part, link);
+            for (int link = 0; link < kMaxLinks; ++link) marks += IsLinkDirty(rig, part, link);
         }
         return marks;
     }
@@ -52,19 +56,19 @@ TEST_F(Trajectories, ChangeWithWhateverCarriesThem) {
           Case{part::Horizontal, 0, 550, part::Prop3}, Case{part::Spine, 3, 550, part::Tail}}) {
         SCOPED_TRACE(test.part);
         ClearMarks(rig);
-        rig.InvalidatePart(test.part, test.link);
+        InvalidatePart(rig, test.part, test.link);
         EXPECT_EQ(CountMarks(rig), test.marks);
-        EXPECT_EQ(rig.IsLinkDirty(test.alsoMoves, 24), 1);
+        EXPECT_EQ(IsLinkDirty(rig, test.alsoMoves, 24), 1);
     }
 }
 
 TEST_F(Trajectories, GoWhereTheNodesGo) {
     KavMaster& rig = MakeMovingRig({.tailLinks = 3});
-    EXPECT_EQ(rig.UpdateSelectedTrajectories(), 0) << "nothing is selected";
+    EXPECT_EQ(UpdateSelectedTrajectories(rig), 0) << "nothing is selected";
     INode* thigh = rig.GetNode(part::LeftLeg, 0);
     core->Select(thigh);
-    EXPECT_EQ(rig.UpdateSelectedTrajectories(), 1);
-    EXPECT_EQ(rig.UpdateSelectedTrajectories(), 0) << "nothing has changed since";
+    EXPECT_EQ(UpdateSelectedTrajectories(rig), 1);
+    EXPECT_EQ(UpdateSelectedTrajectories(rig), 0) << "nothing has changed since";
 
     struct Place {
         int part, link;
@@ -74,11 +78,11 @@ TEST_F(Trajectories, GoWhereTheNodesGo) {
     for (Place place :
          {Place{part::LeftLeg, 0, false, thigh}, Place{part::LeftLeg, 0, true, rig.GetNode(part::LeftLeg, 1)},
           Place{part::LeftLeg, 2, false, rig.GetNode(part::LeftLeg, 2)},
-          Place{part::Tail, 2, true, rig.GetDummyNode(26, 0)},
-          Place{part::RightFingers, 5, true, rig.GetDummyNode(22, 1)},
+          Place{part::Tail, 2, true, GetDummyNode(rig, 26, 0)},
+          Place{part::RightFingers, 5, true, GetDummyNode(rig, 22, 1)},
           Place{part::Horizontal, 0, false, rig.GetNode(part::Horizontal, 0)}}) {
         SCOPED_TRACE(place.node->Name());
-        const Trajectory* path = rig.GetTrajectory(place.part, place.link, place.atEnd);
+        const Trajectory* path = GetTrajectory(rig, place.part, place.link, place.atEnd);
         ASSERT_EQ(path->points.size(), 30u + 11);
         for (int frame : {0, 7, 30}) {
             const Point3 away = path->points[frame] - place.node->WorldMatrix(frame * FRAME).Translation();
@@ -98,12 +102,12 @@ TEST_F(Trajectories, GoWithHeldHandsOfARigThatIsCarried) {
     for (INode* object : {static_cast<INode*>(nullptr), AddBox("Object", {3, 4, 100})}) {
         SCOPED_TRACE(object ? "by an object" : "in the scene");
         rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, object);
-        rig.UpdateIKObjectMatrices(0);
+        UpdateIKObjectMatrices(rig, 0);
         HoldEnd(record, part::LeftArm);
         for (int t : {0, 30 * FRAME}) KeyAllParts(record, t);
         rig.evaluation.evalValid = 0;
-        rig.RecomputeTrajectory(true, 0, 0);
-        const Trajectory& path = *rig.GetTrajectory(part::LeftArm, 3, false);
+        RecomputeTrajectory(rig, true, 0, 0);
+        const Trajectory& path = *GetTrajectory(rig, part::LeftArm, 3, false);
         for (int frame : {0, 7, 30}) {
             const Point3 hand = rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * FRAME).Translation();
             EXPECT_TRUE(path.held[frame]);
@@ -114,11 +118,11 @@ TEST_F(Trajectories, GoWithHeldHandsOfARigThatIsCarried) {
 
 TEST_F(Trajectories, GetLongerWithTheMotion) {
     KavMaster& rig = MakeMovingRig();
-    rig.RecomputeTrajectory(true, 0, 0);
+    RecomputeTrajectory(rig, true, 0, 0);
     KeyPosture(*rig.records.record, 37 * FRAME);
     rig.evaluation.evalValid = 0;
-    rig.RecomputeTrajectory(false, 2, 3);
-    const Point3 end = rig.GetTrajectory(part::Head, 0, false)->points[37];
+    RecomputeTrajectory(rig, false, 2, 3);
+    const Point3 end = GetTrajectory(rig, part::Head, 0, false)->points[37];
     EXPECT_NEAR(Length(end - rig.GetNode(part::Head, 0)->WorldMatrix(37 * FRAME).Translation()), 0, 0.01);
 }
 
@@ -126,10 +130,10 @@ TEST_F(Trajectories, GetLongerWithTheMotion) {
 TEST_F(Trajectories, ShowTheirKeys) {
     KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
     core->Select(rig.GetNode(part::Spine, 0));
-    other.RecomputeTrajectory(true, 0, 0);
-    rig.RecomputeTrajectory(true, 0, 0);
-    const Point3 place = rig.GetTrajectory(part::Spine, 0, true)->points[30];
-    other.RecomputeTrajectory(true, 0, 0);
+    RecomputeTrajectory(other, true, 0, 0);
+    RecomputeTrajectory(rig, true, 0, 0);
+    const Point3 place = GetTrajectory(rig, part::Spine, 0, true)->points[30];
+    RecomputeTrajectory(other, true, 0, 0);
 
     ViewExp* view = core->ActiveView();
     view->Frame(nullptr);
@@ -144,7 +148,7 @@ TEST_F(Trajectories, ShowTheirKeys) {
     window.SetRenderLimits(GraphicsWindow::LIMIT_PICK);
     bool hit = false;
     view->ClearHits();
-    rig.DrawTrajectory(part::Spine, 0, 0, view, 0, true, &hit, rig.GetNode(part::Spine, 0));
+    DrawTrajectory(rig, part::Spine, 0, 0, view, 0, true, &hit, rig.GetNode(part::Spine, 0));
     window.SetRenderLimits(GraphicsWindow::LIMIT_PAINT);
     EXPECT_TRUE(hit);
     ASSERT_TRUE(view->Hits());

@@ -4,8 +4,12 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -24,9 +28,9 @@ class DragEnd : public RigTest {
   protected:
     // As the track view drags a key: inside a hold, which stays open until the end of the cycle.
     void DragKey(int part, int key, int time) {
-        auto* control = static_cast<KavSlaveControl*>(rig->GetPartController(part, 0));
+        auto* control = static_cast<KavSlaveControl*>(GetPartController(*rig, part, 0));
         theHold.Begin();
-        rig->SaveUndo(0);
+        SaveUndo(*rig, 0);
         GetPartKeyTrack(*rig->records.record, part)->SetKeyTime(key, time);
         control->timesEdited = rig->edits.linksSynced = 1;
         control->MouseCycleCompleted(core->GetTime());
@@ -43,7 +47,7 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
     GenerateFootstepAnimation(record);
     rig->evaluation.evalValid = 0;
     const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
-    rig->GetFootstepRange(rig->footsteps.footstepRange);
+    GetFootstepRange(*rig, rig->footsteps.footstepRange);
     const RigImage before(*rig);
     User::log.clear();
     for (int time : {end + 10 * FRAME, 0}) {  // behind the footsteps, and before other keys
@@ -51,7 +55,7 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
         ExpectSame(before, RigImage(*rig));
     }
     EXPECT_EQ(User::log.size(), 2u);
-    EXPECT_EQ(static_cast<KavSlaveControl*>(rig->GetPartController(part::Spine, 0))->timesEdited, 0);
+    EXPECT_EQ(static_cast<KavSlaveControl*>(GetPartController(*rig, part::Spine, 0))->timesEdited, 0);
 }
 
 TEST_F(DragEnd, LetsTheMotionFollowKeysWithOtherTimes) {
@@ -117,12 +121,12 @@ TEST_F(DragEnd, RemembersWhichLinksWereMoved) {
         ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 5}}));
     };
     turn(part::RightLeg, 0);
-    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 0), 1);
+    EXPECT_EQ(GetLinkState(*rig, part::RightLeg, 0), 1);
     turn(part::RightLeg, 2);
-    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 0), 0);
-    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 2), 1);
+    EXPECT_EQ(GetLinkState(*rig, part::RightLeg, 0), 0);
+    EXPECT_EQ(GetLinkState(*rig, part::RightLeg, 2), 1);
     turn(part::Spine, 1);
-    EXPECT_EQ(rig->GetLinkState(part::RightLeg, 2), 0);
+    EXPECT_EQ(GetLinkState(*rig, part::RightLeg, 2), 0);
 }
 
 // A clone can only be put in its place, together with its footsteps.

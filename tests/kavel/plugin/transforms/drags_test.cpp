@@ -7,6 +7,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/xtra_chains.h"
+#include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/window.h"
@@ -601,14 +604,14 @@ TEST_F(Drags, InFigureModeTheBodyGetsOtherProportions) {
 TEST_F(Drags, AWalkFitsLegsThatWereDraggedLonger) {
     rig = &MakeWalkingRig();
     const float height = At(BODY).z;
-    rig->EnterFigureMode();
+    EnterFigureMode(*rig);
     modeSwitches.rubberBandMode = 1;
     for (int leg : {part::LeftLeg, part::RightLeg}) {
         ASSERT_TRUE(Drag({leg, 0, "knee"}, Interface::TOOL_MOVE, {0, 0, -10}));
         ASSERT_TRUE(Drag({leg, 1, "ankle"}, Interface::TOOL_MOVE, {0, 0, -20}));
     }
     modeSwitches.rubberBandMode = 0;
-    rig->ExitFigureMode(true);
+    ExitFigureMode(*rig, true);
     EXPECT_NEAR(At(BODY).z, height + 20, 3);
 }
 
@@ -751,11 +754,11 @@ TEST_F(Drags, ALayerKeepsWhatItAdds) {
 TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
     rig = &MakeRig({}, {0, 0, 100});
     rig->records.record->figureMode = 1;
-    rig->AddXtraChain(3, part::Head, 0);
+    AddXtraChain(*rig, 3, part::Head, 0);
     const Link left = {part::FirstXtra, 0, "horn"}, right = {part::FirstXtra + 1, 0, "other horn"};
     ASSERT_TRUE(Drag(left, Interface::TOOL_MOVE, {0, 8, 5}));
-    rig->AddOppositeXtra(0);
-    rig->UpdateAllNodeObjectScales(true);  // as at the end of figure mode
+    AddOppositeXtra(*rig, 0);
+    UpdateAllNodeObjectScales(*rig, true);  // as at the end of figure mode
     rig->records.record->figureMode = 0;
     const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
     ASSERT_TRUE(Node(right));

@@ -9,6 +9,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_loading.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -79,7 +81,7 @@ const Edit EDITS[] = {
     {"an edit as an undo step",
      [](KavMaster& rig, SkeletonRecord& record) {
          theHold.Begin();
-         rig.SaveUndo(2);
+         SaveUndo(rig, 2);
          KeyPart(record, part::Spine, 20 * FRAME);
          KeyPart(record, part::RightArm, 20 * FRAME);
          theHold.Accept("Key");
@@ -120,7 +122,7 @@ TEST_F(EditedKeys, MoveTheRigAtOnce) {
         check();
     }
     SCOPED_TRACE("a file");
-    ASSERT_TRUE(rig.LoadMotionFile(path.c_str(), true, ReportNothing, true));
+    ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), true, ReportNothing, true));
     check();
     std::filesystem::remove(path);
 }

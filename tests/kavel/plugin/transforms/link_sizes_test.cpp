@@ -6,6 +6,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -37,7 +40,7 @@ TEST_F(LinkSizes, MoveWhatComesBehindTheLink) {
     SkeletonRecord& record = *rig.records.record;
     const Point3 hip = PlaceOf(rig.GetNode(part::LeftLeg, 0)), knee = PlaceOf(rig.GetNode(part::LeftLeg, 1));
     const Point3 size = SizeOf(rig, part::LeftLeg);
-    rig.ScaleLink(part::LeftLeg, 0, 0, 2, 3, 1);
+    ScaleLink(rig, part::LeftLeg, 0, 0, 2, 3, 1);
     RunForwardKinematics(record, true);
     ExpectNear(SizeOf(rig, part::LeftLeg), Point3(2 * size.x, 3 * size.y, size.z));
     ExpectNear(PlaceOf(rig.GetNode(part::LeftLeg, 0)), hip);
@@ -45,13 +48,13 @@ TEST_F(LinkSizes, MoveWhatComesBehindTheLink) {
     ExpectNear(rig.GetNode(part::LeftLeg, 0)->ObjectScale().s, SizeOf(rig, part::LeftLeg));
     EXPECT_EQ(rig.figure.figureResized, 1);
     EXPECT_EQ(rig.figure.figureRestructured, 0);
-    rig.ScaleLink(part::RightLeg, 2, 0, 1, 1, 1.5f);
+    ScaleLink(rig, part::RightLeg, 2, 0, 1, 1, 1.5f);
     EXPECT_EQ(rig.figure.figureRestructured, 1);
 
     // The arms hang from the top of the spine.
     const float* shoulder = record.arms[0].baseOffset;
     const Point3 before(shoulder[0], shoulder[1], shoulder[2]);
-    rig.ScaleLink(part::Spine, 3, 0, 1, 1, 2);
+    ScaleLink(rig, part::Spine, 3, 0, 1, 1, 2);
     ExpectNear(Point3(shoulder[0], shoulder[1], shoulder[2]), before * 2);
 }
 
@@ -66,7 +69,7 @@ TEST_F(LinkSizes, ReachTwistLinksAndTips) {
     constexpr int TAIL_TIP = 26;
     const Point3 tail = SizeOf(rig, part::Tail, 2);
     ExpectNear(SizeOf(rig, TAIL_TIP), Point3(tail.y / 4, tail.x / 10, tail.z / 4));
-    ExpectNear(rig.GetDummyNode(TAIL_TIP, 0)->ObjectScale().s, SizeOf(rig, TAIL_TIP));
+    ExpectNear(GetDummyNode(rig, TAIL_TIP, 0)->ObjectScale().s, SizeOf(rig, TAIL_TIP));
 
     EXPECT_EQ(TwistPartOfLink(record, part::RightLeg, 2), part::RightHorseTwist);
     EXPECT_EQ(FirstTwistPartFromLink(record, part::RightLeg, 0), part::RightHorseTwist);
@@ -85,10 +88,10 @@ TEST_F(LinkSizes, ComeBackFromTheStoredOnes) {
         if (id == part::Footprints || IsBodyTrackPartId(id)) continue;
         const int digits = IsDigitPartId(id) ? GetDigitCount(record, id) : 1;
         for (int link = 0; link < GetLinkCount(record, id) * digits; ++link)
-            rig.ScaleLink(id, link, 0, factor(random), factor(random), factor(random));
+            ScaleLink(rig, id, link, 0, factor(random), factor(random), factor(random));
     }
     RunForwardKinematics(record, true);
-    rig.UpdatePostMatrices(record);
+    UpdatePostMatrices(rig, record);
     RunForwardKinematics(record, true);
     ExpectSame(Snapshot(record), before);
 }

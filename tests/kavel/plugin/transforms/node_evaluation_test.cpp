@@ -8,6 +8,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
@@ -91,9 +94,9 @@ TEST_F(NodeEvaluation, ABodyWithoutKeysStaysAtItsHeightOnFootsteps) {
 TEST_F(NodeEvaluation, AFrameIsTheSameWhateverWasSeenBefore) {
     KavMaster& rig = MakeWalkingRig();
     INode* spine = rig.GetNode(part::Spine, 1);
-    rig.EnterFigureMode();
+    EnterFigureMode(rig);
     spine->SetWorldMatrix(0, RotateYMatrix(0.6f) * spine->WorldMatrix(0));
-    rig.ExitFigureMode(true);
+    ExitFigureMode(rig, true);
     spine->Controller()->DeleteKeys(KEYS_ALL);
     const auto pelvisAfter = [&](int frame) {
         Place(rig, part::Pelvis, 0, frame * 160);
@@ -148,7 +151,7 @@ TEST_F(NodeEvaluation, ANodeIsWhereTheNodesAboveItLead) {
              rig.CreateScaleSubAnims(size.get(), false);
              rig.SetScaleSubAnim(ScaleValue(Point3(2, 1, 1)), 0, rig.GetNode(part::LeftArm, 2));
          }},
-        {"moved as a whole", [&] { rig.MoveWholeRig(Point3(20, 10, 0)); }},
+        {"moved as a whole", [&] { MoveWholeRig(rig, Point3(20, 10, 0)); }},
         {"on a cart", [&] { cart->Attach(rig.GetNode(part::Horizontal, 0), true); }},
         {"the cart turns",
          [&] { cart->SetWorldMatrix(0, RotateYMatrix(0.4f) * TranslationMatrix(Point3(40, 0, 7))); }},
@@ -232,7 +235,7 @@ TEST_F(NodeEvaluation, AHeldHandFollowsItsIKObject) {
     SkeletonRecord& record = *rig.records.record;
     INode* object = Follow(rig, part::LeftArm, {3, 4, 100});
     ASSERT_EQ(rig.ik.ikObjects[0], object);
-    rig.UpdateIKObjectMatrices(0);
+    UpdateIKObjectMatrices(rig, 0);
     HoldEnd(record, part::LeftArm);
     KeyAllParts(record, 0);
     rig.evaluation.evalValid = 0;
@@ -262,7 +265,7 @@ TEST_F(NodeEvaluation, AHandHoldsWhatAnotherCarries) {
         INode* carrier = (isOwn ? rig : other).GetNode(part::RightArm, 3);
         INode* staff = Follow(rig, part::LeftArm, {3, 4, 100});
         carrier->Attach(staff, true);
-        rig.UpdateIKObjectMatrices(0);
+        UpdateIKObjectMatrices(rig, 0);
         HoldEnd(*rig.records.record, part::LeftArm);
         KeyAllParts(*rig.records.record, 0);
         rig.evaluation.evalValid = 0;
@@ -308,7 +311,7 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
         };
         expectHeld("keyed ");
         if (isWalking) ExpectNear(foot->WorldMatrix(laterStep), onGround, "later the foot is on the ground");
-        rig.UpdateAllIKObjectKeys();
+        UpdateAllIKObjectKeys(rig);
         expectHeld("its object changed ");
         rig.ResetAllLimbKeys();
         expectHeld("all limbs reset ");

@@ -1,8 +1,11 @@
 // Scripts and other plug-ins put the nodes of a rig where they want them.
+#include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
@@ -142,7 +145,7 @@ TEST_F(NodeTransforms, ReachNodesOfACarriedFigure) {
     cart->Attach(Node(part::Horizontal, 0), true);
     cart->SetWorldMatrix(0, RotateZMatrix(1.5f));
     for (const bool inFigureMode : {false, true}) {
-        if (inFigureMode) rig->EnterFigureMode();
+        if (inFigureMode) EnterFigureMode(*rig);
         const Quat wanted = Quat(head->WorldMatrix(0)) * Turn(0.1f, 0.3f, 0);
         rig->SetKavelRotation(wanted, 0, head, 0);
         ExpectTurned(head, 0, wanted, inFigureMode ? "figure mode" : "motion");
@@ -212,15 +215,15 @@ TEST_F(NodeTransforms, AreReadAndSetInTheRigsOwnFrameToo) {
         INode* node = Node(part, link);
         const std::string what = "part " + std::to_string(part);
         Point3 place, found;
-        rig->GetNodeLinkPosition(place, 0, node);
-        rig->SetLimbOrComPosition(place + Point3(2, 3, 4), 0, node);
-        rig->GetNodeLinkPosition(found, 0, node);
+        GetNodeLinkPosition(*rig, place, 0, node);
+        SetLimbOrComPosition(*rig, place + Point3(2, 3, 4), 0, node);
+        GetNodeLinkPosition(*rig, found, 0, node);
         EXPECT_LT(Length(found - place - Point3(2, 3, 4)), 0.05f) << what;
-        rig->MovePartByDelta(part, link, -2, -3, 0);
-        rig->GetNodeLinkPosition(found, 0, node);
+        MovePartByDelta(*rig, part, link, -2, -3, 0);
+        GetNodeLinkPosition(*rig, found, 0, node);
         EXPECT_LT(Length(found - place - Point3(0, 0, 4)), 0.05f) << what;
         rig->records.record->figureMode = 1;
-        rig->MovePartByDelta(part, link, 1, 1, 1);
+        MovePartByDelta(*rig, part, link, 1, 1, 1);
         rig->records.record->figureMode = 0;
         ExpectAt(node, 0, found, what + " keeps the figure");
     }
@@ -240,7 +243,7 @@ TEST_F(NodeTransforms, MoveThroughTheSceneOnATurnedCarrier) {
     cart->SetWorldMatrix(0, RotateZMatrix(2));
     for (const auto& [part, link] : {std::pair(int(part::LeftArm), 3), std::pair(int(part::Horizontal), 0)}) {
         const Point3 place = PlaceOf(Node(part, link));
-        rig->MovePartByDelta(part, link, 2, 3, 0);
+        MovePartByDelta(*rig, part, link, 2, 3, 0);
         ExpectAt(Node(part, link), 0, place + Point3(2, 3, 0), "part " + std::to_string(part));
     }
 }

@@ -4,6 +4,9 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
@@ -37,13 +40,13 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
         {"moved as a whole",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
-             rig.MoveWholeRig({200, 100, 30});
+             MoveWholeRig(rig, {200, 100, 30});
              return rig;
          }},
         {"in figure mode",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
-             rig.EnterFigureMode();
+             EnterFigureMode(rig);
              return rig;
          }},
         {"in free form",
@@ -75,10 +78,10 @@ TEST_F(CarriedFigure, StandsWhereItStoodWhenItGrows) {
     INode* cart = AddBox("Cart", {0, 0, 0});
     cart->Attach(rig.GetNode(part::Horizontal, 0), true);
     cart->Move(0, Matrix3(), Point3(7, 0, 11));
-    const float ground = rig.GetLowestToeHeight();
+    const float ground = GetLowestToeHeight(rig);
     for (const float scale : {2.0f, 0.3f}) {
-        rig.RescaleFigure(scale);
-        EXPECT_NEAR(rig.GetLowestToeHeight(), ground, 0.01f);
+        RescaleFigure(rig, scale);
+        EXPECT_NEAR(GetLowestToeHeight(rig), ground, 0.01f);
     }
 }
 

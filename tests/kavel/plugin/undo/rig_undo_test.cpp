@@ -6,6 +6,12 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/arms_and_digits.h"
+#include "kavel/figure/link_counts.h"
+#include "kavel/figure/xtra_chains.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -42,26 +48,26 @@ struct Edit {
 const Edit EDITS[] = {
     {"a new key", 0x82, [](KavMaster& rig) { KeyPart(rig, part::LeftArm, 10 * FRAME); }},
     {"a key replaced", 2, [](KavMaster& rig) { KeyPart(rig, part::Spine, 30 * FRAME); }},
-    {"key times", 0x82, [](KavMaster& rig) { rig.RescaleFreeFormKeyTimes(0, 30 * FRAME, 0, 20 * FRAME); }},
-    {"a longer tail", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Tail, 5, true); }},
-    {"no tail", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Tail, 0, true); }},
-    {"a longer spine", 0x8002, [](KavMaster& rig) { rig.SetPartLinkCount(part::Spine, 5, true); }},
+    {"key times", 0x82, [](KavMaster& rig) { RescaleFreeFormKeyTimes(rig, 0, 30 * FRAME, 0, 20 * FRAME); }},
+    {"a longer tail", 0, [](KavMaster& rig) { SetPartLinkCount(rig, part::Tail, 5, true); }},
+    {"no tail", 0, [](KavMaster& rig) { SetPartLinkCount(rig, part::Tail, 0, true); }},
+    {"a longer spine", 0x8002, [](KavMaster& rig) { SetPartLinkCount(rig, part::Spine, 5, true); }},
     {"horse legs", 0x8002,
      [](KavMaster& rig) {
-         for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetPartLinkCount(leg, 4, true);
+         for (int leg : {part::LeftLeg, part::RightLeg}) SetPartLinkCount(rig, leg, 4, true);
      }},
     {"fewer fingers", 0x8002,
      [](KavMaster& rig) {
          for (int hand : {part::LeftFingers, part::RightFingers})
-             rig.SetDigitStructure(hand, 2, 2, true, false, false);
+             SetDigitStructure(rig, hand, 2, 2, true, false, false);
      }},
-    {"no arms", 0x8002, [](KavMaster& rig) { rig.SetArms(0, true); }},
-    {"a prop", 0, [](KavMaster& rig) { rig.SetPartLinkCount(part::Prop2, 1, true); }},
+    {"no arms", 0x8002, [](KavMaster& rig) { SetArms(rig, 0, true); }},
+    {"a prop", 0, [](KavMaster& rig) { SetPartLinkCount(rig, part::Prop2, 1, true); }},
     {"extra chains", 0x100000,
      [](KavMaster& rig) {
-         rig.AddXtraChain(3, part::Head, 0);
-         rig.AddXtraChain(2, part::Pelvis, 0);
-         rig.AddOppositeXtra(0);
+         AddXtraChain(rig, 3, part::Head, 0);
+         AddXtraChain(rig, 2, part::Pelvis, 0);
+         AddOppositeXtra(rig, 0);
      },
      true},
     {"a new layer", 0x202,
@@ -79,12 +85,12 @@ TEST_F(Undo, BringsBackWhateverAnEditChanged) {
         KavMaster& rig = MakeMovingRig({.neckLinks = 2, .tailLinks = 3});
         rig.records.record->figureMode = edit.inFigureMode;
         ExpectUndoable(rig, [&] {
-            rig.SaveUndo(edit.flags);
+            SaveUndo(rig, edit.flags);
             edit.apply(rig);
         });
         ASSERT_TRUE(theHold.Undo());
         ExpectCancellable(rig, [&] {
-            rig.SaveUndo(edit.flags);
+            SaveUndo(rig, edit.flags);
             edit.apply(rig);
         });
         if (HasFailure()) return;
@@ -99,7 +105,7 @@ TEST_F(Undo, StartsEveryStepOfADragAnew) {
     for (int part : {part::Spine, part::LeftArm, part::Spine}) {
         theHold.TakeBack();
         ExpectSame(before, RigImage(rig));
-        rig.SaveUndo(0x2002);
+        SaveUndo(rig, 0x2002);
         KeyPart(rig, part, 10 * FRAME);
     }
     theHold.Accept("Drag");
@@ -250,11 +256,11 @@ TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
     for (const auto& [what, change] : CHANGES) {
         SCOPED_TRACE(what);
         ExpectUndoable(rig, [&] {
-            rig.SaveUndo(2);
+            SaveUndo(rig, 2);
             change(record.footsteps);
             record.footsteps.Rebuild();
             GenerateFootstepAnimation(record);
-            rig.UpdateAfterMotionChange(0);
+            UpdateAfterMotionChange(rig, 0);
         });
     }
     SetAnimating(1);
@@ -300,7 +306,7 @@ TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
     turn(part::Spine);
     const RigImage first(rig);
     turn(part::Head);
-    ExpectStepUndoable(rig, [&] { rig.EnterFigureMode(); });
+    ExpectStepUndoable(rig, [&] { EnterFigureMode(rig); });
     theHold.Undo();
     theHold.Undo();
     ExpectSame(first, RigImage(rig));
@@ -330,15 +336,15 @@ TEST_F(Undo, IsSeenAtAllTimes) {
 
 TEST_F(Undo, TakesBackARefusedEditOnlyWhileItsHoldIsKept) {
     KavMaster& rig = MakeMovingRig();
-    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+    EXPECT_FALSE(RestoreSavedRecord(rig, false));
     const RigImage before(rig);
     theHold.Begin();
-    rig.SaveUndo(0);
+    SaveUndo(rig, 0);
     KeyPart(rig, part::Spine, 10 * FRAME);
-    EXPECT_TRUE(rig.RestoreSavedRecord(false));
+    EXPECT_TRUE(RestoreSavedRecord(rig, false));
     ExpectSame(before, RigImage(rig));
     theHold.Cancel();
-    EXPECT_FALSE(rig.RestoreSavedRecord(false));
+    EXPECT_FALSE(RestoreSavedRecord(rig, false));
 }
 
 TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
@@ -346,7 +352,7 @@ TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
     SkeletonRecord* base = rig.records.record;
     SetLayerCount(*base, 3);
     theHold.Begin();
-    rig.SaveUndo(UNDO_LAYER_DOWN);
+    SaveUndo(rig, UNDO_LAYER_DOWN);
     rig.records.record = base->layerAbove;
     theHold.Accept("Next layer");
     theHold.Undo();

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Drawing in the viewports.
+int DrawLayerGhosts(KavMaster& rig, int t, ViewExp* view, unsigned flags);
+void GetLayerGhostsBox(KavMaster& rig, int t, INode* node, ViewExp* view, Box3& box);
+
+}  // namespace kavel

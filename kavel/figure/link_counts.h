@@ -1,0 +1,12 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Link counts. changeRecord: the record is reshaped too, else it is already.
+void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord);
+void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int count);
+void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize);
+
+}  // namespace kavel

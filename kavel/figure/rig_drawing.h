@@ -1,0 +1,16 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Drawing in the viewports.
+int DrawRigExtras(KavMaster& rig, int t, ViewExp* view, unsigned flags);
+int DrawNodeExtras(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, unsigned flags,
+                   bool hitTest, bool* hit);
+int DrawLimbPivotMarker(KavMaster& rig, int part, int t, INode* node, ViewExp* view, unsigned flags);
+int DrawLegStateLabel(KavMaster& rig, int part, int link, ViewExp* view,
+                      Box3* box);  // with a box: only measures
+int GetNodeWorldBox(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, Box3& box);
+
+}  // namespace kavel

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Xtra chains, by index.
+INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink);
+bool AddOppositeXtra(KavMaster& rig, int xtra);
+bool RemoveXtra(KavMaster& rig, int xtra, bool saveUndo);
+void AttachXtraToNode(KavMaster& rig, int xtra, INode* parent, bool resetOrientation, bool refresh);
+bool CanAttachXtraToNode(KavMaster& rig, int xtraId, INode* node);
+void SortXtras(KavMaster& rig);
+
+}  // namespace kavel

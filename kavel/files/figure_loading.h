@@ -1,0 +1,11 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Figure files.
+int LoadFigureFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo,
+                   bool structure, bool twists);
+
+}  // namespace kavel

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// The key-info page.
+void UpdateKeyParamsSection(KavMaster& rig);
+
+}  // namespace kavel

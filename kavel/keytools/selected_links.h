@@ -1,0 +1,13 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Which parts may be keyed, and keys on all of them.
+bool CollectSelectedParts(KavMaster& rig, PartFlags& parts);
+void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks);
+LinkTrackSet GetSelectedLinkMask(KavMaster& rig, int part, bool allLinks, int trackFlag);
+LinkTrackSet GetFlaggedLinkMask(KavMaster& rig, int part, const int (&flags)[part::StandardCount][kMaxLinks]);
+
+}  // namespace kavel

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "kavel/mixer/mixer_main.h"
+
+namespace kavel {
+
+void ShowChangedMixes(MixerMain& editor);  // after an edit, or its undo
+
+// Menus, toolbars and dialogs.
+bool HandleCommand(MixerMain& editor, int command);  // false: unknown
+void SelectTool(MixerMain& editor, int button);
+void ShowOptions(MixerMain& editor);  // after a change
+
+int ButtonOfTool(const MixerMain& editor);
+
+}  // namespace kavel

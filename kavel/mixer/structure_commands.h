@@ -1,0 +1,23 @@
+#pragma once
+
+#include "kavel/mixer/mixer_main.h"
+
+namespace kavel {
+
+// Commands on what is selected. Their caller holds the undo step.
+void AddTrackgroupToSelectedMixers(MixerMain& editor);
+void InsertTrackgroups(MixerMain& editor, bool above);
+void AddTrackToSelectedTrackgroups(MixerMain& editor, int type);
+void InsertTracks(MixerMain& editor, bool above, int type);
+void SetSelectedTracksType(MixerMain& editor, int type);
+void DeleteSelectedTrackgroups(MixerMain& editor);
+void DeleteSelectedTracks(MixerMain& editor);
+void ClearSelectedTracks(MixerMain& editor);
+void ClearSelectedTrackgroups(MixerMain& editor);
+void RemoveEmptyTrackgroups(MixerMain& editor);
+void DeleteSelected(MixerMain& editor);  // all of it
+
+// Commands that are undo steps of their own.
+void DeleteSelection(MixerMain& editor);
+
+}  // namespace kavel

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// Upkeep of keys and footsteps.
+int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask);  // 1: a problem was told and stays
+void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor);
+
+// Whether key times are in order; 0: they are, or were repaired.
+int CheckKeyTimes(KavMaster& rig, int kind, int ask);
+void ValidateMotionBeforeSave(KavMaster& rig);
+
+// Queries about keys and footsteps, and ranges of time.
+bool CheckFootstepSides(KavMaster& rig, int kind);
+void ShowKeyEditRefused(KavMaster& rig);
+
+}  // namespace kavel
