@@ -1,5 +1,6 @@
-// Undo copies the whole rig once for each edit, and each step of a drag starts from the copy. With a key in
-// every part at each of 1000 frames, as captured motion has them, neither may hold up the mouse.
+// Undo copies the whole rig once for each edit, but shares its keys until they are edited, and each step of a
+// drag starts from the copy. With a key in every part at each of 1000 frames, as captured motion has them,
+// neither may hold up the mouse.
 
 #include <benchmark/benchmark.h>
 

@@ -82,14 +82,14 @@ void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
         if (values != formerValues)
             ResampleChainKey(key, values, formerValues, mode.eulerMode, mode.eulerOrder);
     };
-    for (HeadKeyRecord& key : motion.headKeys.records)
+    for (HeadKeyRecord& key : motion.headKeys.records.EditAll())
         fit(key.neck, motion.neck.entryCount, former.neck.entryCount, motion.headKeys);
     for (int part = -1; NextPartId(motion, part);) {
         if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part) ||
             !PartExists(former, part))
             continue;
         ChainRecord& chain = *GetChainRecord(motion, part);
-        for (ChainKeyRecord& key : chain.keys.records)
+        for (ChainKeyRecord& key : chain.keys.records.EditAll())
             fit(key, chain.entryCount, GetChainRecord(former, part)->entryCount, chain.keys);
     }
 }

@@ -332,7 +332,7 @@ void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
             EvaluatePosture(*posed, list.track->keys[i].time, 1);
             RunForwardKinematics(*posed, false);
         }
-        list.records[i] = MirrorPropOnto(record, motion, motion.props[prop].keys.records[i]);
+        list.records.Edit(i) = MirrorPropOnto(record, motion, motion.props[prop].keys.records[i]);
     }
     list.EnforceQuatContinuity();
 }

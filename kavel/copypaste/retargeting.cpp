@@ -103,7 +103,7 @@ class LimbRetargeting {
         if (addsToLayers) HoldAsBelow();
         SetPartKeyAtTime(record, part, time, SetKeyOnly, limb.keys.track->GetAllLinkTracksMask());
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(time);
-        if (isHeld && !addsToLayers) limb.keys.records[key].firstPivot = held;  // it may be out of reach
+        if (isHeld && !addsToLayers) limb.keys.records.Edit(key).firstPivot = held;  // it may be out of reach
         limb.keys.EnforceQuatContinuityNear(key - 2, key + 2);
         limb.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     }
@@ -159,7 +159,8 @@ void KeepWhatLayerAdds(KavMaster& master, int part) {
     SkeletonRecord& record = *master.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     if (!record.layerBelow || !limb.retargetState) return;
-    for (const Key& key : std::vector<Key>(limb.keys.track->keys)) {
+    const SharedList<Key> former = limb.keys.track->keys;
+    for (const Key& key : former) {
         limb.retargetState = 1;
         EvaluatePosture(record, key.time, 1);
         limb.retargetState = 0;

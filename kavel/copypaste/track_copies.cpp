@@ -21,7 +21,7 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     LimbKeyList& list = limb.keys;
     list.Assign(GetLimbRecordOfPart(source, part)->keys);
     if (mirror && IsLegGroupPartId(part)) {
-        for (LimbKeyRecord& key : list.records) {
+        for (LimbKeyRecord& key : list.records.EditAll()) {
             QuatMirror(key.pose.rotation);
             MirrorEulerAngles(key.pose.euler, list.eulerOrder);
             MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
@@ -37,7 +37,7 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
 
 void MirrorHeadKeys(SkeletonRecord& record) {
     HeadKeyList& list = record.headKeys;
-    for (HeadKeyRecord& key : list.records) {
+    for (HeadKeyRecord& key : list.records.EditAll()) {
         MirrorHeadKey(key);
         MirrorEulerAngles(key.euler, list.eulerOrder);
         for (int link = 0; link < key.neck.valueCount / 3; ++link)
@@ -52,12 +52,12 @@ void MirrorKeys(SkeletonRecord& record, int part) {
         MirrorLinkTangents(record, part::Head, 0);
         part = part::Neck;
     } else if (part == part::Pelvis) {
-        for (PelvisKeyRecord& key : record.pelvisKeys.records) {
+        for (PelvisKeyRecord& key : record.pelvisKeys.records.EditAll()) {
             QuatMirror(key.rotation);
             MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
         }
     } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
-        for (ChainKeyRecord& key : chain->keys.records)
+        for (ChainKeyRecord& key : chain->keys.records.EditAll())
             MirrorChainKey(key, chain->entryCount, chain->keys.eulerMode, chain->keys.eulerOrder);
         chain->keys.EnforceLinkQuatContinuity();
     } else {
@@ -71,7 +71,7 @@ void CopyTrack(SkeletonRecord& destination, const SkeletonRecord& source, int pa
         case part::Head:
         case part::Neck:
             destination.headKeys.Assign(source.headKeys);
-            for (HeadKeyRecord& key : destination.headKeys.records)
+            for (HeadKeyRecord& key : destination.headKeys.records.EditAll())
                 FitLinks(key.neck, destination.neck, source.neck, destination.headKeys);
             return;
         case part::Pelvis:

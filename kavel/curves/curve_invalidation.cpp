@@ -85,7 +85,7 @@ std::vector<int> CollectFollowingParts(const SkeletonRecord& record, int first) 
 Interval WidenToNeighbours(const NodeKeys& keys, const Interval& range) {
     Interval wide = Interval::AllTime();
     if (!keys) return wide;
-    const std::vector<Key>& all = keys.track->keys;
+    const SharedList<Key>& all = keys.track->keys;
     int left = 2, right = 2;
     for (auto key = std::ranges::lower_bound(all, range.Start(), {}, &Key::time); key != all.begin() && left;)
         if (keys.Has(int(--key - all.begin())) && --left == 0) wide.SetStart(key->time);

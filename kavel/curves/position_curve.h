@@ -34,13 +34,15 @@ class PosCurve : public ValueBaseCurve {
         int axis;
         bool isOut;
         int type;
-        float* offset;  // time and value
-        float scale;    // from the track's value to the curve's
+        int component;        // of the tangents
+        const float* offset;  // time and value
+        float scale;          // from the track's value to the curve's
 
         int Code() const { return axis + (isOut ? 3 : 0); }
     };
     std::vector<TangentHandle> FindTangentHandles(bool ofAllKeys);
-    KeyTangents* GetTangentsOf(int key);
+    bool ShowsWholeTangents() const;
+    const KeyTangents* GetTangentsOf(int key) const;
     TangentHandle GetTangentHandle(int key, int axis, bool isOut);
 };
 

@@ -17,7 +17,7 @@ namespace {
 
 template <typename Record>
 Record* KeyOf(KeyList<Record>& list, int key) {
-    return key >= 0 && key < int(list.records.size()) ? &list.records[key] : nullptr;
+    return key >= 0 && key < int(list.records.size()) ? &list.records.Edit(key) : nullptr;
 }
 
 // The part's present pose and its keys, of which `pick` chooses one.

@@ -27,17 +27,19 @@ bool HasHandle(int type) {
 }  // namespace
 
 // Places that belong to no single link have tangents of the whole key.
-KeyTangents* PosCurve::GetTangentsOf(int key) {
+bool PosCurve::ShowsWholeTangents() const {
+    return objectSpaceKeysOnly || (IsXtraId(controller->part) && displayKind == SHOWS_POSITION);
+}
+
+const KeyTangents* PosCurve::GetTangentsOf(int key) const {
     const NodeKeys keys(*controller);
-    const int part = controller->part;
-    const bool isBase = IsXtraId(part) && displayKind == SHOWS_POSITION;
-    return keys ? keys.track->GetTangents(key, GetCombinedLinkIndex(*keys.record, part, controller->link),
-                                          objectSpaceKeysOnly || isBase)
-                : nullptr;
+    if (!keys) return nullptr;
+    const int link = GetCombinedLinkIndex(*keys.record, controller->part, controller->link);
+    return keys.track->GetTangents(key, link, ShowsWholeTangents());
 }
 
 PosCurve::TangentHandle PosCurve::GetTangentHandle(int key, int axis, bool isOut) {
-    KeyTangents& tangents = *GetTangentsOf(key);
+    const KeyTangents& tangents = *GetTangentsOf(key);
     int component = axis;
     float scale = displayKind == SHOWS_EULER_ANGLES ? kDegreesPerRadian : 1;
     if (IsXtraId(controller->part) && displayKind == SHOWS_POSITION) {
@@ -45,11 +47,9 @@ PosCurve::TangentHandle PosCurve::GetTangentHandle(int key, int axis, bool isOut
         component = BASE[axis];
         if (axis == 2) scale = -1;
     }
-    return {key,
-            axis,
-            isOut,
-            isOut ? tangents.outType : tangents.inType,
-            isOut ? tangents.outHandle[component] : tangents.inHandle[component],
+    return {key,       axis,
+            isOut,     isOut ? tangents.outType : tangents.inType,
+            component, isOut ? tangents.outHandle[component] : tangents.inHandle[component],
             scale};
 }
 
@@ -129,10 +129,12 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
 
     ChangedTimes times;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
-        Key& key = keys.track->keys[i];
-        KeyTangents* tangents = GetTangentsOf(i);
-        if (!tangents || !(i == hitKey || (flags & ALL_SELECTED && HasKeyShown(i) && keys.IsSelected(key))))
+        const Key& key = keys.track->keys[i];
+        if (!GetTangentsOf(i) ||
+            !(i == hitKey || (flags & ALL_SELECTED && HasKeyShown(i) && keys.IsSelected(key))))
             continue;
+        KeyTangents& tangents = *keys.track->EditTangents(
+            i, GetCombinedLinkIndex(*keys.record, controller->part, controller->link), ShowsWholeTangents());
         const TangentHandle handle = GetTangentHandle(i, axis, isOut),
                             opposite = GetTangentHandle(i, axis, !isOut);
         if (!HasHandle(handle.type)) continue;
@@ -147,20 +149,21 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
         const Point2 before = wayTo(handle), facing = wayTo(opposite);
         Point2 after = before + Point2(float(dx), float(dy));
         after.x = isOut ? std::max(after.x, 0.0f) : std::min(after.x, 0.0f);  // it stays on its side
-        handle.offset[0] = after.x / view.timeZoom;
-        handle.offset[1] =
+        float* offset = (isOut ? tangents.outHandle : tangents.inHandle)[handle.component];
+        offset[0] = after.x / view.timeZoom;
+        offset[1] =
             (view.FromDisplay(view.ToDisplay(value) - after.y / view.valueZoom) - value) / handle.scale;
-        tangents->inType = tangents->outType = TANGENT_CUSTOM;
+        tangents.inType = tangents.outType = TANGENT_CUSTOM;
 
         // With Shift the two part; else the other one turns along.
-        if (GetKeyState(VK_SHIFT) < 0) tangents->componentType[axis] = 1;
-        if (tangents->componentType[axis] == 0) {
+        if (GetKeyState(VK_SHIFT) < 0) tangents.componentType[axis] = 1;
+        if (tangents.componentType[axis] == 0) {
             constexpr float STEEPEST = 1000;
             const float turn = std::atan2(after.y, after.x) - std::atan2(before.y, before.x);
             const float x = facing.x * std::cos(turn) - facing.y * std::sin(turn),
                         y = facing.x * std::sin(turn) + facing.y * std::cos(turn);
             const float slope = std::abs(x) < 1e-4f ? std::copysign(STEEPEST, y) : y / x;
-            opposite.offset[1] =
+            (isOut ? tangents.inHandle : tangents.outHandle)[opposite.component][1] =
                 (view.FromDisplay(view.ToDisplay(value) - slope * facing.x / view.valueZoom) - value) /
                 opposite.scale;
         }

@@ -37,15 +37,15 @@ bool FinishSceneLoad(SkeletonRecord& record) {
 }
 
 void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& derive) {
-    const std::vector<LimbKeyRecord> read[2] = {record.legs[0].keys.records, record.legs[1].keys.records};
+    const SharedList<LimbKeyRecord> read[2] = {record.legs[0].keys.records, record.legs[1].keys.records};
     derive();
     if (fileReading.FileVersion < kNewestFileVersion) return;
     for (int i = 0; i < 2; ++i) {
-        std::vector<LimbKeyRecord>& keys = record.legs[i].keys.records;
+        SharedList<LimbKeyRecord>& keys = record.legs[i].keys.records;
         for (size_t k = 0; k < std::min(read[i].size(), keys.size()); ++k) {
             const Point relative = keys[k].footstepPoint;
-            keys[k] = read[i][k];
-            keys[k].footstepPoint = relative;
+            keys.Edit(k) = read[i][k];
+            keys.Edit(k).footstepPoint = relative;
         }
     }
 }

@@ -200,7 +200,7 @@ class KeptGrips {
             LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
             for (const Grip& grip : grips[limb])
                 if (keys.track->HasKeyAtTime(grip.time))
-                    keys.records[keys.track->FindKeyAtOrBeforeTime(grip.time)] = grip.key;
+                    keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time)) = grip.key;
             UpdateIKObjectKeys(master, kLimbs[limb], GetCOREInterface()->GetTime());
         }
     }

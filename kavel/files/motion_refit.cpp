@@ -183,7 +183,7 @@ class LegKeysRefit {
   public:
     explicit LegKeysRefit(SkeletonRecord& record) : record_(record) {
         for (int side = 0; side < 2; ++side) {
-            for (LimbKeyRecord& key : record.legs[side].keys.records) {
+            for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
                 blends_[side].push_back(key.ikBlend);
                 key.ikBlend = 0;
             }
@@ -198,7 +198,7 @@ class LegKeysRefit {
                 ScaleReach(record_, leg, key, leg.keys.track->keys[k].time, ratio, scaleAll);
                 leg.current = key;
                 SolveLimbIK(leg);
-                leg.keys.records[k] = leg.current;
+                leg.keys.records.Edit(k) = leg.current;
             }
         }
     }
@@ -209,14 +209,14 @@ class LegKeysRefit {
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
                 MatrixTransformVec4(leg.linkWorld[4], leg.keys.records[k].endPosition,
-                                    leg.keys.records[k].ikTarget);
+                                    leg.keys.records.Edit(k).ikTarget);
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
         }
         for (int side = 0; side < 2; ++side) {
             auto& keys = record_.legs[side].keys.records;
-            for (std::size_t k = 0; k < keys.size(); ++k) keys[k].ikBlend = blends_[side][k];
+            for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
         }
     }
 
@@ -230,7 +230,7 @@ void ScaleHorizontalPath(SkeletonRecord& record, float ratio) {
     for (std::size_t k = 1; k < keys.size(); ++k) {
         for (int axis : {0, 2}) {
             const float start = keys[0].position[axis];
-            keys[k].position[axis] = start + (keys[k].position[axis] - start) * ratio;
+            keys.Edit(k).position[axis] = start + (keys[k].position[axis] - start) * ratio;
         }
     }
 }
@@ -242,7 +242,7 @@ void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
         EvaluateComTracks(record, list.track->keys[k].time);
         Point inWorld;
         MatrixTransformVec4(record.comMatrix, shift, inWorld);
-        for (int axis : {0, 2}) list.records[k].position[axis] += inWorld[axis];
+        for (int axis : {0, 2}) list.records.Edit(k).position[axis] += inWorld[axis];
     }
 }
 
@@ -252,13 +252,14 @@ void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float he
 }
 
 void LowerVerticalKeys(SkeletonRecord& record, float way) {
-    for (VerticalKeyRecord& key : record.verticalKeys.records) SetKeyHeight(record, key, key.comHeight - way);
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
+        SetKeyHeight(record, key, key.comHeight - way);
 }
 
 void LowerBodyAndHands(SkeletonRecord& record, float way) {
     LowerVerticalKeys(record, way);
     for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records) {
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) {
             key.ikTarget[1] -= way;
             key.firstPivot[1] -= way;
         }
@@ -269,14 +270,14 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     auto& keys = record.verticalKeys.records;
     for (std::size_t k = 1; k < keys.size(); ++k) {
         const float start = keys[0].comHeight;
-        SetKeyHeight(record, keys[k], start + (keys[k].comHeight - start) * ratio);
+        SetKeyHeight(record, keys.Edit(k), start + (keys[k].comHeight - start) * ratio);
     }
 }
 
 void ScalePropKeys(SkeletonRecord& record, float ratio) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
-        for (PropKeyRecord& key : record.props[i].keys.records) {
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) {
             for (Point& point : key.points) VecScale(ratio, point);
         }
     }
@@ -285,10 +286,11 @@ void ScalePropKeys(SkeletonRecord& record, float ratio) {
 // What a layer adds grows with the figure.
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (LimbRecord& leg : layer.legs) {
-        for (LimbKeyRecord& key : leg.keys.records) VecScale(ratio, key.endPosition);
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) VecScale(ratio, key.endPosition);
     }
-    for (HorizontalKeyRecord& key : layer.horizontalKeys.records) VecScale(ratio, key.position);
-    for (VerticalKeyRecord& key : layer.verticalKeys.records) SetKeyHeight(layer, key, key.comHeight * ratio);
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) VecScale(ratio, key.position);
+    for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
+        SetKeyHeight(layer, key, key.comHeight * ratio);
 }
 
 std::unique_ptr<FormerFigure>& FigureOfFile() {
@@ -327,7 +329,7 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         const bool haveToes = leg.hand.digitCount > 0 && old.hand.digitCount > 0;
         const float ratio = RatioTo(leg.totalLength, old.totalLength);
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
-            LimbKeyRecord& key = leg.keys.records[k];
+            LimbKeyRecord& key = leg.keys.records.Edit(k);
             Point way;
             if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
                 way = {{old.hand.size[1] - leg.hand.size[1] * ratio, 0, 0, 0}};
@@ -510,7 +512,7 @@ void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
         return place;
     };
     for (const Place& place : places_) {
-        LimbKeyRecord& key = place.limb->keys.records[place.key];
+        LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
         key.firstPivot = fitted(place.pivot);
         key.ikTarget = fitted(place.end);
     }
@@ -575,7 +577,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 
 void DropKeysToFootLevel(SkeletonRecord& record) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
-    const std::vector<Key>& keys = record.legs[0].keys.track->keys;
+    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
     EvaluatePosture(record, keys.empty() ? 0 : keys[0].time, 1);
     RunForwardKinematics(record, false);
     float level = INFINITY;

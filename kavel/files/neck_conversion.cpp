@@ -40,7 +40,7 @@ void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float referenc
     for (std::size_t i = 0; i < list.records.size(); ++i) {
         EvaluatePosture(record, list.track->keys[i].time, 1);
         RunForwardKinematics(record, false);
-        ChainKeyRecord& neck = list.records[i].neck;
+        ChainKeyRecord& neck = list.records.Edit(i).neck;
         Matrix base, link, newBase;
         MatrixMultiply(CarrierNow(record), record.neck.baseOffset, base);
         MatrixSetRotationFromQuat(neck.rotations[0], link);

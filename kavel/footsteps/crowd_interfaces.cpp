@@ -248,7 +248,7 @@ void OurInternalKavel::EndFlow(int) {
     for (int i = 0; i < int(path.records.size()); ++i) {
         const int time = std::max(path.track->keys[i].time, kFirstSentFrame * KavGetTicksPerFrame());
         if (const FlowPathSample* sample = SampleAt(record, time))
-            path.records[i].position[1] = sample->flowHeight;
+            path.records.Edit(i).position[1] = sample->flowHeight;
     }
     RebuildFlowSamplesFromPath(*record);
 }

@@ -106,9 +106,9 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
     for (size_t i = 0; i < keys.records.size(); ++i) {
         const int time = keys.track->keys[i].time;
         if (time < step.start || time > step.End()) continue;
-        keys.records[i].footstepPhase = InAir;
-        keys.records[i].ikBlend = 0;
-        keys.records[i].ikSpace = 0;
+        keys.records.Edit(i).footstepPhase = InAir;
+        keys.records.Edit(i).ikBlend = 0;
+        keys.records.Edit(i).ikSpace = 0;
     }
 }
 

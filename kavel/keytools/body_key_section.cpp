@@ -29,9 +29,9 @@ void Enable(int spinner, int edit, bool on) {
 }
 
 template <class List>
-auto* KeyHere(List& list) {
+auto* EditKeyHere(List& list) {
     const int key = keyInfoSelection.currentKey;
-    return key >= 0 && key < int(list.records.size()) ? &list.records[key] : nullptr;
+    return key >= 0 && key < int(list.records.size()) ? &list.records.Edit(key) : nullptr;
 }
 
 bool HasKeyNow(const KeyTrack& track) {
@@ -44,7 +44,7 @@ void SetBodyKeyValue(KavMaster& rig, int control) {
     const float value = ReadSpinner(keyInfoSections.bodyKeys, control);
     const auto set = [value](auto& current, auto& list, auto field) {
         current.*field = value;
-        if (auto* key = KeyHere(list)) key->*field = value;
+        if (auto* key = EditKeyHere(list)) key->*field = value;
     };
     if (control == BalanceSpinner)
         set(record.horizontalCurrent, record.horizontalKeys, &HorizontalKeyRecord::balanceFactor);

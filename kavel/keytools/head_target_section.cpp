@@ -44,7 +44,7 @@ bool IsKeyedNow(const SkeletonRecord& record) {
     return GetPartKeyTrack(record, part::Head)->HasLinkKeyAtTime(GetCOREInterface()->GetTime(), link);
 }
 
-HeadKeyRecord* CurrentKey(SkeletonRecord& record) {
+const HeadKeyRecord* CurrentKey(const SkeletonRecord& record) {
     const int key = keyInfoSelection.currentKey;
     return key >= 0 && key < int(record.headKeys.records.size()) ? &record.headKeys.records[key] : nullptr;
 }
@@ -89,7 +89,9 @@ void OnHeadBlendChanged(KavMaster& rig, int control) {
     SaveUndo(rig, 0);
     const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
     rig.records.record->headCurrent.headBlend = blend;
-    if (HeadKeyRecord* key = CurrentKey(*rig.records.record)) key->headBlend = blend;
+    if (CurrentKey(*rig.records.record)) {
+        rig.records.record->headKeys.records.Edit(keyInfoSelection.currentKey).headBlend = blend;
+    }
     RefreshPartKeyInfo(rig, part::Head, 0);
 }
 

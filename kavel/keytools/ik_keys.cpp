@@ -50,7 +50,7 @@ void TakeKind(LimbKeyRecord& pose, int kind) {
 void KeepNextFootstep(LimbRecord& limb, int time) {
     const std::size_t next = limb.keys.track->FindKeyAfterTime(time);
     if (next >= limb.keys.records.size()) return;
-    LimbKeyRecord& key = limb.keys.records[next];
+    LimbKeyRecord& key = limb.keys.records.Edit(next);
     if (key.footstepPhase == TouchDown) key.ikJoinedPivot = 0;
 }
 
@@ -86,7 +86,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     }
     const int formerKey = keyInfoSelection.currentKey;
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);
-    LimbKeyRecord& key = limb.keys.records[i];
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
     TakeKind(limb.current, kind);
     key.ikBlend = limb.current.ikBlend;
     key.ikAnkleTension = limb.current.ikAnkleTension;
@@ -141,7 +141,7 @@ void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind) {
                                               : d.FreeContinuity;
         tcb.bias = kind == PlantedKey ? d.PlantedBias : kind == SlidingKey ? d.SlidingBias : d.FreeBias;
     };
-    if (!track->separateTracks) return apply(track->keys[key].tcb);
+    if (!track->separateTracks) return apply(track->keys.Edit(key).tcb);
     for (int link = 0, count = CountAllLinks(rig, part); link < count; ++link) {
         const INode* node = rig.GetNode(part, link);
         if (node && node->Selected())
@@ -192,7 +192,7 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
     ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
         if (limb.keys.records.empty()) return;
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
-        limb.current.*field = limb.keys.records[key].*field = value;
+        limb.current.*field = limb.keys.records.Edit(key).*field = value;
         RefreshPartKeyInfo(rig, part, 0);
     });
 }

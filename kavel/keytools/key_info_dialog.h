@@ -63,7 +63,7 @@ class TVKeyInfo : public ReferenceTarget {
     void SetLimbKeysAgain(int control);
     void TellEdited();
 
-    float* KindValue(int control, int key);
+    float KindValue(int control, int key);
 
     Kind kind;
     IObjParam* interface;

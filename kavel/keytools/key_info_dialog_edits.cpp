@@ -76,27 +76,34 @@ constexpr KindSpinner KIND_SPINNERS[] = {
     {TVKeyInfo::Head, HeadSpinner, HeadEdit, 2, 0.1f},
 };
 
-}  // namespace
-
-// What a spinner for the track's own kind of keys stands for.
-float* TVKeyInfo::KindValue(int control, int key) {
-    SkeletonRecord& record = *controller->master->records.record;
+// Calls use(records, field) for what a spinner for the track's own kind of keys stands for.
+template <typename Use>
+void VisitKindValue(SkeletonRecord& record, int part, int control, Use use) {
     switch (control) {
         case BlendSpinner:
-            return &GetLimbRecordOfPart(record, controller->part)->keys.records[key].ikBlend;
+            return use(GetLimbRecordOfPart(record, part)->keys.records, &LimbKeyRecord::ikBlend);
         case TensionSpinner:
-            return &GetLimbRecordOfPart(record, controller->part)->keys.records[key].ikAnkleTension;
+            return use(GetLimbRecordOfPart(record, part)->keys.records, &LimbKeyRecord::ikAnkleTension);
         case FlightSpinner:
-            return &record.verticalKeys.records[key].ballisticTension;
+            return use(record.verticalKeys.records, &VerticalKeyRecord::ballisticTension);
         case DynamicsSpinner:
-            return &record.verticalKeys.records[key].dynamicsBlend;
+            return use(record.verticalKeys.records, &VerticalKeyRecord::dynamicsBlend);
         case BalanceSpinner:
-            return &record.horizontalKeys.records[key].balanceFactor;
+            return use(record.horizontalKeys.records, &HorizontalKeyRecord::balanceFactor);
         case HeadSpinner:
-            return &record.headKeys.records[key].headBlend;
+            return use(record.headKeys.records, &HeadKeyRecord::headBlend);
         default:
-            return nullptr;
+            break;
     }
+}
+
+}  // namespace
+
+float TVKeyInfo::KindValue(int control, int key) {
+    float value = 0;
+    VisitKindValue(*controller->master->records.record, controller->part, control,
+                   [&](const auto& records, auto field) { value = records[key].*field; });
+    return value;
 }
 
 // ---- What the controls show.
@@ -171,14 +178,14 @@ void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit)
     const SkeletonRecord& record = *controller->master->records.record;
     for (const KindSpinner& shown : KIND_SPINNERS) {
         if (shown.kind != kind) continue;
-        auto common = CommonValue(selected, [&](int key) { return *KindValue(shown.spinner, key); });
+        auto common = CommonValue(selected, [&](int key) { return KindValue(shown.spinner, key); });
         bool isEnabled = mayEdit && !(kind == Limb && record.layerBelow);
         // Only flights have one. Among several keys there may be others that do.
         if (shown.spinner == FlightSpinner && !selected.empty() &&
             !IsBallisticTensionKey(record.verticalKeys.records[selected[0]])) {
             common.reset();
             isEnabled &= selected.size() > 1 &&
-                         *KindValue(FlightSpinner, selected[0]) != *KindValue(FlightSpinner, selected[1]);
+                         KindValue(FlightSpinner, selected[0]) != KindValue(FlightSpinner, selected[1]);
         }
         ShowCommon(window, shown.spinner, common);
         EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
@@ -260,9 +267,9 @@ void TVKeyInfo::HoldLimb(int control) {
     const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
     for (int key : SelectedKeys(keys)) {
         if (control == JoinPivot)
-            limb.records[key].ikJoinedPivot = isJoined;
+            limb.records.Edit(key).ikJoinedPivot = isJoined;
         else
-            limb.records[key].ikSpace = control == BodySpace ? 0 : kObjectSpace;
+            limb.records.Edit(key).ikSpace = control == BodySpace ? 0 : kObjectSpace;
     }
     UpdateLimbKeyTypes(limb);
     TellEdited();
@@ -275,7 +282,7 @@ void TVKeyInfo::SetPropParent(int list) {
     auto& poses = keys.record->props[controller->part - part::Prop1].keys.records;
     const int parent = ReadPropParent(GetDlgItem(window, list));
     for (int key : SelectedKeys(keys))
-        (list == PLACE_PARENT ? poses[key].posSpace : poses[key].rotSpace) = parent;
+        poses.Set(key, list == PLACE_PARENT ? &PropKeyRecord::posSpace : &PropKeyRecord::rotSpace, parent);
     TellEdited();
 }
 
@@ -290,8 +297,9 @@ void TVKeyInfo::ApplySpinner(int control) {
             keys.track->SetKeyTime(key, int(value));
         else if (shown != std::end(TCB_SPINNERS))
             keys.track->LinkKeyTCB(key, keys.linkTrack).*shown->value = value;
-        else if (float* kept = KindValue(control, key))
-            *kept = value;
+        else
+            VisitKindValue(*keys.record, controller->part, control,
+                           [&](auto& records, auto field) { records.Set(key, field, value); });
     }
     if (LimbRecord* limb = GetLimbRecordOfPart(*keys.record, controller->part)) {
         if (control == BlendSpinner) limb->current.ikBlend = value;

@@ -58,19 +58,19 @@ class HiddenTrajectories {
 };
 
 // The key whose pivot would move with that of the anchor; null: none.
-LimbKeyRecord* KeyAfter(LimbRecord& limb, int time) {
+LimbKeyRecord* EditKeyAfter(LimbRecord& limb, int time) {
     if (limb.keys.records.empty()) return nullptr;
     const int i = limb.keys.track->FindKeyAfterTime(time);
-    return i < int(limb.keys.records.size()) ? &limb.keys.records[i] : nullptr;
+    return i < int(limb.keys.records.size()) ? &limb.keys.records.Edit(i) : nullptr;
 }
 
 void GiveBackPivot(LimbRecord& limb) {
-    if (LimbKeyRecord* next = KeyAfter(limb, limb.heldTime)) next->ikJoinedPivot = limb.savedJoinedPivot;
+    if (LimbKeyRecord* next = EditKeyAfter(limb, limb.heldTime)) next->ikJoinedPivot = limb.savedJoinedPivot;
 }
 
 void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
-    LimbKeyRecord* next = KeyAfter(limb, now);
+    LimbKeyRecord* next = EditKeyAfter(limb, now);
     limb.savedJoinedPivot = next ? std::exchange(next->ikJoinedPivot, 0) : 0;
     limb.keyedWhileHeld = limb.keys.track->HasKeyAtTime(now);
     limb.heldTime = now;

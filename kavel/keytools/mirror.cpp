@@ -53,8 +53,9 @@ void MirrorFootsteps(FootprintTrack& steps) {
 }
 
 void MirrorCentreOfMass(SkeletonRecord& record) {
-    for (HorizontalKeyRecord& key : record.horizontalKeys.records) key.position[2] = -key.position[2];
-    for (TurnKeyRecord& key : record.turnKeys.records) {
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
+        key.position[2] = -key.position[2];
+    for (TurnKeyRecord& key : record.turnKeys.records.EditAll()) {
         QuatMirror(key.rotation);
         if (record.turnKeys.eulerMode) MirrorEulerAngles(key.eulers, record.turnKeys.eulerOrder);
     }
@@ -68,7 +69,7 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
     if (GetLinkCount(record, opposite) == GetLinkCount(record, part))
         return CopyPartTrack(record, original, opposite, true, nullptr);
     ChainRecord& chain = *GetChainRecord(record, part);
-    for (ChainKeyRecord& key : chain.keys.records)
+    for (ChainKeyRecord& key : chain.keys.records.EditAll())
         MirrorChainKey(key, chain.entryCount, chain.keys.eulerMode, chain.keys.eulerOrder);
     chain.keys.EnforceLinkQuatContinuity();
     for (int link = 0; link < GetLinkCount(record, part); ++link) MirrorLinkTangents(record, part, link);
@@ -78,7 +79,7 @@ void MirrorXtra(SkeletonRecord& record, const SkeletonRecord& original, int part
 void FreeArmsOfObjects(const KavMaster& master, SkeletonRecord& record) {
     if (!GetIKObject(master, part::LeftArm) && !GetIKObject(master, part::RightArm)) return;
     for (LimbRecord& arm : record.Arms()) {
-        for (LimbKeyRecord& key : arm.keys.records) {
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) {
             if (key.ikBlend <= kLeastBlend) continue;
             key.ikBlend = 0;
             key.ikSpace = 0;

@@ -52,7 +52,7 @@ class KeptFirstKeys {
                 kept.push_back({track, track->keys[0]});
     }
     ~KeptFirstKeys() {
-        for (auto& [track, key] : kept) track->keys[0] = std::move(key);
+        for (auto& [track, key] : kept) track->keys.Edit(0) = std::move(key);
     }
     KeptFirstKeys(const KeptFirstKeys&) = delete;
     KeptFirstKeys& operator=(const KeptFirstKeys&) = delete;
@@ -290,7 +290,7 @@ bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord
 void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {
     const int part = GetLimbPartId(record, limb);
     for (size_t i = 0; i < limb.keys.records.size(); ++i) {
-        LimbKeyRecord& key = limb.keys.records[i];
+        LimbKeyRecord& key = limb.keys.records.Edit(i);
         if (key.ikSpace != kMarkedForObjectSpace) continue;
         const int time = limb.keys.track->keys[i].time;
         if (!HoldMarkedKey(record, limb, key, time, takeHandRotation)) {

@@ -16,11 +16,12 @@
 namespace kavel {
 
 void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
-    for (HorizontalKeyRecord& key : record.horizontalKeys.records)
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
         MatrixTransformVec4(matrix, key.position, key.position);
-    for (TurnKeyRecord& key : record.turnKeys.records) MatrixMultiplyQuat(matrix, key.rotation, key.rotation);
+    for (TurnKeyRecord& key : record.turnKeys.records.EditAll())
+        MatrixMultiplyQuat(matrix, key.rotation, key.rotation);
     record.turnKeys.EnforceQuatContinuity();
-    for (VerticalKeyRecord& key : record.verticalKeys.records) {
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) {
         key.comHeight += matrix[13];
         key.height += matrix[13];
     }

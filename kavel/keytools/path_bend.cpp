@@ -33,7 +33,7 @@ static void BendAtKey(SkeletonRecord& record, int key, float angle) {
 void BendHorizontalKeys(KavMaster& rig, float angle) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    const std::vector<Key>& keys = record.horizontalKeys.track->keys;
+    const SharedList<Key>& keys = record.horizontalKeys.track->keys;
     bool any = false;
     for (size_t first = 0, end = 0; first < keys.size(); first = end + 1) {
         // Neighbours share the angle.

@@ -31,7 +31,7 @@ void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*pare
     const int key = keyInfoSelection.currentKey;
     if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
     const RigEdit step(master, UNDO);
-    prop->current.*parent = prop->keys.records[key].*parent = ReadPropParent(GetDlgItem(section, id));
+    prop->current.*parent = prop->keys.records.Edit(key).*parent = ReadPropParent(GetDlgItem(section, id));
     RedrawNow();
 }
 

@@ -81,7 +81,7 @@ void SplitTrack(KeyTrack& track, int linkTracks) {
 // A digit with keys of its own can't carry the limb.
 void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSide& side) {
     bool any = false;
-    for (LimbKeyRecord& key : side.record->keys.records) {
+    for (LimbKeyRecord& key : side.record->keys.records.EditAll()) {
         if (!key.digitPivot) continue;
         key.digitPivot = 0;
         key.solePivot = kBallPivot;

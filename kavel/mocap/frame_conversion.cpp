@@ -207,7 +207,7 @@ void RefitSpineKeys(const MocapImport& import, SkeletonRecord& record) {
     const MarkerSolving solving = SolvingFor(import, record);
     const SkeletonRecord* talent = import.applyTalentPose ? &GetTalentPose() : nullptr;
     FrameFitter fitter(*import.converted, solving, record);
-    const std::vector<Key> keys = record.spine.keys.track->keys;
+    const SharedList<Key> keys = record.spine.keys.track->keys;
     for (const Key& key : keys) {
         EvaluatePosture(record, key.time, 1);
         fitter.Solve(key.time);
@@ -236,7 +236,7 @@ void ApplyActiveFootstepBlends(SkeletonRecord& source) {
                 const int step = footsteps.GetFootstepIndexAt(side, list.track->keys[k].time);
                 if (step >= 0 && footsteps.keyedSteps.Test(step)) blend = 1;
             }
-            list.records[start].ikBlend = blend;
+            list.records.Edit(start).ikBlend = blend;
         }
     }
     source.freeForm = footsteps.allFreeForm = 0;

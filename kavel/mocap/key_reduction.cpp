@@ -270,7 +270,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             if (TurnsBack(time, measure)) turning |= LinkTrackBit(measure - isLeg);
         if (!turning) return false;
         const LinkTrackSet digits = list.track->GetAllLinkTracksMask() - LinkTrackSet::First(LinkTracks());
-        if (list.track->separateTracks) list.track->keys[key].linkTracks = turning | digits;
+        if (list.track->separateTracks) list.track->keys.Edit(key).linkTracks = turning | digits;
         return true;
     }
 

@@ -81,7 +81,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
     constexpr float kBent = 2.7f, kStraightest = 3.12f;
     const Bends bends = SmoothBends(leg.keys);
     for (size_t i = 1; i < leg.keys.records.size(); ++i) {
-        LimbKeyRecord& key = leg.keys.records[i];
+        LimbKeyRecord& key = leg.keys.records.Edit(i);
         if (key.joint[0] < kBent) continue;
         EvaluatePosture(record, leg.keys.track->keys[i].time, 1);
         RunForwardKinematics(record, false);
@@ -99,7 +99,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
 void SmoothArm(LimbRecord& arm) {
     const Bends bends = SmoothBends(arm.keys);
     for (size_t i = 1; i < arm.keys.records.size(); ++i) {
-        LimbKeyRecord& key = arm.keys.records[i];
+        LimbKeyRecord& key = arm.keys.records.Edit(i);
         TakeKey(arm, key);
         arm.current.pole = bends.SmoothPole(i);
         SetLimbBendAngle(arm, bends.SmoothAngle(i));

@@ -49,7 +49,6 @@ class ReducedListKeys : public ReducedKeys {
     void KeepKeys(std::span<const int> keys) override {
         auto former = std::move(list.records);
         list.records.clear();
-        list.records.reserve(keys.size());
         for (int key : keys) list.records.push_back(former[key]);
         list.track->ArrangeKeys(keys);
         list.track->lastFound = 0;
@@ -99,8 +98,8 @@ class ReducedListKeys : public ReducedKeys {
             records.push_back(from.records[i]);
             keys.push_back(from.keys[i]);
         }
-        std::vector<Record> records;
-        std::vector<Key> keys;
+        SharedList<Record> records;
+        SharedList<Key> keys;
     };
     Stock TakeAll() { return {std::exchange(list.records, {}), std::exchange(list.track->keys, {})}; }
     void Put(Stock stock) {

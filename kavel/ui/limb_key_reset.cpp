@@ -38,7 +38,7 @@ void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& li
 // Where the key holds the hand or foot, in the posture that the rig has at its time. With convert that is the
 // posture of the rotations alone.
 void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int i, bool convert) {
-    LimbKeyRecord& key = limb.keys.records[i];
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
     const int time = limb.keys.track->keys[i].time;
     const float blend = key.ikBlend;
     const int joinedPivot = key.ikJoinedPivot;
@@ -79,7 +79,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
             RenewHold(master, record, limb, i, convert);
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
-        if (isOutOfReach) list.records[i].firstPivot = held;
+        if (isOutOfReach) list.records.Edit(i).firstPivot = held;
         list.EnforceQuatContinuityNear(i - kNear, i + kNear);
         list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
     }

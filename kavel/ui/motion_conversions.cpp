@@ -64,7 +64,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     record.freeForm = track.allFreeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
-    for (VerticalKeyRecord& key : record.verticalKeys.records) key.dynamicsBlend = 0;
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.dynamicsBlend = 0;
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);

@@ -323,7 +323,7 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
     float offset[3];
     GetLimbPivotWorldPosition(record, limb, place, offset);
     LimbPointToLocal(limb, record.rootMatrix, place, pose.firstPivot);
-    LimbKeyRecord& stored = limb.keys.records[key];
+    LimbKeyRecord& stored = limb.keys.records.Edit(key);
     stored.digitPivot = pose.digitPivot;
     stored.pivotDigit = pose.pivotDigit;
     stored.pivotLink = pose.pivotLink;

@@ -41,7 +41,7 @@ namespace {
 constexpr int SET_KEY_UNDO = 94;
 
 int FindKey(const NodeKeys& keys, int t) {
-    const std::vector<Key>& all = keys.track->keys;
+    const SharedList<Key>& all = keys.track->keys;
     for (auto key = std::ranges::lower_bound(all, t, {}, &Key::time); key != all.end() && key->time == t;
          ++key)
         if (keys.Has(int(key - all.begin()))) return int(key - all.begin());

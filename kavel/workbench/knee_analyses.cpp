@@ -15,7 +15,7 @@ namespace {
 
 // The keys of a leg in a range, first and last. The same twice where there are less than two.
 std::pair<int, int> KeysWithin(const LimbRecord& leg, const Interval& range) {
-    const std::vector<Key>& keys = leg.keys.track->keys;
+    const SharedList<Key>& keys = leg.keys.track->keys;
     const int first = int(std::ranges::lower_bound(keys, range.Start(), {}, &Key::time) - keys.begin());
     const int behind = int(std::ranges::upper_bound(keys, range.End(), {}, &Key::time) - keys.begin());
     return {first, std::max(first, behind - 1)};

@@ -60,7 +60,7 @@ void KneeExtensionFilter::Fix(KavSlaveControl& track, const std::vector<int>& ma
     LimbRecord* leg = BeginKneeEdit(track);
     if (!leg) return;
     const int lastKey = track.NumKeys() - 1;
-    const std::vector<Key>& keys = leg->keys.track->keys;
+    const SharedList<Key>& keys = leg->keys.track->keys;
     int reached = lastKey;  // the stretches of keys around the marks join
     for (const int t : marks) {
         const int before = int(std::ranges::lower_bound(keys, t, {}, &Key::time) - keys.begin()) - 1;

@@ -53,12 +53,12 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
 // body, it rather leaves the ground than pulls the body down.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
     constexpr float kDeepest = 0.9f;
-    std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
     for (const VerticalKeyRecord& key : keys) highest.push_back(std::max(key.heightFraction, 1.0f));
     UpdateVerticalKeyHeights(record, 0, int(keys.size()) - 1);
     for (std::size_t i = 0; i < keys.size(); ++i) {
-        float& height = keys[i].heightFraction;
+        float& height = keys.Edit(i).heightFraction;
         height = std::min(height, std::max(highest[i], kDeepest * height));
     }
 }

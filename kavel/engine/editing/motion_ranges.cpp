@@ -97,7 +97,7 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         const int before = former.track->FindKeyAtOrBeforeTime(time);
         const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
         for (int k : {after, before})
-            if (former.records[k].footstepPhase == InAir) out.records[i] = former.records[k];
+            if (former.records[k].footstepPhase == InAir) out.records.Edit(i) = former.records[k];
     }
 }
 
@@ -115,18 +115,18 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
-        out.records[place].comHeight = from.comHeight + (to.comHeight - from.comHeight) * fraction;
-        out.records[place].height = from.height + (to.height - from.height) * fraction;
+        out.records.Edit(place).comHeight = from.comHeight + (to.comHeight - from.comHeight) * fraction;
+        out.records.Edit(place).height = from.height + (to.height - from.height) * fraction;
     }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
         const VerticalKeyRecord& key = regenerated.records[k];
         const bool isAtKey = regenerated.track->keys[k].time == time;
         for (int side = 0; side < 2; ++side) {
-            out.records[i].spare8[side] = key.spare8[side];
-            out.records[i].phase[side] = isAtKey                      ? key.phase[side]
-                                         : key.phase[side] >= LiftOff ? InAir
-                                                                      : OnGround;
+            out.records.Edit(i).spare8[side] = key.spare8[side];
+            out.records.Edit(i).phase[side] = isAtKey                      ? key.phase[side]
+                                              : key.phase[side] >= LiftOff ? InAir
+                                                                           : OnGround;
         }
     }
 }
@@ -286,7 +286,7 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
         LimbKeyRecord pose = arm.current;
         pose.ikBlend = 0;
         pose.ikSpace = 0;
-        keys.records[keys.track->FindKeyAtOrBeforeTime(time)] = pose;
+        keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)) = pose;
     }
 }
 

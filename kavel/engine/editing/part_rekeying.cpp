@@ -24,8 +24,8 @@ void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
         const int separate = std::exchange(track->separateTracks, 0);
         SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, {});
         track->separateTracks = separate;
-        track->keys[i].linkTracks = linkTracks;
-        track->keys[i].partlyDeleted = 0;
+        track->keys.Edit(i).linkTracks = linkTracks;
+        track->keys.Edit(i).partlyDeleted = 0;
     }
     CopyStructureAndPosture(record, posture, true);
 }

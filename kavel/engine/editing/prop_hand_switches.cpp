@@ -90,7 +90,7 @@ void KeyArmsWithGrip(SkeletonRecord& record, const std::vector<const PropRecord*
 void RecomputeAllOffsets(SkeletonRecord& record, PropKeyList& list) {
     const int count = int(list.records.size()), unset = FindFirstUnsetParentKey(list);
     if (unset < 0) return RecomputePropKeyOffsets(record, list, 0, count);
-    PropKeyRecord& key = list.records[unset];
+    PropKeyRecord& key = list.records.Edit(unset);
     const PropKeyRecord& before = list.records[unset - 1];
     const int rotSpace = key.rotSpace;
     key.posSpace = before.posSpace;
@@ -117,14 +117,14 @@ void RekeyPropKeysWithPreviousParents(SkeletonRecord& record, PropKeyList& list,
     for (std::size_t i = 1; i < list.records.size(); ++i) {
         const PropKeyRecord& before = list.records[i - 1];
         const int posSpace = list.records[i].posSpace, rotSpace = list.records[i].rotSpace;
-        list.records[i].posSpace = before.posSpace;
-        list.records[i].rotSpace = before.rotSpace;
+        list.records.Edit(i).posSpace = before.posSpace;
+        list.records.Edit(i).rotSpace = before.rotSpace;
         const int time = list.track->keys[i].time;
         EvaluatePosture(record, time, 1);
         RunForwardKinematics(record, true);
         SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, LinkTrackBit(0));
-        list.records[i].posSpace = posSpace;
-        list.records[i].rotSpace = rotSpace;
+        list.records.Edit(i).posSpace = posSpace;
+        list.records.Edit(i).rotSpace = rotSpace;
     }
 }
 

@@ -228,7 +228,7 @@ void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
         const int lead = i == 1 ? 3 * kHorizontalLead : kHorizontalLead;
         Point position;
         GetHorizontalPositionAtTime(position, list, list.track->keys[i].time + lead);
-        list.records[i].position = position;
+        list.records.Edit(i).position = position;
     }
 }
 

@@ -94,14 +94,14 @@ void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& referen
 
 void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference) {
     for (size_t i = 0; i < list.records.size(); ++i)
-        StoreTurnKeyOffset(list.records[i], list.track->keys[i].time, reference);
+        StoreTurnKeyOffset(list.records.Edit(i), list.track->keys[i].time, reference);
 }
 
 void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const TurnKeyList& reference) {
     if (reference.records.empty()) return;
     for (size_t i = 0; i < list.records.size(); ++i) {
         const int time = list.track->keys[i].time;
-        TurnKeyRecord& key = list.records[i];
+        TurnKeyRecord& key = list.records.Edit(i);
         if (IsLockedInFreeForm(record, time))
             StoreTurnKeyOffset(key, time, reference);
         else
@@ -125,7 +125,7 @@ void StoreHorizontalKeyPolar(HorizontalKeyRecord& key, int time, const Horizonta
 void StoreHorizontalKeyPolars(HorizontalKeyList& list, const HorizontalKeyList& reference, float legLength,
                               const TurnKeyList& referenceTurn) {
     for (size_t i = 0; i < list.records.size(); ++i)
-        StoreHorizontalKeyPolar(list.records[i], list.track->keys[i].time, reference, legLength,
+        StoreHorizontalKeyPolar(list.records.Edit(i), list.track->keys[i].time, reference, legLength,
                                 referenceTurn);
 }
 
@@ -135,7 +135,7 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
     if (reference.records.empty() || referenceTurn.records.empty()) return;
     for (size_t i = 0; i < list.records.size(); ++i) {
         const int time = list.track->keys[i].time;
-        HorizontalKeyRecord& key = list.records[i];
+        HorizontalKeyRecord& key = list.records.Edit(i);
         if (IsLockedInFreeForm(record, time)) {
             StoreHorizontalKeyPolar(key, time, reference, legLength, referenceTurn);
             continue;

@@ -195,7 +195,7 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
 
 void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo) {
     const auto keyAt = [](auto& list, int time) {
-        return list.track->HasKeyAtTime(time) ? &list.records[list.track->FindKeyAtOrBeforeTime(time)]
+        return list.track->HasKeyAtTime(time) ? &list.records.Edit(list.track->FindKeyAtOrBeforeTime(time))
                                               : nullptr;
     };
     for (int time = footsteps.GetStartTime(); time <= footsteps.GetEndTime(); time += KavGetTicksPerFrame()) {

@@ -118,7 +118,7 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
     if (!keys.track->HasKeyAtTime(segment.time))
         keys.InsertKeyAtTime(vertical, segment.time);
     else if (HasEdge(segment))
-        keys.records[keys.track->FindKeyAtOrBeforeTime(segment.time)] = vertical;
+        keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(segment.time)) = vertical;
 }
 
 void InsertLegKey(SkeletonRecord& record, int k, int side) {
@@ -161,7 +161,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
         ResetLimbDigits(leg);
         CopyDigitsToAllKeys(leg.keys, leg.current);
     }
-    for (VerticalKeyRecord& key : record.verticalKeys.records) key.heightFraction = 1;
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.heightFraction = 1;
     GenerateSegmentKeys(record, 0, end);
 
     RemoveRedundantVerticalKeys(record);

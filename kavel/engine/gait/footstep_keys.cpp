@@ -103,12 +103,12 @@ void UpdateKeyFootstepPhases(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& keys = record.legs[side].keys;
         for (size_t i = 0; i < keys.records.size(); ++i)
-            keys.records[i].footstepPhase = track.GetPhaseAt(side, keys.track->keys[i].time);
+            keys.records.Edit(i).footstepPhase = track.GetPhaseAt(side, keys.track->keys[i].time);
     }
     VerticalKeyList& keys = record.verticalKeys;
     for (size_t i = 0; i < keys.records.size(); ++i)
         for (int side = 0; side < 2; ++side)
-            keys.records[i].phase[side] = track.GetPhaseAt(side, keys.track->keys[i].time);
+            keys.records.Edit(i).phase[side] = track.GetPhaseAt(side, keys.track->keys[i].time);
     UpdateVerticalKeyMarks(keys);
 }
 

@@ -78,7 +78,7 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
 
 // Holds the foot where its footstep now has it.
 void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
-    LimbKeyRecord& key = leg.keys.records[k];
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
     EvaluateComTracks(record, time);
     MatrixMultiplyQuat(record.comMatrix, key.pose.rotation, key.pose.orientation);
     const float blend = key.ikBlend;
@@ -94,7 +94,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 
 // Follows the footstep frame as far as the foot is near the ground.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
-    LimbKeyRecord& key = leg.keys.records[k];
+    LimbKeyRecord& key = leg.keys.records.Edit(k);
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
     leg.current = key;
@@ -144,7 +144,7 @@ void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int sid
 
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records[key];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
     if (IsFree(k)) MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
     MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
@@ -152,7 +152,7 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
 
 void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records[key];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
     if (!IsFree(k)) return;
     Matrix inverse;
@@ -162,7 +162,7 @@ void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
 
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records[key];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
     Matrix inverse, before, after;
     MatrixInvertRigid(inverse, record.comMatrix);
@@ -182,7 +182,7 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
         const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const int time = leg.keys.track->keys[k].time;
-            LimbKeyRecord& key = leg.keys.records[k];
+            LimbKeyRecord& key = leg.keys.records.Edit(k);
             if (hasFootsteps && time >= from && time <= to && !IsHeldByIKObject(leg, key)) {
                 UpdateLegKeyWorldFromBody(record, side, k);
                 FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
@@ -206,10 +206,10 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
                 UpdateLegKeyWorldFromBody(record, side, k);
                 if (!planted && locked) {
-                    FootstepKeyFromWorld(leg.keys.records[k], track, side, leg.totalLength, time);
+                    FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                     continue;
                 }
-                FootstepKeyToWorld(leg.keys.records[k], track, side, leg.totalLength, time);
+                FootstepKeyToWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
                 UpdateLegKeyBodyRotation(record, side, k);
                 if (planted && !IsFree(leg.keys.records[k]))
                     AdaptPlantedKey(record, leg, k, time);

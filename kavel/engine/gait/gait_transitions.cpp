@@ -170,7 +170,7 @@ void FootprintTrack::FindSegmentAtBoth(int time, int slots[2], int steps[2], int
 void FootprintTrack::RecordKeyTransitions(KeyTrack& track) const {
     if (transitions.empty()) return;
     size_t i = 0;
-    for (Key& key : track.keys) {
+    for (Key& key : track.keys.EditAll()) {
         while (i + 1 < transitions.size() && transitions[i + 1].time <= key.time) ++i;
         key.footstepFraction = float(key.time - transitions[i].time) / float(transitions[i].length);
         key.footstepIndex = int(i);

@@ -76,7 +76,7 @@ void ChangeKey(const KeyEdit& edit, KeyList<Record>& list, const Record& pose) {
     if (edit.change == Change::Remove)
         list.DeleteKey(edit.key);
     else if (edit.change == Change::Replace)
-        list.records[edit.key] = pose;
+        list.records.Edit(edit.key) = pose;
     else
         list.InsertKey(pose, edit.key, edit.time);
 }
@@ -160,7 +160,7 @@ void KeyVertical(KeyEdit& edit) {
 void BalanceHorizontalKey(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     const ChainKeyRecord spine = record.spine.current;
-    GetBalancedComPosition(record, edit.time, record.horizontalKeys.records[edit.key].position);
+    GetBalancedComPosition(record, edit.time, record.horizontalKeys.records.Edit(edit.key).position);
     record.spine.current = spine;
 }
 
@@ -179,7 +179,7 @@ void KeyHorizontal(KeyEdit& edit) {
     if (!edit.updates || record.freeForm || record.footsteps.count == 0) return;
 
     if (edit.Stores() && record.scratch)
-        StoreHorizontalKeyPolar(list.records[edit.key], edit.time, record.scratch->horizontalKeys,
+        StoreHorizontalKeyPolar(list.records.Edit(edit.key), edit.time, record.scratch->horizontalKeys,
                                 record.legs[0].totalLength, record.scratch->turnKeys);
     edit.RegenerateAround(*list.track, 2);
 }
@@ -195,7 +195,7 @@ void KeyTurn(KeyEdit& edit) {
     list.EnforceQuatContinuity();
     if (record.freeForm) return;
     if (edit.Stores() && record.scratch)
-        StoreTurnKeyOffset(list.records[edit.key], edit.time, record.scratch->turnKeys);
+        StoreTurnKeyOffset(list.records.Edit(edit.key), edit.time, record.scratch->turnKeys);
     edit.RegenerateAround(*list.track, 2);
 }
 
@@ -252,7 +252,7 @@ LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
 void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
     LimbKeyList& list = limb.keys;
     if (releases && edit.Stores()) ReleaseLimb(limb.current);
-    if (releases && edit.change != Change::Insert) ReleaseLimb(list.records[edit.key]);
+    if (releases && edit.change != Change::Insert) ReleaseLimb(list.records.Edit(edit.key));
     if (edit.change == Change::Remove) {
         list.DeleteKeyLinks(edit.key, edit.linkTracks);
         return;

@@ -48,7 +48,7 @@ void InsertLegSampleKeys(SkeletonRecord& record, LimbRecord& leg) {
         EvaluatePosture(record, time, 0);
         KeyLeg(record, leg, time);
         const int key = leg.keys.track->FindKeyAtOrBeforeTime(time);
-        leg.keys.records[key].footstepPhase = OnGround;
+        leg.keys.records.Edit(key).footstepPhase = OnGround;
         EnforceContinuityNear(leg.keys, key - 2, key + 2);
     }
     EnforceContinuity(leg.keys);
@@ -65,7 +65,7 @@ void CopyPivot(const LimbKeyRecord& from, LimbKeyRecord& to) {
 // Stores the lowest point of the foot as the pivot of a key on a footstep. Run it from the last key to the
 // first: of a flat foot, all of whose points are as low, the one that the next key needs is taken.
 void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
-    Key& timing = leg.keys.track->keys[k];
+    Key& timing = leg.keys.track->keys.Edit(k);
     EvaluatePosture(record, timing.time, 0);
     ChooseLowestPivot(record, leg);
     LimbKeyRecord pivot = leg.current;
@@ -81,7 +81,7 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
             next.firstPivot[1] <= onGround)
             pivot = next;
     }
-    CopyPivot(pivot, leg.keys.records[k]);
+    CopyPivot(pivot, leg.keys.records.Edit(k));
     timing.tcb.tension = kPlantedTension;
 }
 
@@ -90,7 +90,7 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
 void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
     LimbRecord& leg = record.legs[side];
     for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-        LimbKeyRecord& key = leg.keys.records[k];
+        LimbKeyRecord& key = leg.keys.records.Edit(k);
         const int time = leg.keys.track->keys[k].time;
         const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
         if (key.footstepPhase >= InAir || footstep < 0) continue;
@@ -131,7 +131,7 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             const int time = leg.keys.track->keys[k].time;
             if (leg.keys.records[k].footstepPhase < InAir && !leg.hand.contactSamples.empty())
-                SetLimbKeyContactFromSample(leg.hand.contactSamples, leg.keys.records[k], time, toeLinks,
+                SetLimbKeyContactFromSample(leg.hand.contactSamples, leg.keys.records.Edit(k), time, toeLinks,
                                             LegKeyHasIKBlend(record, side, time));
         }
     }
@@ -141,7 +141,7 @@ void FitLegKeysToFootsteps(SkeletonRecord& record, bool moveFootsteps, bool quic
         for (int k = int(leg.keys.records.size()) - 1; k >= 0; --k) {
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             StorePivot(record, leg, k);
-            if (!quick && !keepKeys) leg.keys.records[k].ikJoinedPivot = 1;
+            if (!quick && !keepKeys) leg.keys.records.Edit(k).ikJoinedPivot = 1;
         }
         if (!keepKeys) LiftPivotsOntoFootsteps(record, side);
         if (!quick) EnforceContinuity(leg.keys);
@@ -183,8 +183,8 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
         });
 
     const auto release = [](auto& list, const auto& releaseRecord) {
-        for (auto& key : list.records) releaseRecord(key);
-        for (Key& key : list.track->keys) key.footstepLocked = key.ikKind = 0;
+        for (auto& key : list.records.EditAll()) releaseRecord(key);
+        for (Key& key : list.track->keys.EditAll()) key.footstepLocked = key.ikKind = 0;
     };
     for (LimbRecord& leg : record.legs)
         release(leg.keys, [](LimbKeyRecord& key) { key.footstepPhase = InAir; });

@@ -130,7 +130,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
     leg.current.footstepPhase = InAir;
     ReleaseIK(leg.current);
     if (list.track->HasKeyAtTime(deepest))
-        list.records[list.track->FindKeyAtOrBeforeTime(deepest)] = leg.current;
+        list.records.Edit(list.track->FindKeyAtOrBeforeTime(deepest)) = leg.current;
     else
         list.InsertKeyAtTime(leg.current, deepest);
     return true;
@@ -274,7 +274,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
         for (int k = 0; k < int(list.records.size()); ++k) {
-            LimbKeyRecord& key = list.records[k];
+            LimbKeyRecord& key = list.records.Edit(k);
             if (key.footstepPhase != InAir) continue;
             int a = 0, b = 0;
             FindSwingKeyRange(list, k, &a, &b);
@@ -339,7 +339,7 @@ void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {
                                             float(record.turnKeys.track->GetEasedKeyParameter(time, true)),
                                             turn, facing);
             SetHandFootPoseFromMatrix(leg, facing);
-            leg.keys.records[k].pose = leg.current.pose;
+            leg.keys.records.Edit(k).pose = leg.current.pose;
         }
         leg.keys.EnforceLinkQuatContinuity();
     }
@@ -352,7 +352,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
         leg.keys.track->GetKeyRangeForTimes(from, to, &first, &last);
         last = std::min(last, int(leg.keys.records.size()) - 1);
         for (int k = std::max(first, 0); k <= last; ++k) {
-            LimbKeyRecord& key = leg.keys.records[k];
+            LimbKeyRecord& key = leg.keys.records.Edit(k);
             if (IsHeldByIKObject(leg, key)) continue;
             EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, mode);
             if (key.footstepPhase >= InAir) {
@@ -369,7 +369,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
 
 void CurlToesForLowFeet(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
-        for (LimbKeyRecord& key : leg.keys.records) {
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) {
             if (key.pose.angles[1] >= 0) continue;
             CurlDigits(leg, key.pose.angles[1] * -0.6666667f, 0);
             CopyPoseDigits(key.pose, leg.current.pose);
@@ -379,7 +379,7 @@ void CurlToesForLowFeet(SkeletonRecord& record) {
 void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs) {
         if (!leg.hasExtraLink) continue;
-        for (LimbKeyRecord& key : leg.keys.records) {
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) {
             AssignLimbKeyBody(leg.current, key);
             ResetHorseDirection(leg);
             SolveLimbIK(leg);
@@ -395,7 +395,7 @@ void FlipLegKeysToKneeDirection(SkeletonRecord& record) {
     record.kneeDirection = bendsBack(record.legs[0].second);
     if (back == (record.kneeDirection != 0)) return;
     for (LimbRecord& leg : record.legs) {
-        for (LimbKeyRecord& key : leg.keys.records) {
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) {
             leg.current = key;
             SolveLimbIKSwivel(leg, kPi);
             key = leg.current;

@@ -100,7 +100,7 @@ void RecordLegKeyTiming(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         KeyTrack* track = record.legs[side].keys.track.get();
         if (!track) continue;
-        for (Key& key : track->keys) {
+        for (Key& key : track->keys.EditAll()) {
             const KeyTiming timing = record.footsteps.GetKeyTiming(side, key.time, track->GetLastKeyTime());
             key.footstepFraction = timing.fraction;
             key.footstepIndex = timing.index;

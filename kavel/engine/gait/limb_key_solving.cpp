@@ -48,7 +48,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
 
 void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records[key];
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
     MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
     MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);

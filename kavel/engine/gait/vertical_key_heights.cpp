@@ -32,7 +32,7 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
     VerticalKeyList& list = record.verticalKeys;
     lastKey = std::min(lastKey, int(list.records.size()) - 1);
     for (int k = std::max(firstKey, 0); k <= lastKey; ++k) {
-        VerticalKeyRecord& key = list.records[k];
+        VerticalKeyRecord& key = list.records.Edit(k);
         const int time = list.track->keys[k].time;
         EvaluatePosture(record, time, 1);
         record.comMatrix[13] = key.comHeight;
@@ -53,7 +53,7 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
         last = std::min(last, int(list.records.size()) - 1);
         UpdateVerticalKeyHeights(record, first, last);
         for (int k = std::max(first, 0); k <= last; ++k) {
-            VerticalKeyRecord& key = list.records[k];
+            VerticalKeyRecord& key = list.records.Edit(k);
             const int time = list.track->keys[k].time;
             EvaluatePosture(record, time, mode);
             record.comMatrix[13] = key.comHeight;
@@ -73,7 +73,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
-        VerticalKeyRecord& key = list.records[k];
+        VerticalKeyRecord& key = list.records.Edit(k);
         EvaluatePosture(record, time, 0);
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
@@ -105,7 +105,7 @@ void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record) {
     for (size_t k = 0; k < list.records.size(); ++k) {
         EvaluatePosture(record, list.track->keys[k].time, 1);
         for (int side = 0; side < 2; ++side)
-            list.records[k].phase[side] = record.legs[side].current.footstepPhase;
+            list.records.Edit(k).phase[side] = record.legs[side].current.footstepPhase;
     }
 }
 
@@ -138,16 +138,17 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
 void FlattenSummits(VerticalKeyList& list) {
     constexpr float kFlat = 50;  // tension
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
-        const VerticalKeyRecord* key = &list.records[k];
-        if (key->airborne[0] || key[-1].comHeight > key->comHeight || key[1].comHeight > key->comHeight)
+        const VerticalKeyRecord& key = list.records[k];
+        if (key.airborne[0] || list.records[k - 1].comHeight > key.comHeight ||
+            list.records[k + 1].comHeight > key.comHeight)
             continue;
-        list.track->keys[k].tcb.tension = kFlat;
+        list.track->keys.Edit(k).tcb.tension = kFlat;
     }
 }
 
 std::vector<float> SampleComHeights(SkeletonRecord& record) {
     std::vector<float> heights;
-    const std::vector<Key>& keys = record.verticalKeys.track->keys;
+    const SharedList<Key>& keys = record.verticalKeys.track->keys;
     const int frame = KavGetTicksPerFrame();
     for (int i = 0; !keys.empty() && keys.front().time + i * frame <= keys.back().time; ++i) {
         EvaluatePosture(record, keys.front().time + i * frame, 1);
@@ -167,7 +168,8 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
         key.comHeight = height;
     };
     for (int k = 0; k < int(list.records.size()); ++k)
-        if ((list.track->keys[k].time - start) % frame == 0) setHeight(list.records[k], heights[frameOf(k)]);
+        if ((list.track->keys[k].time - start) % frame == 0)
+            setHeight(list.records.Edit(k), heights[frameOf(k)]);
 
     VerticalKeyRecord pose = list.records[0];
     for (int k = 0; k + 1 < int(list.records.size());) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <type_traits>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_record_operations.h"
@@ -11,27 +12,13 @@
 namespace kavel {
 namespace {
 
-// Records are moved by assignment, one place at a time: what assignment leaves out stays in its place.
-template <typename Record>
-void InsertRecord(std::vector<Record>& records, int i, const Record& record) {
-    const Record copy = record;  // may lie in the list
-    records.emplace_back();
-    std::move_backward(records.begin() + i, records.end() - 1, records.end());
-    records[i] = copy;
-}
-
-template <typename Record>
-void ArrangeRecords(std::vector<Record>& records, std::span<const int> order) {
-    const std::vector<Record> former = records;
-    records.resize(order.size());
-    for (std::size_t i = 0; i < order.size(); ++i) records[i] = former[order[i]];
-}
-
 // Keeps the keys named, in that order.
 template <typename Record>
 void ArrangeKeys(KeyList<Record>& list, std::span<const int> order) {
     list.track->ArrangeKeys(order);
-    ArrangeRecords(list.records, order);
+    const SharedList<Record> former = list.records;
+    list.records.resize(order.size());
+    for (std::size_t i = 0; i < order.size(); ++i) list.records.Edit(i) = former[order[i]];
 }
 
 // Stores the links of a pose in key i, which joins their link tracks.
@@ -39,13 +26,13 @@ template <typename Record, typename AssignLink>
 void SetLinks(KeyList<Record>& list, const Record& record, int i, LinkTrackSet linkTracks, int linkCount,
               AssignLink assignLink) {
     if (!list.track->separateTracks) {
-        list.records[i] = record;
+        list.records.Edit(i) = record;
         list.track->AddKeyToAllLinkTracks(i);
         return;
     }
     list.track->AddKeyLinkTracks(i, linkTracks);
     for (int link = 0; link < linkCount; ++link)
-        if (linkTracks.Has(link)) assignLink(list.records[i], record, link);
+        if (linkTracks.Has(link)) assignLink(list.records.Edit(i), record, link);
 }
 
 // The keys that are compared with the one behind them.
@@ -60,17 +47,27 @@ Window FitWindow(int first, int last, int count) {
     return window;
 }
 
-void AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
-    QuatAlign(reference.rotation, pose.rotation);
-    QuatAlign(reference.orientation, pose.orientation);
+bool AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
+    bool isChanged = QuatAlign(reference.rotation, pose.rotation);
+    isChanged |= QuatAlign(reference.orientation, pose.orientation);
     for (int d = 0; d < kMaxDigits; ++d)
         for (int l = 0; l < kMaxDigitLinks; ++l) {
             const DigitRecord::Link& from = reference.digits[d].links[l];
             DigitRecord::Link& link = pose.digits[d].links[l];
-            QuatAlign(from.rotation, link.rotation);
-            QuatAlign(from.derivedRotation, link.derivedRotation);
+            isChanged |= QuatAlign(from.rotation, link.rotation);
+            isChanged |= QuatAlign(from.derivedRotation, link.derivedRotation);
         }
+    return isChanged;
 }
+
+bool AlignChains(const ChainKeyRecord& reference, ChainKeyRecord& chain) {
+    bool isChanged = false;
+    for (int l = 0; l < kMaxChainLinks; ++l)
+        isChanged |= QuatAlign(reference.rotations[l], chain.rotations[l]);
+    return isChanged;
+}
+
+constexpr unsigned kContinuous = 1, kLinksContinuous = 2;
 
 }  // namespace
 
@@ -79,7 +76,7 @@ void KeyList<Record>::InsertKey(const Record& record, int i, int time) {
     if (track->HasKeyAtTime(time)) return;
     i = std::max(i, 0);
     track->InsertKey(i, time);
-    InsertRecord(records, i, record);
+    records.Insert(i, record);
 }
 
 // Many keys are put in order together: each one alone would move all that follow it.
@@ -91,7 +88,7 @@ void KeyList<Record>::InsertKeysAtTimes(const std::vector<Record>& added, const 
         keys.push_back(track->MakeKey(track->FindKeyAtOrAfterTime(times[i]), times[i]));
         records.push_back(added[i]);
     }
-    track->keys.insert(track->keys.end(), keys.begin(), keys.end());
+    for (const Key& key : keys) track->keys.push_back(key);
     PutKeysInOrder();
 }
 
@@ -100,19 +97,19 @@ void KeyList<Record>::InsertKeyLinks(const Record& record, int i, int time, Link
     if (track->HasLinkKeyAtTime(time, linkTracks)) return;
     i = std::max(i, 0);
     track->InsertLinkTrackKey(i, time, linkTracks);
-    InsertRecord(records, i, record);
+    records.Insert(i, record);
 }
 
 template <typename Record>
 void KeyList<Record>::DeleteKey(int i) {
     track->DeleteKey(i);
-    records.erase(records.begin() + i);
+    records.Erase(i);
 }
 
 template <typename Record>
 bool KeyList<Record>::DeleteKeyLinks(int i, LinkTrackSet linkTracks) {
     if (!track->DeleteLinkTrackKey(i, linkTracks)) return false;
-    records.erase(records.begin() + i);
+    records.Erase(i);
     return true;
 }
 
@@ -124,7 +121,7 @@ void KeyList<Record>::Clear() {
 
 template <typename Record>
 void KeyList<Record>::PutKeysInOrder() {
-    const std::vector<Key>& keys = track->keys;
+    const SharedList<Key>& keys = track->keys;
     const auto isBefore = [&keys](int a, int b) { return keys[a].time < keys[b].time; };
     std::vector<int> order(keys.size());
     std::iota(order.begin(), order.end(), 0);
@@ -136,7 +133,7 @@ void KeyList<Record>::PutKeysInOrder() {
 template <typename Record>
 void KeyList<Record>::SortKeys() {
     PutKeysInOrder();
-    const std::vector<Key>& keys = track->keys;
+    const SharedList<Key>& keys = track->keys;
     std::vector<int> kept;
     for (int i = 0; i < int(keys.size()); ++i)
         if (kept.empty() || keys[kept.back()].time != keys[i].time)
@@ -149,7 +146,7 @@ void KeyList<Record>::SortKeys() {
 template <typename Record>
 void KeyList<Record>::ClearLinkTracks(LinkTrackSet linkTracks) {
     if (!track->separateTracks) return Clear();
-    for (Key& key : track->keys) {
+    for (Key& key : track->keys.EditAll()) {
         if (!key.linkTracks.Meets(linkTracks)) continue;
         key.linkTracks -= linkTracks;
         key.partlyDeleted = 1;
@@ -226,8 +223,12 @@ void KeyList<Record>::Assign(const KeyList& source) {
     if (!source.track) return Clear();
     if (!track) track = std::make_unique<KeyTrack>();
     track->CopyFrom(*source.track);
-    records.resize(source.records.size());
-    std::copy(source.records.begin(), source.records.end(), records.begin());
+    if constexpr (std::is_trivially_copy_assignable_v<Record>) {
+        records = source.records;
+    } else {  // assignment leaves some values as they are
+        records.resize(source.records.size());
+        for (std::size_t i = 0; i < records.size(); ++i) records.Edit(i) = source.records[i];
+    }
 }
 
 template <typename Record>
@@ -291,47 +292,51 @@ void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, LinkTrackSet linkTr
 }
 
 void LimbKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i)
-        QuatAlign(records[i - 1].upperRotation, records[i].upperRotation);
+    records.AlignNeighbours(kContinuous, [](const LimbKeyRecord& former, LimbKeyRecord& key) {
+        return QuatAlign(former.upperRotation, key.upperRotation);
+    });
 }
 
 void LimbKeyList::EnforceQuatContinuityNear(int first, int last) {
     const Window window = FitWindow(first, last, int(records.size()));
     for (int i = window.first; i <= window.last; ++i)
-        QuatAlign(records[i].upperRotation, records[i + 1].upperRotation);
+        QuatAlign(records[i].upperRotation, records.Edit(i + 1).upperRotation);
 }
 
 void LimbKeyList::EnforceLinkQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i) AlignPoses(records[i - 1].pose, records[i].pose);
+    records.AlignNeighbours(kLinksContinuous, [](const LimbKeyRecord& former, LimbKeyRecord& key) {
+        return AlignPoses(former.pose, key.pose);
+    });
 }
 
 void LimbKeyList::EnforceLinkQuatContinuityInRange(int first, int last) {
     const Window window = FitWindow(first, last, int(records.size()));
-    for (int i = window.first; i <= window.last; ++i) AlignPoses(records[i].pose, records[i + 1].pose);
+    for (int i = window.first; i <= window.last; ++i) AlignPoses(records[i].pose, records.Edit(i + 1).pose);
 }
 
 void ChainKeyList::EnforceLinkQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i)
-        for (int l = 0; l < kMaxChainLinks; ++l)
-            QuatAlign(records[i - 1].rotations[l], records[i].rotations[l]);
+    records.AlignNeighbours(kContinuous, AlignChains);
 }
 
 void HeadKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i) {
-        const HeadKeyRecord& former = records[i - 1];
-        HeadKeyRecord& key = records[i];
-        QuatAlign(former.rotation, key.rotation);
-        for (int l = 0; l < kMaxChainLinks; ++l) QuatAlign(former.neck.rotations[l], key.neck.rotations[l]);
-    }
+    records.AlignNeighbours(kContinuous, [](const HeadKeyRecord& former, HeadKeyRecord& key) {
+        const bool isChanged = QuatAlign(former.rotation, key.rotation);
+        return AlignChains(former.neck, key.neck) || isChanged;
+    });
 }
 
 void PropKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i)
-        for (int r = 0; r < 4; ++r) QuatAlign(records[i - 1].rotations[r], records[i].rotations[r]);
+    records.AlignNeighbours(kContinuous, [](const PropKeyRecord& former, PropKeyRecord& key) {
+        bool isChanged = false;
+        for (int r = 0; r < 4; ++r) isChanged |= QuatAlign(former.rotations[r], key.rotations[r]);
+        return isChanged;
+    });
 }
 
 void TurnKeyList::EnforceQuatContinuity() {
-    for (std::size_t i = 1; i < records.size(); ++i) QuatAlign(records[i - 1].rotation, records[i].rotation);
+    records.AlignNeighbours(kContinuous, [](const TurnKeyRecord& former, TurnKeyRecord& key) {
+        return QuatAlign(former.rotation, key.rotation);
+    });
 }
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/owned_part.h"
+#include "kavel/engine/keys/shared_list.h"
 
 namespace kavel {
 
@@ -46,7 +47,7 @@ struct KeyList {
     // Records and track are stored apart. Refuses files that hold more of one than of the other.
     void CheckAfterReading();
 
-    std::vector<Record> records;
+    SharedList<Record> records;
     OwnedPart<KeyTrack> track;
 };
 

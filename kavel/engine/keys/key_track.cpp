@@ -134,27 +134,27 @@ Key KeyTrack::MakeKey(int i, int time) const {
 }
 
 void KeyTrack::InsertKey(int i, int time) {
-    keys.insert(keys.begin() + i, MakeKey(i, time));
+    keys.Insert(i, MakeKey(i, time));
 }
 
 void KeyTrack::InsertLinkTrackKey(int i, int time, LinkTrackSet linkTracks) {
     InsertKey(i, time);
-    Key& key = keys[i];
+    Key& key = keys.Edit(i);
     for (TCBParams& params : key.linkTcb) params.SetDefaults();
     key.linkTracks = separateTracks ? linkTracks : GetAllLinkTracksMask();
 }
 
 void KeyTrack::DeleteKey(int i) {
-    keys.erase(keys.begin() + i);
+    keys.Erase(i);
 }
 
 bool KeyTrack::DeleteLinkTrackKey(int i, LinkTrackSet linkTracks) {
     if (separateTracks) {
-        keys[i].linkTracks -= linkTracks;
+        keys.Edit(i).linkTracks -= linkTracks;
         for (int l = 0; l < kMaxLinkTracks; ++l)
-            if (linkTracks.Has(l)) keys[i].linkSelected.Clear(l);
+            if (linkTracks.Has(l)) keys.Edit(i).linkSelected.Clear(l);
         if (IsKeyInLinkTracks(i, GetAllLinkTracksMask())) {
-            keys[i].partlyDeleted = 1;
+            keys.Edit(i).partlyDeleted = 1;
             return false;
         }
     }
@@ -163,16 +163,14 @@ bool KeyTrack::DeleteLinkTrackKey(int i, LinkTrackSet linkTracks) {
 }
 
 void KeyTrack::ArrangeKeys(std::span<const int> order) {
-    std::vector<Key> former = std::move(keys);
-    keys.clear();
-    keys.reserve(order.size());
-    for (int i : order) keys.push_back(std::move(former[i]));
+    const SharedList<Key> former = std::move(keys);
+    for (int i : order) keys.push_back(former[i]);
 }
 
 void KeyTrack::CopyKeyFrom(const KeyTrack& source, int i, int j) {
     if (i == GetNumKeys()) keys.push_back(NewKey(*this, 0));
     Key copy = source.keys[j];
-    Key& key = keys[i];
+    Key& key = keys.Edit(i);
     copy.partlyDeleted = key.partlyDeleted;
     copy.linkTcb = std::move(key.linkTcb);
     copy.linkTangents = std::move(key.linkTangents);
@@ -185,7 +183,7 @@ void KeyTrack::CopyKeyFrom(const KeyTrack& source, int i, int j) {
 void KeyTrack::CopyKeyParams(const KeyTrack& source, int i, int j) {
     if (this == &source && i == j) return;
     const Key& from = source.keys[j];
-    Key& to = keys[i];
+    Key& to = keys.Edit(i);
     to.tcb = from.tcb;
     if (source.separateTracks)
         std::copy_n(from.linkTcb.begin(), std::min(from.linkTcb.size(), to.linkTcb.size()),
@@ -203,7 +201,7 @@ void KeyTrack::CopyLinkKeyParams(const KeyTrack& source, int i, int j, int linkT
     LinkKeyTCB(i, linkTrack) = source.GetLinkKeyTCB(j, sourceLinkTrack);
     for (bool whole : {false, true}) {
         const KeyTangents* from = source.GetTangents(j, sourceLink, whole);
-        KeyTangents* to = GetTangents(i, link, whole);
+        KeyTangents* to = EditTangents(i, link, whole);
         if (from && to) CopyComponents(*from, *to);
     }
 }
@@ -212,16 +210,17 @@ void KeyTrack::CopyLinkKeyParams(const KeyTrack& source, int i, int j, int linkT
 
 void KeyTrack::SetKeyTime(int i, int time) {
     if (i < 0 || i >= GetNumKeys()) return;
-    keys[i].time = time;
-    std::fill_n(keys[i].linkTimes, kMaxLinkTracks, time);
+    Key& key = keys.Edit(i);
+    key.time = time;
+    std::fill_n(key.linkTimes, kMaxLinkTracks, time);
 }
 
 void KeyTrack::SyncLinkKeyTimes() {
-    for (Key& key : keys) std::fill_n(key.linkTimes, kMaxLinkTracks, key.time);
+    for (Key& key : keys.EditAll()) std::fill_n(key.linkTimes, kMaxLinkTracks, key.time);
 }
 
 void KeyTrack::RoundTimesToFrames() {
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         key.time = RoundToFrame(key.time);
         for (int& time : key.linkTimes) time = RoundToFrame(time);
     }
@@ -230,7 +229,7 @@ void KeyTrack::RoundTimesToFrames() {
 void KeyTrack::RescaleTimes(int ticksPerFrame, int formerTicksPerFrame) {
     constexpr int kTicksPerFrameOfOldFiles = 160;
     const int former = formerTicksPerFrame < 1 ? kTicksPerFrameOfOldFiles : formerTicksPerFrame;
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         key.time = key.time / former * ticksPerFrame;
         for (int& time : key.linkTimes) time = time / former * ticksPerFrame;
     }
@@ -251,8 +250,10 @@ const KeyTangents* KeyTrack::GetTangents(int i, int link, bool whole) const {
     return link >= 0 && link < int(tangents.size()) ? &tangents[link] : nullptr;
 }
 
-KeyTangents* KeyTrack::GetTangents(int i, int link, bool whole) {
-    return const_cast<KeyTangents*>(static_cast<const KeyTrack*>(this)->GetTangents(i, link, whole));
+KeyTangents* KeyTrack::EditTangents(int i, int link, bool whole) {
+    if (!GetTangents(i, link, whole)) return nullptr;
+    Key& key = keys.Edit(i);
+    return whole ? &key.tangents : &key.linkTangents[link];
 }
 
 const float* KeyTrack::GetKeyTangent(int i, int link, int component, bool isIn, bool whole) const {
@@ -270,7 +271,8 @@ int KeyTrack::GetKeyTangentType(int i, int link, bool isIn, bool whole) const {
 // Interpolation values
 
 TCBParams& KeyTrack::LinkKeyTCB(int i, int linkTrack) {
-    return separateTracks ? keys[i].linkTcb.at(linkTrack) : keys[i].tcb;
+    Key& key = keys.Edit(i);
+    return separateTracks ? key.linkTcb.at(linkTrack) : key.tcb;
 }
 
 TCBParams KeyTrack::GetLinkKeyTCB(int i, int linkTrack) const {
@@ -284,7 +286,7 @@ TCBParams KeyTrack::GetLinkKeyTCB(int i, int linkTrack) const {
 }
 
 void KeyTrack::ResetLinkKeyTCB(int i, LinkTrackSet linkTracks) {
-    auto& params = keys[i].linkTcb;
+    auto& params = keys.Edit(i).linkTcb;
     for (std::size_t l = 0; l < params.size(); ++l)
         if (linkTracks.Has(int(l))) params[l].SetDefaults();
 }
@@ -303,14 +305,14 @@ bool KeyTrack::IsKeySelectedInAnyLinkTrack(int i) const {
 }
 
 void KeyTrack::SetKeySelected(int i, bool on) {
-    keys[i].selected = on;
+    keys.Edit(i).selected = on;
     if (!separateTracks) return;
-    keys[i].linkSelected.ClearAll();
-    for (int l = 0; on && l < linkTrackCount; ++l) keys[i].linkSelected.Set(l);
+    keys.Edit(i).linkSelected.ClearAll();
+    for (int l = 0; on && l < linkTrackCount; ++l) keys.Edit(i).linkSelected.Set(l);
 }
 
 void KeyTrack::ClearLinkTrackSelection(int linkTrack) {
-    for (Key& key : keys)
+    for (Key& key : keys.EditAll())
         if (linkTrack < 0)
             key.linkSelected.ClearAll();
         else
@@ -325,7 +327,7 @@ BitArray KeyTrack::GetSelection() const {
 }
 
 void KeyTrack::SetSelection(const BitArray& selection) {
-    for (int i = 0; i < GetNumKeys(); ++i) keys[i].selected = selection.Test(i);
+    for (int i = 0; i < GetNumKeys(); ++i) keys.Set(i, &Key::selected, selection.Test(i));
 }
 
 // Layout
@@ -334,7 +336,7 @@ void KeyTrack::SetTangentMode(int newType, bool newWholeTangents) {
     if (newType == type) return;
     type = newType;
     if (type == 1) wholeTangents = newWholeTangents;
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         key.linkTangents.assign(LinkRows(*this), Slopes());
         key.tangents.InitExtents();
     }
@@ -342,7 +344,7 @@ void KeyTrack::SetTangentMode(int newType, bool newWholeTangents) {
 
 void KeyTrack::SetLinkCount(int count) {
     linkCount = std::max(count, 0);
-    for (Key& key : keys) key.linkTangents.resize(LinkRows(*this), Slopes());
+    for (Key& key : keys.EditAll()) key.linkTangents.resize(LinkRows(*this), Slopes());
 }
 
 void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDigit) {
@@ -351,7 +353,7 @@ void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDi
         newLinkCount == linkCount)
         return;
     const int formerBaseLinks = digits ? baseLinks : linkCount;  // tracks without digits may tell only that
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         const std::vector<KeyTangents> former = std::move(key.linkTangents);
         key.linkTangents.assign(type == 1 ? newLinkCount : 0, Slopes());
         const auto copy = [&](int from, int to) {
@@ -372,17 +374,18 @@ void KeyTrack::SetDigitLayout(int newBaseLinks, int newDigits, int newLinksPerDi
 void KeyTrack::SetNumLinkTracks(int count) {
     const LinkTrackSet former = GetAllLinkTracksMask();
     linkTrackCount = std::clamp(count, 0, kMaxLinkTracks);
-    for (Key& key : keys) {
-        key.linkTcb.resize(LinkTrackRows(*this));
-        key.linkTracks =
-            separateTracks ? key.linkTracks | (GetAllLinkTracksMask() - former) : GetAllLinkTracksMask();
+    const LinkTrackSet all = GetAllLinkTracksMask();
+    const std::size_t rows = LinkTrackRows(*this);
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        keys.Set(i, &Key::linkTracks, separateTracks ? keys[i].linkTracks | (all - former) : all);
+        if (keys[i].linkTcb.size() != rows) keys.Edit(i).linkTcb.resize(rows);
     }
 }
 
 void KeyTrack::SetSeparateTracks(bool on) {
     if (on == bool(separateTracks)) return;
     separateTracks = on;
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         key.linkTcb.assign(LinkTrackRows(*this), key.tcb);
         key.linkTracks = GetAllLinkTracksMask();
     }
@@ -390,7 +393,7 @@ void KeyTrack::SetSeparateTracks(bool on) {
 }
 
 void KeyTrack::CopyLinkTangents(int from, int to, bool resetFrom) {
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         const int count = int(key.linkTangents.size());
         if (from < 0 || to < 0 || from >= count || to >= count) continue;
         key.linkTangents[to] = key.linkTangents[from];
@@ -400,7 +403,7 @@ void KeyTrack::CopyLinkTangents(int from, int to, bool resetFrom) {
 
 void KeyTrack::CopyLinkTrack(int from, int to, bool resetFrom) {
     if (!separateTracks || from < 0 || to < 0 || from >= linkTrackCount || to >= linkTrackCount) return;
-    for (Key& key : keys) {
+    for (Key& key : keys.EditAll()) {
         key.linkTcb[to] = key.linkTcb[from];
         key.linkTimes[to] = key.linkTimes[from];
         key.linkTracks -= LinkTrackBit(to);

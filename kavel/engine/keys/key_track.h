@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/keys/shared_list.h"
 #include "platform/host/base/bit_array.h"
 
 namespace kavel {
@@ -127,8 +128,8 @@ struct KeyTrack {
     void RescaleTimes(int ticksPerFrame, int formerTicksPerFrame);
 
     // The tangents that a key keeps for a link, or with whole for itself; null when there are none.
-    KeyTangents* GetTangents(int i, int link, bool whole);
     const KeyTangents* GetTangents(int i, int link, bool whole) const;
+    KeyTangents* EditTangents(int i, int link, bool whole);
     const float* GetKeyTangent(int i, int link, int component, bool isIn, bool whole) const;
     int GetKeyTangentType(int i, int link, bool isIn, bool whole) const;
 
@@ -141,7 +142,7 @@ struct KeyTrack {
 
     // Link tracks.
     LinkTrackSet GetAllLinkTracksMask() const;
-    void AddKeyLinkTracks(int i, LinkTrackSet linkTracks) { keys[i].linkTracks |= linkTracks; }
+    void AddKeyLinkTracks(int i, LinkTrackSet linkTracks) { keys.Edit(i).linkTracks |= linkTracks; }
     void AddKeyToAllLinkTracks(int i) { AddKeyLinkTracks(i, GetAllLinkTracksMask()); }
     bool IsKeyInLinkTracks(int i, LinkTrackSet linkTracks) const;
     bool IsKeyInLinkTrack(int i, int linkTrack) const {
@@ -227,7 +228,7 @@ struct KeyTrack {
     void Read();
     void Write() const;
 
-    std::vector<Key> keys;
+    SharedList<Key> keys;
     mutable int lastFound = 0;  // where the last search ended: playback goes on from there
 
     // Layout.

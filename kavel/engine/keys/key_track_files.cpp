@@ -56,7 +56,7 @@ bool IsCount(int value, int most) {
 
 void ReadOldKey(KeyTrack& track, int i) {
     const int version = CurrentFileVersion();
-    Key& key = track.keys[i];
+    Key& key = track.keys.Edit(i);
     track.SetKeyTime(i, RecordReadInt());
     for (int unused = 0; unused < 5; ++unused) RecordReadFloat();
     key.footstepLocked = RecordReadInt();
@@ -67,7 +67,7 @@ void ReadOldKey(KeyTrack& track, int i) {
 }
 
 void ReadKey(KeyTrack& track, int i, bool hasWholeTangents) {
-    Key& key = track.keys[i];
+    Key& key = track.keys.Edit(i);
     track.SetKeyTime(i, RecordReadInt());
     RecordReadFloat();  // its number
     key.footstepLocked = RecordReadInt();

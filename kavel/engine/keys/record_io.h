@@ -33,8 +33,8 @@ void RecordReadString(char* buffer, int size);
 void RecordWriteString(const char* text);
 
 // Only as many records come to life as the file holds, whatever its count says; none after a failure.
-template <typename Record, typename Read>
-void ReadRecords(std::vector<Record>& records, int count, Read read) {
+template <typename List, typename Read>
+void ReadRecords(List& records, int count, Read read) {
     records.clear();
     for (int i = 0; i < count && RecordsAreGood(); ++i) read(records.emplace_back());
     if (!RecordsAreGood()) records.clear();

@@ -35,7 +35,7 @@ bool IsAirborneKey(const VerticalKeyRecord& key) {
 // The height on the way from a flight's start to its end.
 float EvaluateFlight(const SkeletonRecord& record, const AirbornePeriod& flight, int time,
                      float keyedHeight) {
-    const std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     const float start = keys[flight.firstAirKey].height;
     const float end = keys[flight.landingKey].height;
     if (time == flight.landingTime) return end;
@@ -124,17 +124,17 @@ float SolveTangentScale(float target, float low, float high, const Distance& dis
 
 void BuildAirbornePeriods(SkeletonRecord& record) {
     std::vector<AirbornePeriod>& flights = record.airbornePeriods;
-    std::vector<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     flights.clear();
 
     bool inFlight = false;
     int lastLanding = record.footsteps.GetStartTime();
     AirbornePeriod flight;
     for (int i = 0; i < int(keys.size()); ++i) {
-        VerticalKeyRecord& key = keys[i];
         const int time = record.verticalKeys.track->keys[i].time;
-        const bool airborne = IsAirborneKey(key);
-        key.airborne[0] = key.airborne[1] = airborne || inFlight;
+        const bool airborne = IsAirborneKey(keys[i]), flies = airborne || inFlight;
+        if (keys[i].airborne[0] != flies || keys[i].airborne[1] != flies)
+            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = flies;
         if (airborne && !inFlight) {
             flight = {};
             flight.groundTime = time - lastLanding;

@@ -102,7 +102,7 @@ void ReadVerticalKeys(VerticalKeyList& list, int leg) {
     if (count < 0 || (leg > 0 && count != int(list.records.size()))) RefuseRecords();
     for (int i = 0; i < count && RecordsAreGood(); ++i) {
         if (leg == 0) list.records.emplace_back();
-        ReadVerticalKey(list.records[i], leg, version);
+        ReadVerticalKey(list.records.Edit(i), leg, version);
     }
     if (!RecordsAreGood()) list.Clear();
 }

@@ -33,12 +33,12 @@ float ParameterAt(const KeyTrack& track, int time) {
 
 void ClearMarks(KeyTrack* track) {
     if (!track) return;
-    for (Key& key : track->keys) key.footstepLocked = 0;
+    for (int i = 0; i < track->GetNumKeys(); ++i) track->keys.Set(i, &Key::footstepLocked, 0);
 }
 
 void AddToPositions(HorizontalKeyList& list, std::size_t first, const float offset[3]) {
     for (std::size_t i = first; i < list.records.size(); ++i)
-        for (int c = 0; c < 3; ++c) list.records[i].position[c] += offset[c];
+        for (int c = 0; c < 3; ++c) list.records.Edit(i).position[c] += offset[c];
 }
 
 }  // namespace
@@ -151,8 +151,9 @@ void UpdateVerticalKeyMarks(VerticalKeyList& list) {
     };
     for (int i = 0; i < count; ++i) {
         const auto& phase = list.records[i].phase;
-        list.track->keys[i].footstepLocked =
+        const int isLocked =
             i < count - 1 && (leavesGround(i, phase[0], phase[1]) || leavesGround(i, phase[1], phase[0]));
+        list.track->keys.Set(i, &Key::footstepLocked, isLocked);
     }
 }
 
@@ -160,14 +161,14 @@ void InsertVerticalKeysAt(const VerticalKeyList& source, VerticalKeyList& list, 
     int former[2] = {-1, -1};
     if (!list.records.empty())
         for (int side = 0; side < 2; ++side) {
-            int& phase = list.records.back().phase[side];
+            int& phase = list.records.Edit(list.records.size() - 1).phase[side];
             if (phase == OnGround) phase = LiftOff;
             former[side] = phase;
         }
     const std::size_t inserted = list.InsertKeysAt(source, time);
     if (former[0] >= 0 && inserted < list.records.size())
         for (int side = 0; side < 2; ++side) {
-            int& phase = list.records[inserted].phase[side];
+            int& phase = list.records.Edit(inserted).phase[side];
             phase = CombineFootStates(former[side], phase);
         }
     ClearMarks(list.track.get());

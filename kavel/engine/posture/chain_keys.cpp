@@ -129,11 +129,12 @@ void ChainKeyQuatsToEuler(ChainKeyRecord& record, bool useOrder, int order) {
 }
 
 void ChainKeyListQuatsToEuler(ChainKeyList& list) {
-    for (ChainKeyRecord& key : list.records) ChainKeyQuatsToEuler(key, list.eulerMode != 0, list.eulerOrder);
+    for (ChainKeyRecord& key : list.records.EditAll())
+        ChainKeyQuatsToEuler(key, list.eulerMode != 0, list.eulerOrder);
 }
 
 void ScaleChainKeyValues(ChainKeyList& list, int valueCount, float factor, int key, int component) {
-    ChainKeyRecord& record = list.records[key];
+    ChainKeyRecord& record = list.records.Edit(key);
     for (int i = component; i < std::min(valueCount, 3 * kMaxChainLinks); i += 3) record.eulers[i] *= factor;
     ChainKeyEulerToQuats(record, list.eulerMode != 0, list.eulerOrder);
 }

@@ -95,7 +95,7 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
             std::copy_n(anglesOf(list.records[former]), 3, expected.value);
             if (goesOn(former, i))
                 for (int a = 0; a < 3; ++a) expected[a] += before[i][a] - before[former][a];
-            Continue(rotationOf(list.records[i]), expected, order, anglesOf(list.records[i]));
+            Continue(rotationOf(list.records[i]), expected, order, anglesOf(list.records.Edit(i)));
         }
     };
 }
@@ -225,7 +225,7 @@ void RefreshKeyAngles(ChainRecord& chain, NewKeys newKeys) {
     if (list.eulerMode)
         VisitChainLinks(chain.entryCount, kChain, RefreshKeys(list, list.eulerOrder, newKeys));
     else
-        for (ChainKeyRecord& key : list.records) TakeDefaultAngles(key, chain.entryCount);
+        for (ChainKeyRecord& key : list.records.EditAll()) TakeDefaultAngles(key, chain.entryCount);
 }
 
 void RefreshKeyAngles(HeadKeyList& list, NewKeys newKeys) {
@@ -233,7 +233,7 @@ void RefreshKeyAngles(HeadKeyList& list, NewKeys newKeys) {
     if (list.eulerMode)
         VisitHead(list.records[0].neck.valueCount, RefreshKeys(list, list.eulerOrder, newKeys));
     else
-        for (HeadKeyRecord& key : list.records) TakeDefaultAngles(key.neck, key.neck.valueCount);
+        for (HeadKeyRecord& key : list.records.EditAll()) TakeDefaultAngles(key.neck, key.neck.valueCount);
 }
 
 void RefreshKeyAngles(PelvisKeyList& list, NewKeys newKeys) {

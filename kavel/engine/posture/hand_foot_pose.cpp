@@ -110,7 +110,7 @@ void CopyPoseDigits(HandFootPose& destination, const HandFootPose& source) {
 }
 
 void CopyDigitsToAllKeys(LimbKeyList& list, const LimbKeyRecord& source) {
-    for (LimbKeyRecord& key : list.records) CopyPoseDigits(key.pose, source.pose);
+    for (LimbKeyRecord& key : list.records.EditAll()) CopyPoseDigits(key.pose, source.pose);
 }
 
 void InterpolatePoseKeys(const LimbKeyList& list, float t, int from, int to, HandFootPose& out) {

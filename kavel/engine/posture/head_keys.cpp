@@ -58,7 +58,7 @@ void MirrorHeadKey(HeadKeyRecord& key) {
 
 void ApplyNeckReferenceRotations(const ChainRecord& neck, HeadKeyList& list) {
     constexpr int kLinksOfOldNecks = 5;
-    for (HeadKeyRecord& key : list.records)
+    for (HeadKeyRecord& key : list.records.EditAll())
         for (int l = 0; l < kLinksOfOldNecks; ++l)
             QuatMultiplyRev(neck.second.rotations[l], key.neck.rotations[l], key.neck.rotations[l]);
 }

@@ -132,7 +132,7 @@ bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& t
 
 void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList) {
     for (std::size_t i = 0; i < list.records.size(); ++i)
-        list.records[i].facing = IsFacingTravelDirection(list, turnList, list.track->keys[i].time);
+        list.records.Edit(i).facing = IsFacingTravelDirection(list, turnList, list.track->keys[i].time);
 }
 
 // Leaning
@@ -157,10 +157,11 @@ void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, f
     constexpr float kFullLeanAtSpeed = 0.2f;  // of the scale, per 160 ticks
     constexpr float kUsualScale = 87;  // a person's legs in centimetres; figures of all sizes lean alike
     if (turnList.records.empty()) return;
-    turnList.records.front().eulers[0] = turnList.records.back().eulers[0] = 0;
+    turnList.records.Edit(0).eulers[0] = 0;
+    turnList.records.Edit(turnList.records.size() - 1).eulers[0] = 0;
     for (int i = 1; i < int(turnList.records.size()) - 1; ++i) {
         const int time = turnList.track->keys[i].time;
-        TurnKeyRecord& key = turnList.records[i];
+        TurnKeyRecord& key = turnList.records.Edit(i);
         float displacement[3], facing[3];
         const float speed = GetHorizontalDisplacementOverFrame(list, time, displacement);
         const float factor = speedScale > 0 ? std::min(1.0f, speed / speedScale / kFullLeanAtSpeed) : 0;
@@ -171,7 +172,7 @@ void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, f
         key.eulers[0] = std::clamp(lean * factor * factor * forward, -kMostLean, kMostLean);
     }
     for (std::size_t i = 1; i + 1 < turnList.records.size(); ++i)
-        EulerFieldsToQuat(turnList.records[i].eulers, turnList.records[i].rotation);
+        EulerFieldsToQuat(turnList.records[i].eulers, turnList.records.Edit(i).rotation);
     turnList.EnforceQuatContinuity();
 }
 
@@ -196,7 +197,7 @@ void SmoothHorizontalPath(HorizontalKeyList& list, float maximumStep, int first,
         for (int c : {0, 2}) point[c] += step * inward.value[c];
         moved.push_back(point);
     }
-    for (int i = first; i <= last; ++i) list.records[i].position = moved[i - first];
+    for (int i = first; i <= last; ++i) list.records.Edit(i).position = moved[i - first];
 }
 
 float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int side, float maximumDistance,
@@ -228,14 +229,14 @@ void RotateMotionAfter(HorizontalKeyList& list, TurnKeyList& turnList, int time,
     const int centreKey = list.track->FindKeyAtOrBeforeTime(time);
     const Point centre = list.records[centreKey].position;
     for (std::size_t i = centreKey + 1; i < list.records.size(); ++i) {
-        float* position = list.records[i].position;
+        float* position = list.records.Edit(i).position;
         VecSubtract(position, centre, position);
         AffineTransformPoint(position, turn, position);
         VecAdd(position, centre, position);
     }
     for (std::size_t i = 0; i < turnList.records.size(); ++i)
         if (turnList.track->keys[i].time > time)
-            MatrixMultiplyQuat(turn, turnList.records[i].rotation, turnList.records[i].rotation);
+            MatrixMultiplyQuat(turn, turnList.records[i].rotation, turnList.records.Edit(i).rotation);
     turnList.EnforceQuatContinuity();
 }
 

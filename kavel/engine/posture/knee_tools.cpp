@@ -98,7 +98,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
 
     if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) {
         // The foot rolls on until here about the pivot of the key before.
-        pose.ikJoinedPivot = keys.records[key].ikJoinedPivot = 0;
+        pose.ikJoinedPivot = keys.records.Edit(key).ikJoinedPivot = 0;
         ComputeLimbPivotAtTime(record, leg, keys.track->keys[key].time);
     }
     LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation, pose.pose.orientation);

@@ -157,7 +157,7 @@ void ReadLimbKeyList(const LimbRecord& limb, LimbKeyList& list, bool isLayer) {
 
     ReadRecords(list.records, count, [&](LimbKeyRecord& key) { ReadKey(limb, key, storedJoints, isLayer); });
     if (storedJoints == joints && !list.records.empty() && list.records[0].footstepPhase == OnGround)
-        list.records[0].footstepPhase = TouchDown;
+        list.records.Edit(0).footstepPhase = TouchDown;
     horseLinkAdded = storedJoints != joints && joints == kJoints;
 }
 

@@ -196,8 +196,8 @@ void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int firs
     if (record.layerBelow) return;  // what a layer adds to them doesn't depend on its posture
     for (int i = std::max(first, 0); i < std::min(end, int(list.records.size())); ++i) {
         ShowPostureAt(record, list.track->keys[i].time);
-        ComputeHandToHandVector(record, list.records[i].points[kHandToHand]);
-        ComputePropParentOffsets(record, list.records[i]);
+        ComputeHandToHandVector(record, list.records.Edit(i).points[kHandToHand]);
+        ComputePropParentOffsets(record, list.records.Edit(i));
     }
     list.EnforceQuatContinuity();
 }
@@ -215,8 +215,8 @@ void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyLi
         };
         const float right = distance(PropOnRightHand), left = distance(PropOnLeftHand);
         const PropParent nearer = left > right ? PropOnRightHand : PropOnLeftHand;
-        list.records[i].posSpace = std::min(right, left) > reach ? PropOnCentreOfMass : nearer;
-        list.records[i].rotSpace = PropOnCentreOfMass;
+        list.records.Edit(i).posSpace = std::min(right, left) > reach ? PropOnCentreOfMass : nearer;
+        list.records.Edit(i).rotSpace = PropOnCentreOfMass;
     }
 }
 

@@ -63,8 +63,9 @@ void BuildClipPathFromSamples(SkeletonRecord& record) {
         kept = position;
     }
     if (Count(path) > 1) {
-        path.records.back().position[0] = record.flowPath[last].position[0];
-        path.records.back().position[2] = record.flowPath[last].position[2];
+        float* end = path.records.Edit(path.records.size() - 1).position;
+        end[0] = record.flowPath[last].position[0];
+        end[2] = record.flowPath[last].position[2];
         return;
     }
     // Who stands has a direction all the same.
@@ -107,7 +108,7 @@ void InitializeRedirectedPath(SkeletonRecord& record, const float start[3]) {
     float offset[3];
     VecSubtract(start, PositionOf(record.clipPath, 0), offset);
     for (int i = 0; i < count; ++i)
-        VecAdd(PositionOf(record.clipPath, i), offset, record.redirectedPath.records[i].position);
+        VecAdd(PositionOf(record.clipPath, i), offset, record.redirectedPath.records.Edit(i).position);
 }
 
 void RebuildFlowSamplesFromPath(SkeletonRecord& record) {
@@ -217,7 +218,7 @@ float RealignRedirectedPath(SkeletonRecord& record, int time) {
         VecSubtract(PositionOf(clips, i), PositionOf(clips, key), way);
         way[3] = 0;
         MatrixTransformVec4(turn, way, way);
-        VecAdd(PositionOf(path, key), way, path.records[i].position);
+        VecAdd(PositionOf(path, key), way, path.records.Edit(i).position);
     }
     RebuildFlowSamplesFromPath(record);
     return angle;

@@ -68,11 +68,11 @@ void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode
 }
 
 void UnwrapTurnHeadings(TurnKeyList& list) {
-    for (TurnKeyRecord& key : list.records)
+    for (TurnKeyRecord& key : list.records.EditAll())
         if (!std::isfinite(key.eulers[1])) key.eulers[1] = 0;
     for (std::size_t i = 1; i < list.records.size(); ++i) {
         const double before = list.records[i - 1].eulers[1];
-        float& heading = list.records[i].eulers[1];
+        float& heading = list.records.Edit(i).eulers[1];
         if (std::abs(heading - before) > kPi)
             heading = float(before + std::remainder(heading - before, 2 * std::numbers::pi));
     }

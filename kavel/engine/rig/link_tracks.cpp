@@ -57,9 +57,10 @@ void ResizeAllTracksToStructure(SkeletonRecord& record) {
         if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetLinkCount(1);
 }
 
-void SyncLinkTrackCounts(SkeletonRecord& record) {
-    const auto sync = [](auto& list, int count) {
+static void SyncLinkTrackCounts(SkeletonRecord& record, bool onlyChanged) {
+    const auto sync = [onlyChanged](auto& list, int count) {
         const int former = list.track->linkTrackCount;
+        if (onlyChanged && former == count && (count > 0 || !list.track->separateTracks)) return;
         if (count == 0) list.track->SetSeparateTracks(false);  // else no key would be in any
         list.track->SetNumLinkTracks(count);
         if (former > count) list.DeleteKeysOutsideLinkTracks();
@@ -74,6 +75,14 @@ void SyncLinkTrackCounts(SkeletonRecord& record) {
         else if (IsChainPartId(id))
             sync(GetChainRecord(record, id)->keys, count);
     }
+}
+
+void SyncLinkTrackCounts(SkeletonRecord& record) {
+    SyncLinkTrackCounts(record, false);
+}
+
+void SyncChangedLinkTrackCounts(SkeletonRecord& record) {
+    SyncLinkTrackCounts(record, true);
 }
 
 void ResizeHeadLinkTracks(SkeletonRecord& record) {
@@ -148,7 +157,7 @@ void PropagateLinkKeyTime(SkeletonRecord& record, int key, int id, int linkTrack
     const int limit = GetLinkKeySyncLimit(record, key, id, linkTrack);
     if (limit < 0) return;
     KeyTrack& track = *GetPartKeyTrack(record, id);
-    Key& edited = track.keys[key];
+    Key& edited = track.keys.Edit(key);
     for (int l = 0; l < track.linkTrackCount; ++l)
         if (l <= limit || (alsoSelected && edited.linkSelected.Test(l)))
             edited.linkTimes[l] = edited.linkTimes[linkTrack];
@@ -157,7 +166,7 @@ void PropagateLinkKeyTime(SkeletonRecord& record, int key, int id, int linkTrack
 void PropagateLinkKeySelection(SkeletonRecord& record, int key, int id, int linkTrack) {
     const int limit = GetLinkKeySyncLimit(record, key, id, linkTrack);
     if (limit < 0) return;
-    BitArray& selected = GetPartKeyTrack(record, id)->keys[key].linkSelected;
+    BitArray& selected = GetPartKeyTrack(record, id)->keys.Edit(key).linkSelected;
     const bool on = selected.Test(linkTrack);
     for (int l = 0; l <= limit; ++l)
         if (on)

@@ -16,6 +16,8 @@ void ResizeAllTracksToStructure(SkeletonRecord& record);
 
 // Link tracks. Keys that are left in none are deleted.
 void SyncLinkTrackCounts(SkeletonRecord& record);
+void SyncChangedLinkTrackCounts(
+    SkeletonRecord& record);  // the same for keys that fit their tracks, as after a load
 void ResizeHeadLinkTracks(SkeletonRecord& record);
 // Before the number of leg links changes.
 void ResizeLegLinkTracks(SkeletonRecord& record, int legLinkCount);

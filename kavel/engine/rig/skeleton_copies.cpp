@@ -91,7 +91,7 @@ void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& 
     destination.footsteps.allFreeForm = source.footsteps.allFreeForm;
     destination.footsteps.timeBase = source.footsteps.timeBase;
     CopyMeasures(destination.footsteps, source.footsteps);
-    SyncLinkTrackCounts(destination);
+    SyncChangedLinkTrackCounts(destination);
 }
 
 void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source) {

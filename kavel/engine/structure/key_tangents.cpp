@@ -49,7 +49,8 @@ struct LinkKeys {
 
     int Previous(int key) const { return track.PrevKeyInLinkTracks(key, linkTracks); }
     int Next(int key) const { return track.NextKeyInLinkTracks(key, linkTracks); }
-    KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, false); }
+    const KeyTangents& TangentsOf(int key) const { return *track.GetTangents(key, tangentLink, false); }
+    KeyTangents& EditTangentsOf(int key) const { return *track.EditTangents(key, tangentLink, false); }
 };
 
 bool HasSingleAngles(const SkeletonRecord& record, int part, int link) {
@@ -89,10 +90,10 @@ class ComponentCurve {
     CurvePoint GetIn(int key) const { return Read(keys.TangentsOf(key).inHandle[component.axis]); }
     CurvePoint GetOut(int key) const { return Read(keys.TangentsOf(key).outHandle[component.axis]); }
     void SetIn(int key, CurvePoint handle) const {
-        Write(handle, keys.TangentsOf(key).inHandle[component.axis]);
+        Write(handle, keys.EditTangentsOf(key).inHandle[component.axis]);
     }
     void SetOut(int key, CurvePoint handle) const {
-        Write(handle, keys.TangentsOf(key).outHandle[component.axis]);
+        Write(handle, keys.EditTangentsOf(key).outHandle[component.axis]);
     }
 
     // Handles that lead smoothly through a key.
@@ -190,7 +191,7 @@ CurvePoint GetStraightHandle(int type, CurvePoint way) {
 }
 
 void ComputeHandles(const LinkKeys& keys, int key, TangentSides sides, bool newKey, bool single) {
-    KeyTangents& tangents = keys.TangentsOf(key);
+    KeyTangents& tangents = keys.EditTangentsOf(key);
     if (newKey) GetDefaultTangentTypes(&tangents.inType, &tangents.outType);
     const auto typeOf = [newKey](int stored) {
         return newKey && stored >= TANGENT_CUSTOM ? int(TANGENT_AUTOMATIC) : stored;
@@ -328,7 +329,7 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
         if (stays) continue;
         const int component = ReorderEulerComponents(slot, keys->order).axis;
         for (int key = 0; key < keys->track.GetNumKeys(); ++key) {
-            KeyTangents& tangents = keys->TangentsOf(key);
+            KeyTangents& tangents = keys->EditTangentsOf(key);
             for (float* handle : {tangents.inHandle[component], tangents.outHandle[component]})
                 handle[1] = -handle[1];
         }
@@ -339,7 +340,7 @@ void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstK
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
     if (!keys) return;
     for (int key = firstKey; key < keys->track.GetNumKeys(); ++key) {
-        KeyTangents& tangents = keys->TangentsOf(key);
+        KeyTangents& tangents = keys->EditTangentsOf(key);
         for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
             if (handle[0][0] == 0 || handle[1][0] == 0) continue;
             const float way[4] = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};

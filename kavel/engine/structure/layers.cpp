@@ -125,7 +125,6 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 
     SkeletonRecord* answer = copy;
     for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
-        copy->verticalKeys.records.clear();  // an assignment would leave their spare values
         static_cast<RigState&>(*copy) = *layer;
         if (layer == &source) answer = copy;
         if (!layer->layerAbove) break;

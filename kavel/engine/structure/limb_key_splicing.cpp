@@ -36,7 +36,7 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
 
 void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int offset) {
     if (!destination.records.empty() && destination.records.back().footstepPhase == OnGround)
-        destination.records.back().footstepPhase = LiftOff;
+        destination.records.Edit(destination.records.size() - 1).footstepPhase = LiftOff;
     const int place = FindLimbKeySpliceIndex(destination, offset);
     int first = FindPhase(source, 0, TouchDown);
     if (place >= int(destination.records.size()) && first > 0) --first;
@@ -55,7 +55,7 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
         for (int i = start + 1; i < place; ++i)
             destination.track->SetKeyTime(i, timeOf(start) + int((timeOf(i) - timeOf(start)) * ratio));
     // Without a swing the foot doesn't stay where it was either.
-    if (start == place - 1) destination.records[place].ikJoinedPivot = 0;
+    if (start == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
 }
 
 void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination, int from, int firstStep,
@@ -73,7 +73,7 @@ void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, 
     const std::size_t former = destination.records.size();
     destination.AppendKeys(source);
     for (std::size_t i = former; i < destination.records.size(); ++i) {
-        LimbKeyRecord& key = destination.records[i];
+        LimbKeyRecord& key = destination.records.Edit(i);
         for (float* place : {key.ikTarget.value, key.firstPivot.value, key.secondPivot.value})
             VecAdd(place, offset, place);
     }

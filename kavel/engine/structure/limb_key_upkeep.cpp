@@ -85,7 +85,7 @@ Neighbours GetObjectSpaceNeighbourKeys(const LimbKeyList& list, int i) {
 }
 
 void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool useHostDefaults) {
-    KeyTangents& tangents = *list.track->GetTangents(i, 0, true);
+    KeyTangents& tangents = *list.track->EditTangents(i, 0, true);
     if (useHostDefaults) GetDefaultTangentTypes(&tangents.inType, &tangents.outType);
     const auto typeOf = [useHostDefaults](int stored) {
         return useHostDefaults && stored >= TANGENT_CUSTOM ? int(TANGENT_AUTOMATIC) : stored;
@@ -128,8 +128,8 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
 
 void UpdateLimbKeyTypes(LimbKeyList& list) {
     for (std::size_t i = 0; i < list.records.size(); ++i) {
-        list.track->keys[i].footstepLocked = 0;
-        list.track->keys[i].ikKind = KindOf(list.records[i]);
+        list.track->keys.Set(i, &Key::footstepLocked, 0);
+        list.track->keys.Set(i, &Key::ikKind, KindOf(list.records[i]));
     }
 }
 

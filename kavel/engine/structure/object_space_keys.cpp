@@ -41,7 +41,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (!limb) return;
     limb->limbMatrix = {};
-    for (LimbKeyRecord& key : limb->keys.records) {
+    for (LimbKeyRecord& key : limb->keys.records.EditAll()) {
         if (key.ikSpace == kObjectSpace) MakeFree(key);
     }
 }
@@ -55,7 +55,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
     if (!limb || !made) return;
     const float length = made->linkLength[0] + made->linkLength[1], samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
-        LimbKeyRecord& key = limb->keys.records[k];
+        LimbKeyRecord& key = limb->keys.records.Edit(k);
         if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
@@ -81,7 +81,7 @@ bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
 }
 
 void ClearHeadTargetBlends(SkeletonRecord& record) {
-    for (HeadKeyRecord& key : record.headKeys.records) key.headBlend = 0;
+    for (HeadKeyRecord& key : record.headKeys.records.EditAll()) key.headBlend = 0;
 }
 
 }  // namespace kavel

@@ -290,7 +290,7 @@ void CopyChainTrack(SkeletonRecord& destination, const SkeletonRecord& source, i
     ChainRecord& to = *GetChainRecord(destination, destinationPart);
     const ChainRecord& from = *GetChainRecord(source, sourcePart);
     to.keys.Assign(from.keys);
-    for (ChainKeyRecord& key : to.keys.records) FitLinks(key, to, from, to.keys);
+    for (ChainKeyRecord& key : to.keys.records.EditAll()) FitLinks(key, to, from, to.keys);
 }
 
 void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source) {

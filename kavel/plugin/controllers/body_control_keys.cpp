@@ -157,9 +157,9 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     bool isMoved = false;
     ForEachSelectedKey(*track, [&](int i, const Key&) {
         if (isVertical) {
-            record.verticalKeys.records[i].comHeight += delta.z;
+            record.verticalKeys.records.Edit(i).comHeight += delta.z;
         } else {
-            Point& position = record.horizontalKeys.records[i].position;
+            Point& position = record.horizontalKeys.records.Edit(i).position;
             position = {{position[0] + delta.x, 0, position[2] - delta.y, 1}};
         }
         isMoved = true;

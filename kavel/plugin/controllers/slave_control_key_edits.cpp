@@ -120,7 +120,7 @@ class TimeEdit {
     template <typename Moved>
     void MoveKeys(Moved moved) {
         for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
-            if (keys.Has(i)) keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+            if (keys.Has(i)) keys.SetTime(keys.track->keys.Edit(i), moved(keys.TimeOf(keys.track->keys[i])));
         }
     }
     // The links that hold a hand or foot together go along.
@@ -129,7 +129,7 @@ class TimeEdit {
         for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
             const int limit = GetLinkKeySyncLimit(*keys.record, i, control.part, keys.linkTrack);
             if (!keys.Has(i) || (limit >= 0 && retimed.Meets(LinkTrackSet::First(limit + 1)))) continue;
-            keys.SetTime(keys.track->keys[i], moved(keys.TimeOf(keys.track->keys[i])));
+            keys.SetTime(keys.track->keys.Edit(i), moved(keys.TimeOf(keys.track->keys[i])));
             PropagateLinkKeyTime(*keys.record, i, control.part, keys.linkTrack, false);
         }
     }

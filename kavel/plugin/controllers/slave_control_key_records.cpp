@@ -83,7 +83,7 @@ void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, 
 // ---- Writing.
 
 void WriteLimb(KavMaster& master, LimbRecord& limb, int part, int i, const RigKeyPayload::Limb& in) {
-    LimbKeyRecord& key = limb.keys.records[i];
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
     const auto write = [&in](LimbKeyRecord& pose) {
         pose.ikBlend = in.ikBlend;
         pose.ikSpace = in.ikSpace;
@@ -134,11 +134,11 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
     if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
         WriteLimb(master, *limb, LimbOf(part), i, in.limb);
     } else if (part == part::Head) {
-        record.headKeys.records[i].headBlend = in.head.targetBlend;
+        record.headKeys.records.Edit(i).headBlend = in.head.targetBlend;
     } else if (IsPropPartId(part)) {
         const auto isParent = [](int space) { return space >= 0 && space <= 3; };
         if (!isParent(in.prop.posSpace) || !isParent(in.prop.rotSpace)) return;
-        PropKeyRecord& key = record.props[part - part::Prop1].keys.records[i];
+        PropKeyRecord& key = record.props[part - part::Prop1].keys.records.Edit(i);
         key.posSpace = in.prop.posSpace;
         key.rotSpace = in.prop.rotSpace;
     } else if (IsBodyTrackPartId(part)) {
@@ -147,10 +147,10 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
         if (!track.HasKeyAtTime(time)) return;
         const int key = track.FindKeyAtOrBeforeTime(time);
         if (part == part::Vertical) {
-            record.verticalKeys.records[key].dynamicsBlend = in.vertical.dynamicsBlend;
-            record.verticalKeys.records[key].ballisticTension = in.vertical.ballisticTension;
+            record.verticalKeys.records.Edit(key).dynamicsBlend = in.vertical.dynamicsBlend;
+            record.verticalKeys.records.Edit(key).ballisticTension = in.vertical.ballisticTension;
         } else if (part == part::Horizontal) {
-            record.horizontalKeys.records[key].balanceFactor = in.horizontal.balanceFactor;
+            record.horizontalKeys.records.Edit(key).balanceFactor = in.horizontal.balanceFactor;
         }
     }
 }
@@ -160,7 +160,7 @@ void WriteTangentTypes(KavSlaveControl& control, KeyTrack& track, int i, int lin
     const int inType = flags >> RigKeyRecord::IN_TYPE_SHIFT & RigKeyRecord::TYPE_MASK;
     const int outType = flags >> RigKeyRecord::OUT_TYPE_SHIFT & RigKeyRecord::TYPE_MASK;
     for (bool whole : {false, true}) {
-        KeyTangents* tangents = track.GetTangents(i, link, whole);
+        KeyTangents* tangents = track.EditTangents(i, link, whole);
         if (!tangents) continue;
         const bool becomesCustom =
             (inType == CUSTOM && tangents->inType == 0) || (outType == CUSTOM && tangents->outType == 0);
@@ -215,7 +215,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     if (i < 0 || !MayEditKeys(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
     kavel::SaveUndo(*master, 0);
-    if (Key& edited = keys.track->keys[i]; in.time != keys.TimeOf(edited)) {
+    if (Key& edited = keys.track->keys.Edit(i); in.time != keys.TimeOf(edited)) {
         BeginTimeEdit(*master, *keys.track);
         keys.SetTime(edited, in.time);
         PropagateLinkKeyTime(*keys.record, i, part, keys.linkTrack, false);

@@ -121,12 +121,12 @@ bool MakeRoomForPaste(const NodeKeys& keys, int part, const Interval& range, uns
             if (inner.InInterval(time))
                 SetPartKeyAtTime(record, part, time, RemoveKey, keys.linkTracks);
             else if (time > inner.End() && !(flags & TIME_KEEP_GAP))
-                move(track.keys[i], -span);
+                move(track.keys.Edit(i), -span);
         }
     }
     bool hasRoom = true;
     for (int i = 0; i < track.GetNumKeys(); ++i) {
-        Key& key = track.keys[i];
+        Key& key = track.keys.Edit(i);
         const int time = track.separateTracks ? key.linkTimes[keys.linkTrack] : key.time;
         if (!keys.Has(i) || time < range.Start() || IsBoundToFootstep(record, part, i)) continue;
         if (!record.freeForm && time + length > record.motionEndFrame)

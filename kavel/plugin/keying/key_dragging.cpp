@@ -62,23 +62,19 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     BeginTimeEdit(master, *keys.track);
 
     // Copies are dragged as a whole, whichever links they hold.
-    std::vector<Key*> order;
-    for (Key& key : keys.track->keys) order.push_back(&key);
-    for (KeyClone& clone : control.clones) order.push_back(&clone.key);
-    const auto isClone = [&control](const Key* key) {
-        const auto holds = [key](const KeyClone& clone) { return &clone.key == key; };
-        return std::any_of(control.clones.begin(), control.clones.end(), holds);
-    };
-    if (flags & KEYS_LAST_TO_FIRST) std::reverse(order.begin(), order.end());
+    const int ownKeys = keys.track->GetNumKeys(), allKeys = ownKeys + int(control.clones.size());
 
     int firstTime = 0, shift = 0;
     bool anyMapped = false, anyMoved = false;
-    for (Key* key : order) {
-        const bool isShown = !keys.track->separateTracks || key->linkTracks.Meets(keys.linkTracks);
-        if (key->footstepLocked || !(isShown || isClone(key))) continue;
-        const int former = keys.TimeOf(*key);
+    for (int n = 0; n < allKeys; ++n) {
+        const int i = flags & KEYS_LAST_TO_FIRST ? allKeys - 1 - n : n;
+        const bool isClone = i >= ownKeys;
+        const Key& key = isClone ? control.clones[i - ownKeys].key : keys.track->keys[i];
+        const bool isShown = !keys.track->separateTracks || key.linkTracks.Meets(keys.linkTracks);
+        if (key.footstepLocked || !(isShown || isClone)) continue;
+        const int former = keys.TimeOf(key);
         int time = former;
-        if (flags & KEYS_ALL || isClone(key) || keys.IsSelected(*key)) {
+        if (flags & KEYS_ALL || isClone || keys.IsSelected(key)) {
             time = map.MapTime(former);
             shift = time - former;
             if (!anyMapped) firstTime = former;
@@ -89,8 +85,9 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         if (keys.record->footsteps.count > 0) time = std::max(time, 0);
         if (time == former) continue;
         anyMoved = true;
-        keys.SetTime(*key, time);
-        if (isClone(key)) std::fill_n(key->linkTimes, kMaxLinkTracks, time);
+        Key& moved = isClone ? control.clones[i - ownKeys].key : keys.track->keys.Edit(i);
+        keys.SetTime(moved, time);
+        if (isClone) std::fill_n(moved.linkTimes, kMaxLinkTracks, time);
         if (keys.track->separateTracks)
             curve.OnKeysMoved(former, time);
         else
@@ -188,7 +185,7 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
         const int together = areDigitsSeparate ? limbLinks - 1 : limbLinks;
         for (int i = 0; i < track.GetNumKeys(); ++i) {
             if (IsNearZero(keys.records[i].ikBlend)) continue;
-            int(&times)[kMaxLinkTracks] = track.keys[i].linkTimes;
+            int(&times)[kMaxLinkTracks] = track.keys.Edit(i).linkTimes;
             std::fill_n(times, together, int(times[sourceTrack]));
         }
     }
@@ -213,7 +210,7 @@ LinkTrackSet SelectedLinkTracks(const Key& key) {
 // Interpolation and selection of the key that was copied.
 void FinishPlacedKey(KeyTrack& track, int i, const KeyClone& clone, const KeyTrack& former) {
     const int source = former.FindKeyAtOrBeforeTime(clone.sourceTime);
-    Key& key = track.keys[i];
+    Key& key = track.keys.Edit(i);
     key.selected = true;
     if (!track.separateTracks) return track.CopyKeyParams(former, i, source);
     for (int l = 0; l < track.linkTrackCount; ++l) {
@@ -253,8 +250,9 @@ void KavSlaveControl::CloneSelectedKeys(bool) {
     };
     if (std::none_of(track.keys.begin(), track.keys.end(), isSelected)) return;
     kavel::SaveUndo(*master, UNDO_KEEP_FOR_CLONES);
-    for (Key& key : track.keys) {
-        if (!isSelected(key)) continue;
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        if (!isSelected(track.keys[i])) continue;
+        Key& key = track.keys.Edit(i);
         Key clone = key;
         clone.footstepLocked = 0;
         if (track.separateTracks) clone.linkTracks = SelectedLinkTracks(key);

@@ -41,7 +41,7 @@ void KeySelSave::Write(KavSlaveControl& control, const Selection& selection) {
     control.curveHandler->ClearCurveKeySelection();
     const size_t count = std::min(selection.size(), keys.track->keys.size());
     for (size_t i = 0; i < count; ++i) {
-        Key& key = keys.track->keys[i];
+        Key& key = keys.track->keys.Edit(i);
         key.selected = selection[i].selected;
         key.linkSelected = selection[i].linkSelected;
         for (int kind : CURVE_PARTS) {

@@ -62,13 +62,13 @@ bool RegroupLinkKeys(List& list, bool selectedOnly, SetLink setLink) {
                 j = track.FindKeyAtOrBeforeTime(time);
                 if (isSelected || !selectedOnly) setLink(source.records[i], j, l, key);
                 track.AddKeyLinkTracks(j, LinkTrackBit(l));
-                track.keys[j].linkTimes[l] = time;
+                track.keys.Edit(j).linkTimes[l] = time;
             }
             CopyLinkTrackParams(*source.track, i, track, j, l);
             if (isSelected) {
-                track.keys[j].linkSelected.Set(l);
+                track.keys.Edit(j).linkSelected.Set(l);
             } else {
-                track.keys[j].linkSelected.Clear(l);
+                track.keys.Edit(j).linkSelected.Clear(l);
             }
         }
     }
@@ -111,7 +111,7 @@ void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, 
     track.LinkKeyTCB(j, linkTrack) = source.GetLinkKeyTCB(i, linkTrack);
     const auto copy = [&](int link, bool whole) {
         const KeyTangents* from = source.GetTangents(i, link, whole);
-        KeyTangents* to = track.GetTangents(j, link, whole);
+        KeyTangents* to = track.EditTangents(j, link, whole);
         if (from && to) *to = *from;
     };
     const LinkRange links = LinksOfTrack(track, linkTrack);

@@ -53,7 +53,7 @@ int NodeKeys::FromHost(int n) const {
 }
 
 void NodeKeys::Select(int i, bool on) const {
-    Key& key = track->keys[i];
+    Key& key = track->keys.Edit(i);
     key.selected = on;
     if (!track->separateTracks) return;
     on ? key.linkSelected.Set(linkTrack) : key.linkSelected.Clear(linkTrack);

@@ -91,7 +91,7 @@ bool TurnsHead(const SkeletonRecord& offsets) {
 // is.
 void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
     const LimbKeyRecord& held = from.keys.records[from.keys.track->FindKeyAtOrBeforeTime(time)];
-    LimbKeyRecord& key = to.keys.records[to.keys.track->FindKeyAtOrBeforeTime(time)];
+    LimbKeyRecord& key = to.keys.records.Edit(to.keys.track->FindKeyAtOrBeforeTime(time));
     key.ikTarget = held.ikTarget;
     key.firstPivot = held.firstPivot;
     key.secondPivot = held.secondPivot;
@@ -116,7 +116,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         HorizontalKeyList& path = baked.horizontalKeys;
         if (part == part::Horizontal && below.layerBelow)
             std::copy_n(baked.comMatrix + 12, 3,
-                        path.records[path.track->FindKeyAtOrBeforeTime(time)].position.value);
+                        path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position.value);
         return;
     }
 
@@ -167,7 +167,7 @@ bool MovesFeet(int part) {
 // Keys in footstep mode follow the feet.
 void FitFootstepsToKeys(SkeletonRecord& record) {
     for (LimbRecord& leg : record.legs)
-        for (LimbKeyRecord& key : leg.keys.records) UpdateAnglesFromQuat(key.pose);
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) UpdateAnglesFromQuat(key.pose);
     UpdateKeyFootstepPhases(record);  // keys of a layer know of no footsteps
     ClearHorizontalKeyMarks(record.horizontalKeys);
     BuildAirbornePeriods(record);
@@ -213,7 +213,7 @@ void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int 
     const int last = track.GetNumKeys() - 1, before = track.FindKeyAtOrBeforeTime(time);
     const int next = track.HasKeyAtTime(time) ? before : std::min(track.FindKeyAfterTime(time), last);
     const LimbKeyRecord& from = source.keys.records[before];
-    LimbKeyRecord& to = destination.keys.records[destination.keys.track->FindKeyAtOrBeforeTime(time)];
+    LimbKeyRecord& to = destination.keys.records.Edit(destination.keys.track->FindKeyAtOrBeforeTime(time));
     // Between a key that holds the limb and one that doesn't nothing does.
     const bool letsGo = next != before && source.keys.records[next].ikSpace != from.ikSpace;
     to.ikBlend = letsGo ? 0 : from.ikBlend;

@@ -381,9 +381,9 @@ void RigReader::ReadSelection() {
 }
 
 void RigReader::ReadKeySelection(KeyTrack& track) {
-    for (Key& key : track.keys) key.selected = Read<std::int16_t>() != 0;
+    for (Key& key : track.keys.EditAll()) key.selected = Read<std::int16_t>() != 0;
     if (!track.separateTracks) return;
-    for (Key& key : track.keys) {
+    for (Key& key : track.keys.EditAll()) {
         key.linkSelected.ClearAll();
         for (int l = 0; l < track.linkTrackCount; ++l)
             if (Read<std::int16_t>()) key.linkSelected.Set(l);

@@ -294,7 +294,8 @@ void ApplyCOMKeyEdits(KavMaster& rig, const KeyTrack& track, bool wholeTrack) {
     const auto isSelected = [](const Key& key) { return key.selected; };
     const auto first = std::find_if(track.keys.begin(), track.keys.end(), isSelected);
     if (first == track.keys.end()) return;
-    const auto last = std::find_if(track.keys.rbegin(), track.keys.rend(), isSelected);
+    const auto last =
+        std::find_if(std::reverse_iterator(track.keys.end()), std::reverse_iterator(first), isSelected);
 
     const int ticks = GetTicksPerFrame();
     int firstFrame = 0, lastFrame = 0;

@@ -247,7 +247,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         EvaluatePostureWithSubAnims(record, rig, time, 1, part);
         RunForwardKinematics(record, true);
         // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
-        LimbKeyRecord& key = limb.keys.records[k];
+        LimbKeyRecord& key = limb.keys.records.Edit(k);
         limb.current.ikTarget = key.ikTarget;
         limb.current.firstPivot = key.firstPivot;
         limb.current.secondPivot = key.secondPivot;

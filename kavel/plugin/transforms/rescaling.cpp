@@ -105,7 +105,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     const bool inFigureMode = records.record->figureMode;
     if (inFigureMode) ExitFigureModeEx(*this, false, false);
     SkeletonRecord& record = GetBaseLayer(*records.record);
-    const std::vector<Key>& keys = record.horizontalKeys.track->keys;
+    const SharedList<Key>& keys = record.horizontalKeys.track->keys;
     const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
     const Point before = GetStart(record, start);
     Point figurePlace = record.horizontalSecond.position;

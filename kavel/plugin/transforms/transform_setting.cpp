@@ -153,7 +153,7 @@ void KeyClavicle(KavMaster& master, int part, int t) {
     const Point held = arm.current.firstPivot;
     KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, 0));
     if (!IsHeld(arm)) return;
-    LimbKeyRecord& key = arm.keys.records[arm.keys.track->FindKeyAtOrBeforeTime(t)];
+    LimbKeyRecord& key = arm.keys.records.Edit(arm.keys.track->FindKeyAtOrBeforeTime(t));
     float missed[3];
     VecSubtract(held, key.firstPivot, missed);
     VecAdd(key.ikTarget, missed, key.ikTarget);

@@ -1,5 +1,6 @@
 // Undo of everything that a rig is. The record holds a copy of the whole rig, so that no edit has to say what
-// it changes; undo and redo exchange the rig's state for the copy's.
+// it changes; undo and redo exchange the rig's state for the copy's. Keys that the edit leaves alone are
+// shared with the copy (shared_list.h).
 //
 // What isn't an edit of the rig stays: what other objects hold (the host has records of its own for nodes and
 // references), the preferred clips, what is selected in the panel.

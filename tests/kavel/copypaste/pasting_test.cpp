@@ -136,7 +136,7 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
             KavMaster& rig = MakeMovingRig(structure);
             const bool onLayer = type == PoseCopy;
             if (onLayer) rig.CreateLayer(1, "Gesture");
-            for (auto& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 1;
+            for (auto& key : rig.records.record->horizontalKeys.records.EditAll()) key.balanceFactor = 1;
             core->SetTime(TicksPerSecond);
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);

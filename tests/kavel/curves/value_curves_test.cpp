@@ -66,7 +66,8 @@ TEST_F(ValueCurves, AreDraggedByTheirKeysAndTheRigFollowsAlone) {
     constexpr int X = 0, Y = 1;
     KavMaster& rig = MakeWalkingRig();
     // The body would shift to keep its balance.
-    for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records) key.balanceFactor = 0;
+    for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records.EditAll())
+        key.balanceFactor = 0;
     KavSlaveControl& spine = Track(rig, part::Spine, 1);
     HostUser::ClickTrack(&spine, spine.GetKeyTime(0), ONLY);
     HostUser::DragValues(&spine, {0});  // the first edit fits new footsteps and their motion together

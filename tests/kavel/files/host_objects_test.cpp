@@ -63,7 +63,7 @@ class HostObjects : public RigTest {
         INode* lamp = AddBox("Lamp", {200, 50, 150});
         rig.GetNode(part::Head, 0)->Controller()->ReplaceReference(1, lamp);
         KeyAllParts(record, 0);
-        for (HeadKeyRecord& key : record.headKeys.records) key.headBlend = 1;
+        for (HeadKeyRecord& key : record.headKeys.records.EditAll()) key.headBlend = 1;
         rig.evaluation.evalValid = 0;
 
         const AnimateScope animate(true);

@@ -177,7 +177,7 @@ List RandomKeys(int count) {
     };
     List list;
     list.records.resize(std::size_t(count));
-    for (auto& record : list.records) {
+    for (auto& record : list.records.EditAll()) {
         ForEachValue(record, Fill());
         MakeRotations(record);
     }
@@ -269,9 +269,9 @@ TEST(TrackCodecs, TracksStepsAndContactsComeBackFromEveryBackEnd) {
     track.SetSeparateTracks(true);
     for (int i = 0; i < 3; ++i) {
         track.InsertKey(i, 160 * i);
-        track.keys[i].footstepFraction = 0.1234567f * float(i);
-        track.keys[i].linkTcb[2].bias = 33.3333333f;
-        track.keys[i].linkTangents[3].outHandle[1][1] = -1.2345678f;
+        track.keys.Edit(i).footstepFraction = 0.1234567f * float(i);
+        track.keys.Edit(i).linkTcb[2].bias = 33.3333333f;
+        track.keys.Edit(i).linkTangents[3].outHandle[1][1] = -1.2345678f;
     }
     ExpectSameFileAgain(
         track, [](const KeyTrack& t) { t.Write(); },

@@ -51,7 +51,7 @@ class RewrittenFiles : public RigTest {
         float value = 20;
         for (int id = -1; NextPartId(record, id);)
             if (KeyTrack* track = GetPartKeyTrack(record, id))
-                for (Key& key : track->keys)
+                for (Key& key : track->keys.EditAll())
                     for (float* place :
                          {&key.tcb.tension, &key.tcb.bias, &key.tcb.continuity, &key.tcb.easeTo})
                         *place = value += 0.25f;

@@ -99,7 +99,7 @@ TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
     LimbKeyList& arm = rig.records.record->arms[0].keys;
     ASSERT_TRUE(SetPartRotationMode(*rig.records.record, part::RightArm, 1, 0));
     const std::size_t turned = arm.records.size() / 2;
-    for (std::size_t k = turned; k < arm.records.size(); ++k) arm.records[k].upperEuler[2] += kTwoPi;
+    for (std::size_t k = turned; k < arm.records.size(); ++k) arm.records.Edit(k).upperEuler[2] += kTwoPi;
     const float before = arm.records[turned - 1].upperEuler[2], after = arm.records[turned].upperEuler[2];
     const Edit edits[] = {
         {"the gait changes", 3, 3, [&] { HostUser::DragKeys(&Control(), {-3 * FRAME}); }},
@@ -217,7 +217,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 
         // An edit that changes nothing changes nothing.
-        const std::vector<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
+        const SharedList<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
         UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
         for (size_t k = 0; k < leg.size(); ++k)
             EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[0], leg[k].joint[0], 0.05f) << k;

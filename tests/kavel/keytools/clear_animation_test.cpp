@@ -59,7 +59,7 @@ TEST_F(ClearAnimation, OfALayerLeavesTheMotionBelowIt) {
     rig.SetOsObject(ball);
     SetIKKeyKindAtTime(rig, 0, PlantedKey, part::LeftArm, -1);
     rig.SetHeadObject(ball);
-    rig.records.record->headKeys.records[1].headBlend = 1;
+    rig.records.record->headKeys.records.Edit(1).headBlend = 1;
     const auto places = [&rig] {
         rig.evaluation.evalValid = 0;
         std::vector<Matrix3> found;

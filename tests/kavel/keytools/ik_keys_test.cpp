@@ -104,7 +104,7 @@ TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
     rig.SetOsObject(nullptr);
     EXPECT_EQ(rig.GetOsObject(), nullptr);
 
-    rig.records.record->headKeys.records[0].headBlend = 1;
+    rig.records.record->headKeys.records.Edit(0).headBlend = 1;
     rig.SetHeadObject(object);
     EXPECT_EQ(rig.GetHeadObject(), object);
     EXPECT_EQ(rig.records.record->headKeys.records[0].headBlend, 0);

@@ -77,7 +77,7 @@ TEST_F(TrackKeyDialog, ShowsWhatTheSelectedKeysAgreeOnAndEditsThemTogether) {
     KavMaster& rig = MakeMovingRig();
     KavSlaveControl& track = Track(rig, part::Spine);
     KeyTrack& keys = *GetPartKeyTrack(*rig.records.record, part::Spine);
-    keys.keys[1].tcb.bias = 10;
+    keys.keys.Edit(1).tcb.bias = 10;
     HostUser::ClickTrack(&track, track.GetKeyTime(0), ONLY);
     const HWND dialog = Open(track);
     HostUser::ClickTrack(&track, track.GetKeyTime(1), SELECT_ON);

@@ -55,7 +55,7 @@ TEST_F(Anchors, KeepHandsAndFeetWhereTheyAreWhileTheBodyMoves) {
 }
 
 TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
-    Limb(part::LeftLeg).keys.records[1].ikJoinedPivot = 1;
+    Limb(part::LeftLeg).keys.records.Edit(1).ikJoinedPivot = 1;
     core->SetTime(MIDDLE);
     Press(part::LeftLeg, true);
     ASSERT_EQ(Limb(part::LeftLeg).keys.records.size(), 3u);

@@ -75,7 +75,7 @@ TEST_F(Placement, LeavesASomersaultInTheAir) {
         const auto& keys = rig.records.record->turnKeys.records;
         return std::abs(keys[1].eulers[0] - keys[0].eulers[0]);
     };
-    rig.records.record->turnKeys.records[1].eulers[0] += kTwoPi;
+    rig.records.record->turnKeys.records.Edit(1).eulers[0] += kTwoPi;
     ASSERT_GT(turned(), 5);
     EnterMoveAllMode(rig);
     Place(rig);

@@ -41,7 +41,7 @@ TEST_F(PathBends, AreSharedByNeighboursAmongTheSelectedKeys) {
     }
     ASSERT_EQ(record.horizontalKeys.records.size(), 8u);
     const Point3 facing = centre->WorldMatrix(0).Row(0);
-    for (int selected : {1, 4, 5}) record.horizontalKeys.track->keys[selected].selected = true;
+    for (int selected : {1, 4, 5}) record.horizontalKeys.track->keys.Edit(selected).selected = true;
     ExpectStepUndoable(rig, [&] { Bend(rig, 30); });
     const float turns[] = {0, 30, 30, 30, 45, 60, 60};
     for (int i = 0; i < 7; ++i) {
@@ -65,14 +65,14 @@ TEST_F(PathBends, KeepTheCurvesBehindThem) {
                       centre->WorldMatrix(2 * THIRD).Translation());
     };
     const float before = lastWay();
-    rig.records.record->horizontalKeys.track->keys[1].selected = true;
+    rig.records.record->horizontalKeys.track->keys.Edit(1).selected = true;
     Bend(rig, 60);
     EXPECT_NEAR(lastWay(), before, 0.05f);
 }
 
 TEST_F(PathBends, LeadAWalkAside) {
     KavMaster& rig = MakeWalkingRig(6);
-    rig.records.record->horizontalKeys.track->keys[2].selected = true;
+    rig.records.record->horizontalKeys.track->keys.Edit(2).selected = true;
     ExpectStepUndoable(rig, [&] { Bend(rig, 20); });
 }
 

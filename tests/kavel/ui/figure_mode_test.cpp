@@ -83,7 +83,7 @@ TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
     rig.SetHeight(rig.GetHeight() * 0.7f, 1);
     ExitFigureMode(rig, true);
     SkeletonRecord& record = *rig.records.record;
-    const std::vector<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
+    const SharedList<LimbKeyRecord> keys = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records;
     RefreshKeyEulerValues(record, part::LeftLeg, NewKeys());
     for (size_t k = 0; k < keys.size(); ++k) {
         const LimbKeyRecord& key = GetLimbRecordOfPart(record, part::LeftLeg)->keys.records[k];

@@ -145,7 +145,9 @@ TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
     EXPECT_EQ(Marks(), FoundMarks());
 
     // Where the knee is bent the most, it straightens for one frame.
-    const auto knee = [this](int i) -> float& { return rig->records.record->legs[1].keys.records[i].joint[0]; };
+    const auto knee = [this](int i) -> float& {
+        return rig->records.record->legs[1].keys.records.Edit(i).joint[0];
+    };
     const int count = int(rig->records.record->legs[1].keys.records.size());
     int bent = 60;
     for (int i = 60; i < 90; ++i) {

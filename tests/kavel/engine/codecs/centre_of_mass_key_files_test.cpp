@@ -73,7 +73,7 @@ TEST(CentreOfMassKeyFiles, HeightsOfBothLegsMeetInOneKey) {
     VerticalKeyList list;
     list.records.resize(3);
     for (int i = 0; i < 3; ++i) {
-        VerticalKeyRecord& key = list.records[i];
+        VerticalKeyRecord& key = list.records.Edit(i);
         key.comHeight = 10.5f * i;
         key.dynamicsBlend = 0.25f;
         for (int leg = 0; leg < 2; ++leg) {

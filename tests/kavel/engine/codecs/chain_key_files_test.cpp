@@ -100,7 +100,7 @@ TEST(ChainKeyFiles, HoldTheRotationsWhenTheAnglesAreStale) {
     ChainRecord chain;
     chain.entryCount = 13;  // as the first figures counted
     chain.keys.records.resize(1);
-    ChainKeyRecord& key = chain.keys.records[0];
+    ChainKeyRecord& key = chain.keys.records.Edit(0);
     key.valueCount = 12;
     EulerTripleToQuat(0.3f, 0.1f, 0.2f, key.rotations[3], false, 0);
     Tape() = {};

@@ -21,7 +21,7 @@ HeadKeyRecord FilledKey(float value) {
 
 TEST(HeadKeyFiles, GiveBackWhatWasWritten) {
     HeadKeyList list;
-    list.records = {FilledKey(1), FilledKey(2)};
+    for (int i : {1, 2}) list.records.push_back(FilledKey(i));
     list.eulerMode = 1;
     list.eulerOrder = 3;
     Tape() = {};
@@ -43,12 +43,13 @@ TEST(HeadKeyFiles, GiveBackWhatWasWritten) {
 
 TEST(HeadKeyFiles, HoldTheNeckWhenItsAnglesAreStale) {
     HeadKeyList list, read;
-    list.records = {FilledKey(1)};
-    EulerTripleToQuat(0.3f, 0.1f, 0.2f, list.records[0].neck.rotations[1], false, 0);
+    list.records.clear();
+    list.records.push_back(FilledKey(1));
+    EulerTripleToQuat(0.3f, 0.1f, 0.2f, list.records.Edit(0).neck.rotations[1], false, 0);
     Tape() = {};
     list.Write(6);
     read.Read(6);
-    EXPECT_NEAR(read.records.at(0).neck.eulers[3], 0.1f, 1e-6);
+    EXPECT_NEAR(read.records[0].neck.eulers[3], 0.1f, 1e-6);
     EXPECT_NEAR(std::abs(QuatDot(read.records[0].neck.rotations[1], list.records[0].neck.rotations[1])), 1,
                 1e-6);
 }

@@ -27,7 +27,7 @@ KeyTrack FilledTrack(int type, bool wholeTangents, bool separate) {
     };
     for (int i = 0; i < 3; ++i) {
         track.InsertKey(i, i * 160 - 160);
-        Key& key = track.keys[i];
+        Key& key = track.keys.Edit(i);
         key.footstepLocked = i == 1;
         key.footstepFraction = next();
         key.carried = next();

@@ -99,7 +99,7 @@ void ExpectSameKey(const LimbKeyRecord& found, const LimbKeyRecord& wanted, int 
 
 LimbKeyList TwoKeys() {
     LimbKeyList list;
-    list.records = {FilledKey(1), FilledKey(2)};
+    for (int i : {1, 2}) list.records.push_back(FilledKey(i));
     list.eulerMode = 1;
     list.eulerOrder = 4;
     list.digitEulerOrder = 2;

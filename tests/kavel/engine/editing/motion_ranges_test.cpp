@@ -72,15 +72,15 @@ TEST(MotionRanges, ACutOutWalkGoesOnAsBefore) {
 // An arm swings right round before the cut, and again behind it.
 TEST(MotionRanges, WholeTurnsStayInMotionsThatAreCutOutAndPutIn) {
     const auto turnOf = [](SkeletonRecord& figure) {
-        const std::vector<LimbKeyRecord>& keys = figure.arms[0].keys.records;
+        const SharedList<LimbKeyRecord>& keys = figure.arms[0].keys.records;
         return keys.back().upperEuler[2] - keys.front().upperEuler[2];
     };
     const auto walker = Walker(10), part = KeylessFigure();
     SetRotationMode(*walker, 0);
     const float swing = turnOf(*walker);
-    std::vector<LimbKeyRecord>& keys = walker->arms[0].keys.records;
+    SharedList<LimbKeyRecord>& keys = walker->arms[0].keys.records;
     for (std::size_t k = 0; k < keys.size(); ++k)
-        keys[k].upperEuler[2] += (k >= 2 ? kTwoPi : 0) + (k >= 7 ? kTwoPi : 0);
+        keys.Edit(k).upperEuler[2] += (k >= 2 ? kTwoPi : 0) + (k >= 7 ? kTwoPi : 0);
     CopyStructureAndPosture(*part, *walker, true);
     ExtractMotionRange(*walker, *part, 4, 11);
     part->footsteps.Rebuild();
@@ -120,7 +120,7 @@ TEST(MotionRanges, RegeneratedFootstepsMergeWithKeysMadeByHand) {
     const auto walker = Walker(10), regenerated = KeylessFigure(), merged = KeylessFigure();
     for (SkeletonRecord* figure : {&*regenerated, &*merged}) CopyStructureAndPosture(*figure, *walker, true);
     const int start = walker->footsteps.EntryOf(5).start, end = walker->footsteps.EntryOf(7).End();
-    for (int k = 0; k < 4; ++k) walker->legs[0].keys.records[k].joint[0] -= 0.2f;
+    for (int k = 0; k < 4; ++k) walker->legs[0].keys.records.Edit(k).joint[0] -= 0.2f;
     merged->changeRange = {start, end, 1};
     MergeRegeneratedMotion(*walker, *regenerated, *merged, true, true);
     merged->motionEndFrame = walker->motionEndFrame;
@@ -132,7 +132,7 @@ TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
     const auto walker = Walker(10), rebuilt = Walker(10), scratch = KeylessFigure();
     CopyStructureAndPosture(*scratch, *walker, true);
     const int from = walker->footsteps.EntryOf(6).start;
-    for (LimbKeyRecord& key : rebuilt->arms[0].keys.records) key.joint[0] -= 0.5f;
+    for (LimbKeyRecord& key : rebuilt->arms[0].keys.records.EditAll()) key.joint[0] -= 0.5f;
     RebuildMotionFromFootsteps(*rebuilt, *scratch, from);
     for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame) {
         const float distance = Distance(SnapshotAt(*walker, time), SnapshotAt(*rebuilt, time));

@@ -83,7 +83,7 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     EXPECT_EQ(rig_.footsteps.activeSteps.CountSet(), rig_.footsteps.count);
 
     for (LimbRecord& leg : rig_.legs)
-        for (LimbKeyRecord& key : leg.keys.records) key.ikBlend = 0;
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = 0;
     EXPECT_FALSE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
     EXPECT_EQ(rig_.footsteps.count, 0);
 }

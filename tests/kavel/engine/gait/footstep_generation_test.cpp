@@ -376,7 +376,7 @@ TEST(RunSetFree, HasNoLockedKeys) {
     SetFootsteps(rig, Running, 8);
     GenerateFootstepAnimation(rig);
     const auto isLocked = [](const Key& key) { return key.footstepLocked != 0; };
-    const std::vector<Key>& heights = rig.verticalKeys.track->keys;
+    const SharedList<Key>& heights = rig.verticalKeys.track->keys;
     ASSERT_TRUE(std::any_of(heights.begin(), heights.end(), isLocked));
     InsertMidStepLegKeys(rig);
     EXPECT_TRUE(std::none_of(heights.begin(), heights.end(), isLocked));

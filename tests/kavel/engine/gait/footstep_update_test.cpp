@@ -152,8 +152,8 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
 TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
     SetRotationMode(rig_, 0);
-    float& arm = rig_.arms[0].keys.records.back().upperEuler[0];
-    float& body = rig_.turnKeys.records.back().eulers[0];
+    float& arm = rig_.arms[0].keys.records.Edit(rig_.arms[0].keys.records.size() - 1).upperEuler[0];
+    float& body = rig_.turnKeys.records.Edit(rig_.turnKeys.records.size() - 1).eulers[0];
     arm += kTwoPi;
     body += kTwoPi;
     const float formerArm = arm, formerBody = body;
@@ -183,8 +183,8 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
 }
 
 TEST_F(FootstepUpdate, LockedKeysStay) {
-    const std::vector<HorizontalKeyRecord> path = rig_.horizontalKeys.records;
-    const std::vector<LimbKeyRecord> leg = rig_.legs[0].keys.records;
+    const SharedList<HorizontalKeyRecord> path = rig_.horizontalKeys.records;
+    const SharedList<LimbKeyRecord> leg = rig_.legs[0].keys.records;
     adaptLocks[AdaptLockHorizontal] = adaptLocks[AdaptLockRightLeg] = 1;
     Edit(
         [](FootprintTrack& track) {

@@ -50,7 +50,7 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
     ASSERT_EQ(track.count, made_.count);
     EXPECT_FALSE(rig_.freeForm);
     for (LimbRecord& leg : rig_.legs) {
-        const std::vector<Key> found = leg.keys.track->keys;
+        const SharedList<Key> found = leg.keys.track->keys;
         UpdateLimbKeyTypes(leg.keys);
         for (size_t k = 0; k < found.size(); ++k)
             EXPECT_EQ(found[k].ikKind, leg.keys.track->keys[k].ikKind) << "how key " << k << " holds the foot";

@@ -170,14 +170,14 @@ TEST(KeySetting, RemovesOnlyWhatItMay) {
     };
     EXPECT_FALSE(remove(part::Pelvis, 5 * kFrame));
     EXPECT_FALSE(remove(part::LeftForearmTwist, 0));
-    figure->verticalKeys.track->keys[0].footstepLocked = 1;
+    figure->verticalKeys.track->keys.Edit(0).footstepLocked = 1;
     EXPECT_FALSE(remove(part::Vertical, 0));
     EXPECT_TRUE(remove(part::Vertical, 10 * kFrame));
     EXPECT_EQ(figure->verticalKeys.records.size(), 1);
 
     LimbRecord& leg = figure->legs[1];
-    leg.keys.records[0].ikBlend = 1;
-    leg.keys.records[0].ikSpace = 2;
+    leg.keys.records.Edit(0).ikBlend = 1;
+    leg.keys.records.Edit(0).ikSpace = 2;
     EXPECT_TRUE(remove(part::LeftLeg, 10 * kFrame));
     EXPECT_TRUE(remove(part::LeftLeg, 0));
     EXPECT_TRUE(leg.keys.records.empty());
@@ -217,10 +217,10 @@ TEST(KeySetting, AWholeTurnOutlivesKeysWithinIt) {
     KeyAllParts(*figure, kEnd);
     SetRotationMode(*figure, 0);
     // As curves set them.
-    figure->arms[0].keys.records[1].upperEuler[0] += kTwoPi;
-    figure->pelvisKeys.records[1].euler[0] += kTwoPi;
-    figure->headKeys.records[1].euler[0] += kTwoPi;
-    figure->tail.keys.records[1].eulers[0] += kTwoPi;
+    figure->arms[0].keys.records.Edit(1).upperEuler[0] += kTwoPi;
+    figure->pelvisKeys.records.Edit(1).euler[0] += kTwoPi;
+    figure->headKeys.records.Edit(1).euler[0] += kTwoPi;
+    figure->tail.keys.records.Edit(1).eulers[0] += kTwoPi;
     const auto anglesAt = [&figure](int time) {
         EvaluatePosture(*figure, time, 1);
         return std::array{figure->arms[0].current.upperEuler[0], figure->pelvisCurrent.euler[0],

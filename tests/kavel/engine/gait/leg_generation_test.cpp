@@ -65,7 +65,7 @@ TEST(LegGeneration, HorseLinksFollowFromWhereTheFeetAre) {
     SkeletonRecord rig(origin, 0, structure, false, false);
     const std::vector<Leg> before = Legs(Walk(rig));
     for (LimbRecord& leg : rig.legs)
-        for (LimbKeyRecord& key : leg.keys.records) key.joint[0] = key.joint[1] = 1;
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.joint[0] = key.joint[1] = 1;
     RecomputeLegKeyKneeAngles(rig);
     const std::vector<Leg> after = Legs(rig);
     for (size_t i = 0; i < after.size(); ++i)

@@ -118,7 +118,7 @@ TEST_F(LegKeyTiming, WithTimesLockedOnlyKeysOfFootstepsFollow) {
         Walk({{0, 0, 3}, {1, 8, 4}}, {0, 240});
         adaptLocks[AdaptLockTime] = 1;
         for (KeyTrack* track : {rig.legs[0].keys.track.get(), rig.spine.keys.track.get()})
-            track->keys[1].footstepLocked = locked;
+            track->keys.Edit(1).footstepLocked = locked;
         EditFootsteps(edit);
         EXPECT_EQ(LegKeyOf(240), locked ? 480 : 240);
         EXPECT_EQ(SpineKeyOf(240), locked ? 420 : 240);

@@ -66,7 +66,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
     // As if the legs had been posed without being held. Their pivots have never been set.
     std::vector<Point> posed[2];
     for (int side = 0; side < 2; ++side)
-        for (LimbKeyRecord& key : rig_.legs[side].keys.records) {
+        for (LimbKeyRecord& key : rig_.legs[side].keys.records.EditAll()) {
             key.ikBlend = 0;
             key.ikSpace = 0;
             key.ikJoinedPivot = 0;

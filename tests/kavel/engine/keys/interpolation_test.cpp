@@ -103,18 +103,18 @@ TEST(Interpolation, TensionStopsAtTheKeyAndBreaksStayOnTheirSide) {
         return (InterpolateTCB(track, 0, 1, 2, 3, 0, At(0.001f)) - 1) / 0.001f;
     };
     EXPECT_NEAR(speedAfterFirst(), 1, 0.01);
-    track.keys[1].tcb.tension = 50;
+    track.keys.Edit(1).tcb.tension = 50;
     EXPECT_NEAR(speedAfterFirst(), 0, 0.01);
 
     // With separate tracks a link has values of its own, and neutral ones where it has no key.
     track.SetNumLinkTracks(2);
     track.SetSeparateTracks(true);
     track.LinkKeyTCB(1, 0).tension = 0;
-    track.keys[1].linkTracks = LinkTrackBit(0);
+    track.keys.Edit(1).linkTracks = LinkTrackBit(0);
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 0).tension, -1, 1e-6);
     EXPECT_NEAR(track.GetTCBFactors(0, 1, 2, 1).tension, 0, 1e-6);
 
-    track.keys[2].time = 640;
+    track.keys.Edit(2).time = 640;
     const TCBFactors factors = track.GetTCBFactors(0, 1, 2, 1);
     EXPECT_NEAR(factors.inFactor, 0.5, 1e-6);
     EXPECT_NEAR(factors.outFactor, 1.5, 1e-6);
@@ -138,8 +138,8 @@ TEST(Interpolation, RotationsAboutOneAxisFollowTheScalarCurve) {
 
 TEST(Interpolation, HandlesShapeTheCurveInTime) {
     KeyTrack track = TrackWithKeysAt({0, 100, 400, 500});
-    KeyTangents& first = *track.GetTangents(1, 0, false);
-    KeyTangents& second = *track.GetTangents(2, 0, false);
+    KeyTangents& first = *track.EditTangents(1, 0, false);
+    KeyTangents& second = *track.EditTangents(2, 0, false);
     const auto valueAt = [&track](float u) {
         return InterpolateKeysBezier(track, 10, 40, 0, 1, At(u), false);
     };

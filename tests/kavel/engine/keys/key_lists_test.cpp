@@ -18,7 +18,7 @@ float Mark(int id, int place) {
 }
 
 void MarkKey(ChainKeyList& list, int i, int id) {
-    Key& key = list.track->keys[i];
+    Key& key = list.track->keys.Edit(i);
     key.carried = float(id);
     key.selected = id % 3 == 0;
     key.tcb.bias = Mark(id, 50);
@@ -29,8 +29,8 @@ void MarkKey(ChainKeyList& list, int i, int id) {
         key.linkTangents[l].outHandle[2][1] = Mark(id, 10 + l);
         if (id >> l & 1) key.linkSelected.Set(l);
     }
-    list.records[i].eulers[5] = Mark(id, 52);
-    list.records[i].rotations[1].value[0] = Mark(id, 53);
+    list.records.Edit(i).eulers[5] = Mark(id, 52);
+    list.records.Edit(i).rotations[1].value[0] = Mark(id, 53);
 }
 
 void ExpectOneKey(const ChainKeyList& list, int i) {
@@ -188,10 +188,10 @@ TEST(KeyLists, InvalidKeysAreDeletedUntilTheTrackIsSound) {
         list.track = NewKeyTrack(1, false, 1, 0, 0);
         for (int i = 0; i < 8; ++i) {
             list.InsertKey(ChainKeyRecord(), i, 1000 + i);
-            list.track->keys[i].carried = float(i);
-            list.track->keys[i].footstepLocked = random() % 3 == 0;
+            list.track->keys.Edit(i).carried = float(i);
+            list.track->keys.Edit(i).footstepLocked = random() % 3 == 0;
         }
-        for (Key& key : list.track->keys) key.time = int(random() % 12) - 2;
+        for (Key& key : list.track->keys.EditAll()) key.time = int(random() % 12) - 2;
         wanted.Assign(list);
         const bool rejectOutside = round % 2;
         int bad = 0;

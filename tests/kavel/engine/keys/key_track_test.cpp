@@ -72,7 +72,7 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
                 track.LinkKeyTCB(i, l).easeFrom = float(random() % 50);
                 const int n = own[l].GetNumKeys();
                 own[l].InsertKey(n, time);
-                own[l].keys[n].tcb = track.LinkKeyTCB(i, l);
+                own[l].keys.Edit(n).tcb = track.LinkKeyTCB(i, l);
                 places[l].push_back(i);
             }
         }
@@ -114,15 +114,15 @@ TEST(KeyTrack, LinkTracksAreTracksOfTheirOwn) {
 
 TEST(KeyTrack, SegmentsAreEasedByTheKeysAtTheirEnds) {
     KeyTrack track = TrackAt({0, 100, 200});
-    track.keys[1].tcb.easeFrom = 40;
-    track.keys[2].tcb.easeTo = 20;
+    track.keys.Edit(1).tcb.easeFrom = 40;
+    track.keys.Edit(2).tcb.easeTo = 20;
     const KeySegment strong = track.GetLinkTrackSegment(130, 0);
     EXPECT_EQ(strong.previous, 0);
     EXPECT_EQ(strong.first, 1);
     EXPECT_EQ(strong.second, 2);
     EXPECT_EQ(strong.following, 2);
     EXPECT_FLOAT_EQ(strong.fraction, EaseCurve(0.3f, 40 / 60.0f, 20 / 60.0f));
-    track.keys[1].tcb.easeFrom = 10;
+    track.keys.Edit(1).tcb.easeFrom = 10;
     EXPECT_FLOAT_EQ(float(track.GetEasedKeyParameter(130, true)), 1 + EaseCurve(0.3f, 0.2f, 0.4f));
     EXPECT_EQ(track.GetEasedKeyParameter(-10, true), 0);
     EXPECT_EQ(track.GetEasedKeyParameter(500, true), 2);
@@ -135,7 +135,7 @@ TEST(KeyTrack, ChecksNameTheKeyToDelete) {
     EXPECT_EQ(bad, 1);
     EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
     EXPECT_EQ(bad, 1);
-    track.keys[1].footstepLocked = 1;
+    track.keys.Edit(1).footstepLocked = 1;
     EXPECT_FALSE(track.CheckKeysInRange(0, 30, true, &bad, false));
     EXPECT_EQ(bad, 2);
     track.DeleteKey(2);
@@ -146,24 +146,24 @@ TEST(KeyTrack, ChecksNameTheKeyToDelete) {
 
     track.SetNumLinkTracks(2);
     track.SetSeparateTracks(true);
-    track.keys[2].linkTimes[1] = -5;
+    track.keys.Edit(2).linkTimes[1] = -5;
     EXPECT_TRUE(track.AreKeysInRange(0, 30, false));
     EXPECT_FALSE(track.AreKeysInRange(0, 30, true));
     EXPECT_FALSE(track.HasNegativeKeyTime());
     EXPECT_TRUE(track.HasNegativeLinkKeyTime(true));
     EXPECT_TRUE(track.CheckKeyOrder(&bad, true, false));
     EXPECT_FALSE(track.CheckKeyOrder(&bad, true, true));
-    track.keys[2].linkTracks = LinkTrackBit(0);
+    track.keys.Edit(2).linkTracks = LinkTrackBit(0);
     EXPECT_TRUE(track.CheckKeyOrder(&bad, true, true)) << "the key is not in that link track any more";
 }
 
 TEST(KeyTrack, LayoutChangesKeepTheLinksThatStay) {
     KeyTrack track = TrackAt({0, 10});
     track.SetNumLinkTracks(2);
-    track.keys[1].tcb.tension = 40;
+    track.keys.Edit(1).tcb.tension = 40;
     track.SetSeparateTracks(true);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).tension, 40);
-    track.keys[1].linkTracks = LinkTrackBit(0);
+    track.keys.Edit(1).linkTracks = LinkTrackBit(0);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).tension, 25);
     EXPECT_EQ(track.GetLinkKeyTCB(1, 1).easeTo, 50);
     track.SetNumLinkTracks(4);
@@ -174,7 +174,7 @@ TEST(KeyTrack, LayoutChangesKeepTheLinksThatStay) {
     track.SetTangentMode(1, false);
     track.SetDigitLayout(3, 5, 3);
     EXPECT_EQ(track.linkCount, 18);
-    for (int l = 0; l < 18; ++l) track.GetTangents(1, l, false)->inHandle[0][1] = float(l);
+    for (int l = 0; l < 18; ++l) track.EditTangents(1, l, false)->inHandle[0][1] = float(l);
     track.SetDigitLayout(4, 3, 2);
     const float kept[] = {0, 1, 2, 0, 3, 4, 6, 7, 9, 10};
     ASSERT_EQ(track.linkCount, 10);

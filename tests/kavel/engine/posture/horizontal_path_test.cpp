@@ -74,7 +74,7 @@ TEST(HorizontalPath, MakesTheBodyLean) {
 
 TEST(HorizontalPath, ChangesOnlyWhatItShould) {
     Path path({{0, 0}, {10, 0}, {20, 0}, {20, 10}, {30, 20}});
-    const std::vector<HorizontalKeyRecord> former = path.list.records;
+    const SharedList<HorizontalKeyRecord> former = path.list.records;
     const auto place = [&path](int key) { return path.list.records[key].position; };
 
     RotateMotionAfter(path.list, path.turns, 12 * kFrame, 0.7f);

@@ -122,7 +122,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         float toAnkle[3];
         for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
         ASSERT_GT(pose.joint[0], 2.9f);
-        leg.keys.records[0].ikBlend = 0.98f;
+        leg.keys.records.Edit(0).ikBlend = 0.98f;
 
         EXPECT_EQ(FramesOf(CollectKneeExtensionTimes(leg, 0, 3, 2.7f)), (std::vector{10, 20}));
         EXPECT_TRUE(CollectKneeExtensionTimes(leg, 0, 3, 3.1f).empty());

@@ -25,7 +25,7 @@ class LimbKeys : public testing::Test {
         if (!limb.keys.track) limb.keys.track = NewKeyTrack(4, true, 0, 0, 0);
         const int i = limb.keys.track->GetNumKeys();
         limb.keys.InsertKey(pose, i, i * kSecond);
-        return limb.keys.records.back();
+        return limb.keys.records.Edit(limb.keys.records.size() - 1);
     }
 
     // Phases of a leg's keys, for instance "0012330".
@@ -132,9 +132,9 @@ TEST_F(LimbKeys, APivotIsKeptFromTheFormerKeyOrReachedByItsOwnPath) {
         return pivot[0];
     };
     EXPECT_NEAR(pivotAfterHalfTheWay(), 55, 1e-3);
-    leg.keys.records[1].solePivot = 2;
+    leg.keys.records.Edit(1).solePivot = 2;
     EXPECT_NEAR(pivotAfterHalfTheWay(), 15, 1e-3) << "towards the place that the former pivot has at the key";
-    leg.keys.records[1].ikJoinedPivot = 1;
+    leg.keys.records.Edit(1).ikJoinedPivot = 1;
     EXPECT_NEAR(pivotAfterHalfTheWay(), 10, 1e-3);
 }
 
@@ -203,7 +203,7 @@ TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
 
 TEST_F(LimbKeys, OfTwoTheSecondIsAlignedToo) {
     for (int i = 0; i < 2; ++i) AddKey(leg);
-    LimbKeyRecord& key = leg.keys.records[1];
+    LimbKeyRecord& key = leg.keys.records.Edit(1);
     QuatNegate(key.upperRotation);
     QuatNegate(key.pose.rotation);
     leg.keys.EnforceQuatContinuityNear(-1, 3);
@@ -225,7 +225,7 @@ TEST_F(LimbKeys, AreMarkedByHowTheyHoldTheLimb) {
         key.ikSpace = c.space;
         key.ikBlend = c.blend;
         key.ikJoinedPivot = c.joined;
-        leg.keys.track->keys.back().footstepLocked = 1;
+        leg.keys.track->keys.Edit(leg.keys.track->keys.size() - 1).footstepLocked = 1;
     }
     UpdateLimbKeyTypes(leg.keys);
     for (std::size_t i = 0; i < std::size(cases); ++i) {
@@ -243,9 +243,9 @@ TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
     KeyTrack& track = *leg.keys.track;
     EXPECT_FALSE(ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, true, false)) << "keeps none";
     track.SetTangentMode(1, true);
-    track.keys[1].tangents.inType = 5;
-    track.keys[1].tangents.outType = 4;
-    track.keys[1].tangents.inHandle[0][1] = 77;
+    track.keys.Edit(1).tangents.inType = 5;
+    track.keys.Edit(1).tangents.outType = 4;
+    track.keys.Edit(1).tangents.inHandle[0][1] = 77;
     EXPECT_TRUE(ComputeLimbPivotTangents(leg.keys, 1, 1, TangentSides::Both, false, true));
     EXPECT_EQ(track.keys[1].tangents.inHandle[0][1], 77);
     EXPECT_EQ(track.keys[1].tangents.outHandle[0][1], 0);
@@ -255,7 +255,7 @@ TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
 
     // Two keys at one time leave no slope to divide by.
     track.SetKeyTime(2, kSecond);
-    track.keys[1].tangents.inType = track.keys[1].tangents.outType = 0;
+    track.keys.Edit(1).tangents.inType = track.keys.Edit(1).tangents.outType = 0;
     ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, false, false);
     for (const Key& key : track.keys)
         for (int c = 0; c < 3; ++c)
@@ -304,7 +304,7 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     EXPECT_EQ(KeysOf(part), (std::vector{2, 3}));
 
     const float offset[3] = {10, 0, -3};
-    part.records[0].firstPivot = {{1, 2, 3, 1}};
+    part.records.Edit(0).firstPivot = {{1, 2, 3, 1}};
     AppendLimbKeysShifted(walk, part, offset);
     EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 2, 3}));
     const LimbKeyRecord& appended = walk.records[8];

@@ -166,8 +166,8 @@ TEST(LimbKinematics, NewLimbsStandInTheirRestPose) {
 
 TEST(LimbKinematics, BlendsBetweenKeysTheShortWay) {
     LimbRecord leg = StandingLeg();
-    leg.keys.records.resize(2, leg.current);
-    LimbKeyRecord& second = leg.keys.records[1];
+    for (int i : {0, 1}) leg.keys.records.push_back(leg.current);
+    LimbKeyRecord& second = leg.keys.records.Edit(1);
     second.joint[0] = leg.current.joint[0] - 0.4f;
     QuatNegate(second.upperRotation);
     const float bend = leg.current.joint[0];

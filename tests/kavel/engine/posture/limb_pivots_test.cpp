@@ -179,11 +179,11 @@ TEST(LimbPivots, AKeyThatJoinsItsFormerPivotLeavesTheFootInPlace) {
     Crouch crouch(false);
     SkeletonRecord& figure = *crouch.figure;
     LimbRecord& leg = figure.legs[0];
-    leg.keys.records[1].solePivot = leg.current.solePivot = 2;  // from the toes to the heel
+    leg.keys.records.Edit(1).solePivot = leg.current.solePivot = 2;  // from the toes to the heel
     EvaluatePosture(figure, 0, 1);
     const Point ankle = {{leg.hand.worldMatrix[12], leg.hand.worldMatrix[13], leg.hand.worldMatrix[14], 1}};
     EvaluatePosture(figure, kStep, 1);
-    leg.keys.records[1].ikJoinedPivot = 1;
+    leg.keys.records.Edit(1).ikJoinedPivot = 1;
     ComputeLimbPivotAtTime(figure, leg, kStep);
     RunForwardKinematics(figure, true);
     ExpectNear(leg.hand.worldMatrix + 12, ankle, 0.05f, "ankle");

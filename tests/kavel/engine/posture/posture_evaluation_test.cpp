@@ -127,7 +127,7 @@ TEST_F(HeldLimbs, FollowTheirIKObject) {
 TEST(PostureEvaluation, TheHeadFacesItsTarget) {
     Dancer dancer(6);
     SkeletonRecord& figure = *dancer.figure;
-    for (HeadKeyRecord& key : figure.headKeys.records) key.headBlend = 1;
+    for (HeadKeyRecord& key : figure.headKeys.records.EditAll()) key.headBlend = 1;
     const auto head = [&figure](float x, float y, float z) {
         const float target[3] = {x, y, z};
         VecCopy(target, figure.headTargetPoint);

@@ -19,8 +19,8 @@ TEST(TurnKeys, ContinuityLooksAtTheKeyBeforeAsCorrected) {
     list.records.resize(4);
     const Rotation q = {{0.1f, 0.7f, 0.1f, 0.7f}};
     for (int i = 0; i < 4; ++i) {
-        list.records[i].rotation = q;
-        if (i == 1 || i == 2) QuatNegate(list.records[i].rotation);
+        list.records.Edit(i).rotation = q;
+        if (i == 1 || i == 2) QuatNegate(list.records.Edit(i).rotation);
     }
     list.EnforceQuatContinuity();
     for (const TurnKeyRecord& record : list.records) EXPECT_TRUE(QuatNearlyEqual(record.rotation, q));

@@ -18,7 +18,7 @@ TEST(KeyTrackSetup, OnlyKeysOfPartsFollowTheFrameRate) {
 
     RescaleKeyTimesToTicksPerFrame(rig);
     EXPECT_EQ(rig.pelvisKeys.track->keys[0].time, 3 * frame);
-    rig.pelvisKeys.track->keys[0].time += frame / 2;
+    rig.pelvisKeys.track->keys.Edit(0).time += frame / 2;
     SnapKeyTimesToFrames(rig);
     EXPECT_EQ(rig.pelvisKeys.track->keys[0].time, 4 * frame);
     for (int i = 0; i < 3; ++i) EXPECT_EQ(rig.redirectedPath.track->keys[i].time, i);

@@ -28,7 +28,7 @@ class LinkTracks : public testing::Test {
             KeyTrack& track = *leg.keys.track;
             track.SetSeparateTracks(true);
             for (int l = 0; l < track.linkTrackCount; ++l) track.LinkKeyTCB(1, l).bias = float(l);
-            for (int l = 0; l < 3; ++l) track.GetTangents(1, l, false)->outHandle[0][1] = float(l);
+            for (int l = 0; l < 3; ++l) track.EditTangents(1, l, false)->outHandle[0][1] = float(l);
         }
     }
 
@@ -47,7 +47,7 @@ TEST_F(LinkTracks, FootAndToesMakeRoomForAHorseLink) {
         const int before = toesSeparate ? 3 + 5 : 3 + 1;
         for (LimbRecord& leg : rig->legs) {
             // The last key holds the foot, but not the toes; the foot is selected.
-            Key& key = leg.keys.track->keys[1];
+            Key& key = leg.keys.track->keys.Edit(1);
             key.linkTracks = LinkTrackBit(2);
             key.linkSelected.Set(2);
         }
@@ -87,7 +87,7 @@ TEST_F(LinkTracks, AShorterChainLosesOnlyTheKeysOfItsLostLinks) {
     spine.keys.track->SetSeparateTracks(true);
     for (int i = 0; i < 4; ++i)
         spine.keys.InsertKeyLinks(ChainKeyRecord(), i, 10 * i, LinkTrackBit(i) | LinkTrackBit(3));
-    spine.keys.track->keys[3].linkTracks = LinkTrackBit(3);
+    spine.keys.track->keys.Edit(3).linkTracks = LinkTrackBit(3);
     spine.entryCount = 3 * 3;
     SyncLinkTrackCounts(*rig);
     ASSERT_EQ(spine.keys.records.size(), 3u);
@@ -104,10 +104,10 @@ TEST_F(LinkTracks, AShorterChainLosesOnlyTheKeysOfItsLostLinks) {
 TEST_F(LinkTracks, LinksUnderIKAreRetimedAndSelectedTogether) {
     KeyLegs(true, false);
     LimbKeyList& keys = rig->legs[1].keys;
-    Key& key = keys.track->keys[1];
+    Key& key = keys.track->keys.Edit(1);
     const auto limit = [&](int linkTrack) { return GetLinkKeySyncLimit(*rig, 1, part::LeftLeg, linkTrack); };
     EXPECT_EQ(limit(2), -1) << "free links go their own ways";
-    keys.records[1].ikBlend = 1;
+    keys.records.Edit(1).ikBlend = 1;
     EXPECT_EQ(limit(2), 3);
 
     key.linkTimes[2] = 200;

@@ -85,7 +85,7 @@ class KneeCurve : public testing::Test {
         EvaluatePosture(*figure, frame * kFrame, 1);
         return leg.current.joint[0];
     }
-    KeyTangents& TangentsOf(int key) { return *leg.keys.track->GetTangents(key, kCalf, false); }
+    KeyTangents& TangentsOf(int key) { return *leg.keys.track->EditTangents(key, kCalf, false); }
 
     static constexpr int kCalf = 1;
     std::unique_ptr<SkeletonRecord> figure = KeylessFigure();

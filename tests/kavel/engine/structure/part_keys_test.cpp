@@ -42,8 +42,8 @@ TEST_F(PartKeys, KeysOutsideTheFootstepsAndDoubledOnesAreDeleted) {
     AddKeys(rig->spine.keys, times);
     AddKeys(rig->verticalKeys, times);
     AddKeys(rig->props[0].keys, times);
-    rig->verticalKeys.track->keys[3].footstepLocked = 1;
-    rig->verticalKeys.records[3].height = 7;
+    rig->verticalKeys.track->keys.Edit(3).footstepLocked = 1;
+    rig->verticalKeys.records.Edit(3).height = 7;
     int part, key;
     EXPECT_TRUE(FindUnorderedKeys(*rig, &part, &key));
     EXPECT_EQ(part, part::Spine);
@@ -74,14 +74,14 @@ TEST_F(PartKeys, FreeFormAllowsAnyTime) {
 
 TEST_F(PartKeys, SortingAlsoPutsTheTrackInOrder) {
     AddKeys(rig->horizontalKeys, {300, 100});
-    rig->horizontalKeys.records[0].position[0] = 3;
-    rig->horizontalKeys.track->keys[0].footstepLocked = 1;
+    rig->horizontalKeys.records.Edit(0).position[0] = 3;
+    rig->horizontalKeys.track->keys.Edit(0).footstepLocked = 1;
     SortPartKeys(*rig, part::Horizontal);
     EXPECT_EQ(rig->horizontalKeys.records[1].position[0], 3);
     EXPECT_EQ(rig->horizontalKeys.track->keys[1].footstepLocked, 0);
 
     AddKeys(rig->turnKeys, {300, 100});
-    rig->turnKeys.records[0].rotation = {{0, 0, 0, -1}};
+    rig->turnKeys.records.Edit(0).rotation = {{0, 0, 0, -1}};
     SortPartKeys(*rig, part::Turn);
     EXPECT_EQ(rig->turnKeys.records[1].rotation[3], 1);
     SortPartKeys(*rig, part::Tail);  // has no track

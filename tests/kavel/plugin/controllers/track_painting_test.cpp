@@ -32,7 +32,7 @@ TEST_F(TrackRowsOfRigs, ShowKeysWithTheirSelectionAndHowTheyHoldAFoot) {
     KavSlaveControl& leg = *GetTrackControl(rig, part::LeftLeg, 0);
     HostUser::ClickTrack(&leg, leg.GetKeyTime(1), SELECT_ON | SELECT_CLEAR_FIRST);
     KeyTrack& keys = *GetPartKeyTrack(*rig.records.record, part::LeftLeg);
-    for (int kind = 0; kind < 4; ++kind) keys.keys[kind].ikKind = kind;
+    for (int kind = 0; kind < 4; ++kind) keys.keys.Edit(kind).ikKind = kind;
     for (int i = 0; i < 4; ++i) {
         EXPECT_EQ(Colour(leg, leg.GetKeyTime(i)), HELD[i]) << i;
         EXPECT_EQ(Colour(leg, leg.GetKeyTime(i), EDGE), i == 1 ? WHITE : GREY) << i;

@@ -200,7 +200,7 @@ TEST_F(Layers, LetTheHeadFollowItsTarget) {
     rig.ik.headTarget = AddBox("Target", {100, 80, 150});
     for (const float blend : {1.0f, 0.5f}) {
         SCOPED_TRACE(blend);
-        for (HeadKeyRecord& key : rig.records.record->headKeys.records) key.headBlend = blend;
+        for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = blend;
         rig.UpdateAfterLayerChange();
         const auto own = Places();
         const auto keyHead = [&] {

@@ -25,7 +25,7 @@ class Regrouping : public RigTest {
     KeyTrack& Spine() { return *record->spine.keys.track; }
     KeyTrack& Arm() { return *GetLimbRecordOfPart(*record, part::LeftArm)->keys.track; }
     void Move(KeyTrack& track, int key, std::initializer_list<int> links, int time) {
-        for (int link : links) track.keys[key].linkTimes[link] = time;
+        for (int link : links) track.keys.Edit(key).linkTimes[link] = time;
         track.linkTimesChanged = 1;
     }
     // Times of the keys that hold a link.
@@ -43,7 +43,7 @@ class Regrouping : public RigTest {
 
 TEST_F(Regrouping, PutsLinksIntoTheKeyAtTheirTime) {
     const Rotation moved = record->spine.keys.records[0].rotations[1];
-    Spine().keys[0].linkTcb[1].tension = 40;
+    Spine().keys.Edit(0).linkTcb[1].tension = 40;
     Move(Spine(), 0, {1, 2}, 10 * FRAME);  // no key is there
     Move(Spine(), 1, {3}, 10 * FRAME);
     RegroupLinkTrackKeys(rig, false);
@@ -60,7 +60,7 @@ TEST_F(Regrouping, PutsLinksIntoTheKeyAtTheirTime) {
 TEST_F(Regrouping, DropsAKeyThatAllItsLinksLeft) {
     const Rotation unselected = record->spine.keys.records[1].rotations[1];
     const Rotation selected = record->spine.keys.records[0].rotations[0];
-    Spine().keys[0].linkSelected.Set(0);
+    Spine().keys.Edit(0).linkSelected.Set(0);
     Move(Spine(), 0, {0, 1, 2, 3}, 30 * FRAME);
     RegroupLinkTrackKeys(rig, true);
     ASSERT_EQ(Spine().GetNumKeys(), 1);
@@ -82,7 +82,7 @@ TEST_F(Regrouping, MovesFingersWithoutTheirArm) {
 }
 
 TEST_F(Regrouping, LeavesTracksAloneWhoseLinksStayed) {
-    Spine().keys[0].linkTimes[1] = 10 * FRAME;  // and nobody says so
+    Spine().keys.Edit(0).linkTimes[1] = 10 * FRAME;  // and nobody says so
     RegroupLinkTrackKeys(rig, false);
     EXPECT_EQ(Spine().GetNumKeys(), 2);
 }

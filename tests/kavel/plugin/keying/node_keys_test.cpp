@@ -37,7 +37,8 @@ class NodeKeys : public RigTest {
         rig = &MakeMovingRig({.neckLinks = 2, .tailLinks = 3, .props = {1, 0}});
         SkeletonRecord& record = *rig->records.record;
         for (int limb : kLimbs) {
-            for (LimbKeyRecord& key : GetLimbRecordOfPart(record, limb)->keys.records) key.ikBlend = 0, key.ikSpace = 0;
+            for (LimbKeyRecord& key : GetLimbRecordOfPart(record, limb)->keys.records.EditAll())
+                key.ikBlend = 0, key.ikSpace = 0;
         }
         rig->evaluation.evalValid = 0;
     }
@@ -207,8 +208,8 @@ TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     SetPartKey(*rig, HALF, false, false, false, part::Prop1, 0, true);
     PropKeyList& keys = rig->records.record->props[0].keys;
     ASSERT_EQ(keys.records.size(), 3u);
-    keys.records[0].posSpace = PropOnRightHand;
-    keys.records[1].posSpace = PropOnCentreOfMass;
+    keys.records.Edit(0).posSpace = PropOnRightHand;
+    keys.records.Edit(1).posSpace = PropOnCentreOfMass;
     INode* prop = rig->GetNode(part::Prop1, 0);
     const auto placeAt = [&](int t) {
         rig->evaluation.evalValid = 0;
@@ -266,7 +267,8 @@ TEST_F(NodeKeys, OfAHeldLimbStayTogether) {
     SetSeparateTracks(record, part::LeftArm, true);
     SyncLinkTrackCounts(record);
     GetPartKeyTrack(record, part::LeftArm)->SetSeparateTracks(true);
-    for (LimbKeyRecord& key : GetLimbRecordOfPart(record, part::LeftArm)->keys.records) key.ikBlend = 1;
+    for (LimbKeyRecord& key : GetLimbRecordOfPart(record, part::LeftArm)->keys.records.EditAll())
+        key.ikBlend = 1;
     int expected = SECOND;
     for (const std::vector<int>& links : {std::vector{1}, std::vector{0, 1, 2, 3}}) {
         theHold.Begin();

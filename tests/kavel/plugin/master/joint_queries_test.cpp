@@ -91,8 +91,8 @@ TEST_F(Joints, TellWhetherTheyAreHeld) {
         int before, atFirst, between, atLast, after;
     };
     for (const Case& c : {Case{0, 0, 0, 0, 0, 0, 0}, Case{1, 0, 1, 1, 1, 0, 0}, Case{0, 1, 0, 0, 1, 1, 1}}) {
-        keys[0].ikBlend = c.first;
-        keys[1].ikBlend = c.second;
+        keys.Edit(0).ikBlend = c.first;
+        keys.Edit(1).ikBlend = c.second;
         const auto held = [&](int t) { return rig.GetIKActive(t, part::LeftLeg); };
         EXPECT_EQ(held(-10), c.before);
         EXPECT_EQ(held(0), c.atFirst);

@@ -35,7 +35,7 @@ TEST_F(MotionRange, CoversTheKeysOfAllLayers) {
     ExtendAnimRangeToMotion(rig);
     EXPECT_EQ(core->GetAnimRange(), Interval(0, 120 * FRAME));
     EXPECT_FALSE(HasKeyBeforeZero(rig));
-    layer.spine.keys.track->keys[0].time = -FRAME;
+    layer.spine.keys.track->keys.Edit(0).time = -FRAME;
     rig.records.record = layer.layerBelow->layerBelow;
     EXPECT_TRUE(HasKeyBeforeZero(rig));
 }

@@ -329,7 +329,7 @@ TEST_F(Drags, APlantedHandMovesOnlyWithTheFirstOfItsKeys) {
     rig = &MakeRig({}, {0, 0, 80});
     HoldAllEnds();
     LimbKeyList& keys = GetLimbRecordOfPart(*rig->records.record, part::LeftArm)->keys;
-    keys.records[1].ikJoinedPivot = 1;
+    keys.records.Edit(1).ikJoinedPivot = 1;
     SetAnimating(1);
     const Point3 place = At(ENDS[0]);
     for (int frame : {20, 0}) {

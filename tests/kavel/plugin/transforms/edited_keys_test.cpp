@@ -53,8 +53,8 @@ struct Edit {
 const Edit EDITS[] = {
     {"a value",
      [](KavMaster&, SkeletonRecord& record) {
-         std::swap(record.spine.keys.records[1].rotations[0][0],
-                   record.spine.keys.records[1].rotations[0][1]);
+         std::swap(record.spine.keys.records.Edit(1).rotations[0][0],
+                   record.spine.keys.records.Edit(1).rotations[0][1]);
      }},
     {"a key set anew",
      [](KavMaster&, SkeletonRecord& record) { KeyPart(record, part::LeftArm, 10 * FRAME); }},
@@ -64,7 +64,7 @@ const Edit EDITS[] = {
     {"a key deleted", [](KavMaster&, SkeletonRecord& record) { record.headKeys.DeleteKey(2); }},
     {"tension, bias and continuity",
      [](KavMaster&, SkeletonRecord& record) {
-         TCBParams& tcb = record.spine.keys.track->keys[1].tcb;
+         TCBParams& tcb = record.spine.keys.track->keys.Edit(1).tcb;
          tcb.tension = 50;
          tcb.bias = 10;
          tcb.continuity = 40;
@@ -72,7 +72,7 @@ const Edit EDITS[] = {
     {"Euler angles", [](KavMaster&, SkeletonRecord& record) { SetRotationMode(record, 2); }},
     {"a tangent",
      [](KavMaster&, SkeletonRecord& record) {
-         KeyTangents& tangents = *record.spine.keys.track->GetTangents(1, 0, false);
+         KeyTangents& tangents = *record.spine.keys.track->EditTangents(1, 0, false);
          tangents.inType = tangents.outType = 5;
          tangents.outHandle[0][1] = tangents.outHandle[1][1] = 0.5f;
      }},

@@ -327,7 +327,7 @@ TEST_F(NodeEvaluation, AFootStaysOnItsObjectWhateverSolvesItsKeysAgain) {
 TEST_F(NodeEvaluation, TheHeadTurnsToItsTarget) {
     KavMaster& rig = MakeKeyed();
     INode* target = Follow(rig, part::Head, {500, 100, 150});
-    for (HeadKeyRecord& key : rig.records.record->headKeys.records) key.headBlend = 1;
+    for (HeadKeyRecord& key : rig.records.record->headKeys.records.EditAll()) key.headBlend = 1;
     rig.evaluation.evalValid = 0;
     for (Point3 place : {Point3(500, 100, 150), Point3(300, -200, 200)}) {
         target->Move(0, Matrix3(), place - PlaceOf(target));
