@@ -18,7 +18,7 @@ void SetWalk(SkeletonRecord& rig, int footsteps) {
     constexpr int kFrame = 160, kCycle = 15 * kFrame, kGround = 18 * kFrame;
     FootprintTrack& track = rig.footsteps;
     for (int i = 0; i < footsteps; ++i) {
-        const float position[4] = {150.0f * i, 0, i % 2 == 0 ? 20.0f : -20.0f, 1};
+        const Point position = {150.0f * i, 0, i % 2 == 0 ? 20.0f : -20.0f, 1};
         track.InsertStep(i, i % 2, i * kCycle, kGround, position, 0);
     }
     SetFootstepMatrices(track);
@@ -30,7 +30,7 @@ void GenerateWalk(benchmark::State& state) {
         SkeletonRecord rig(true, false);
         SetWalk(rig, int(state.range(0)));
         GenerateFootstepAnimation(rig);
-        benchmark::DoNotOptimize(rig.comMatrix[12]);
+        benchmark::DoNotOptimize(rig.comMatrix.origin.x);
     }
     state.SetComplexityN(state.range(0));
 }
@@ -45,7 +45,7 @@ void MoveFootstep(benchmark::State& state) {
     RefitComKeysToFootsteps(rig);
     float step = 1;
     for (auto _ : state) {
-        rig.footsteps.positions[moved][2] += step;
+        rig.footsteps.positions[moved].z += step;
         step = -step;
         RebuildFootstepMatrices(rig.footsteps);
         UpdateFootstepMotion(rig, moved, moved);

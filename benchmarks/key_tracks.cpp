@@ -21,7 +21,7 @@ HorizontalKeyList MakeKeys(int count, bool separate) {
     list.track->SetSeparateTracks(separate);
     for (int i = 0; i < count; ++i) {
         HorizontalKeyRecord record;
-        record.position[0] = float(i % 7);
+        record.position.x = float(i % 7);
         // Each link is keyed at three of four keys.
         list.InsertKeyLinks(record, i, i * kTicksPerFrame,
                             LinkTrackSet::First(kLinks) - LinkTrackBit(i % kLinks));
@@ -29,11 +29,11 @@ HorizontalKeyList MakeKeys(int count, bool separate) {
     return list;
 }
 
-void Evaluate(const HorizontalKeyList& list, int time, float out[3]) {
+Vec Evaluate(const HorizontalKeyList& list, int time) {
     const KeySegment s = list.track->GetLinkTrackSegment(time, 1);
-    const auto placeOf = [&list](int key) -> const float* { return list.records[key].position; };
-    InterpolateTCBVector(*list.track, placeOf(s.previous), placeOf(s.first), placeOf(s.second),
-                         placeOf(s.following), 1, s, out);
+    const auto placeOf = [&list](int key) -> const float* { return list.records[key].position.Floats(); };
+    return InterpolateTCBVector(*list.track, LoadVec(placeOf(s.previous)), LoadVec(placeOf(s.first)),
+                                LoadVec(placeOf(s.second)), LoadVec(placeOf(s.following)), 1, s);
 }
 
 void Play(benchmark::State& state, bool separate) {
@@ -42,9 +42,8 @@ void Play(benchmark::State& state, bool separate) {
     const int end = count * kTicksPerFrame;
     int time = 0;
     for (auto _ : state) {
-        float position[3];
-        Evaluate(list, time, position);
-        benchmark::DoNotOptimize(position);
+        Vec position = Evaluate(list, time);
+        benchmark::DoNotOptimize(position.Floats());
         time = (time + kStep) % end;
     }
 }

@@ -33,14 +33,14 @@ constexpr int kKeyDistance = 5 * kTicksPerFrame;
 
 void Pose(SkeletonRecord& rig, int key, bool held) {
     const float angle = 0.02f * float(key % 7);
-    const float turn[3] = {angle, 0, -angle};
-    rig.comMatrix[12] = angle * 100;
+    const EulerAngles turn = {angle, 0, -angle};
+    rig.comMatrix.origin.x = angle * 100;
     for (ChainRecord* chain : {&rig.spine, &rig.neck, &rig.tail, &rig.ponytails[0], &rig.ponytails[1]})
         for (int k = 0; k < chain->entryCount / 3; ++k)
-            QuatRotateByEuler(chain->current.rotations[k] = Rotation(), turn);
+            chain->current.rotations[k] = QuatRotateByEuler(Rotation(), turn);
     for (LimbRecord* limb : {&rig.legs[0], &rig.legs[1], &rig.arms[0], &rig.arms[1]}) {
-        QuatRotateByEuler(limb->current.upperRotation = limb->second.upperRotation, turn);
-        QuatRotateByEuler(limb->current.pose.rotation = limb->second.pose.rotation, turn);
+        limb->current.upperRotation = QuatRotateByEuler(limb->second.upperRotation, turn);
+        limb->current.pose.rotation = QuatRotateByEuler(limb->second.pose.rotation, turn);
         limb->current.joint[0] = 2.5f + angle;
         limb->current.ikSpace = held ? 2 : 0;
         limb->current.ikBlend = held;
@@ -54,7 +54,7 @@ std::unique_ptr<SkeletonRecord> AnimatedRig(bool held) {
     figure.fingers = figure.toes = 5;
     figure.fingerLinks = figure.toeLinks = 3;
     figure.tailLinks = figure.pony1Links = figure.pony2Links = 5;
-    const float origin[3] = {0, 0, 0};
+    const Vec origin = {0, 0, 0};
     auto rig = std::make_unique<SkeletonRecord>(origin, 0, figure, false, false);
     rig->freeForm = rig->footsteps.allFreeForm = 1;
     for (int time = 0; time <= kLastTime; time += kKeyDistance) {

@@ -28,7 +28,7 @@ KavMaster& MakeMovingRig(int i) {
     SkeletonRecord& record = *rig.records.record;
     record.freeForm = record.footsteps.allFreeForm = 1;
     for (int frame = 0; frame <= FRAMES; frame += 10) {
-        record.comMatrix[12] += 10;
+        record.comMatrix.origin.x += 10;
         for (int part = -1; NextPartId(record, part);)
             SetPartKeyAtTime(record, part, frame * TICKS_PER_FRAME, SetKeyOnly, LinkTrackSet::All());
     }

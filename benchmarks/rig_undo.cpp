@@ -33,7 +33,7 @@ void SaveRig(benchmark::State& state) {
     for (auto _ : state) {
         SkeletonRecord copy;
         CopyAllLayers(copy, *rig);
-        benchmark::DoNotOptimize(copy.comMatrix[12]);
+        benchmark::DoNotOptimize(copy.comMatrix.origin.x);
     }
 }
 BENCHMARK(SaveRig)->Unit(benchmark::kMillisecond);

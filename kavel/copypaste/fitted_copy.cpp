@@ -35,8 +35,8 @@ void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
     const float length = source.legs[0].totalLength, fitted = rig.legs[0].totalLength;
     if (!(length > 0) || length == fitted) return;
     ComputeGroundLevel(source, 0);
-    const float ground = source.comScaleMatrix[14];
-    source.comMatrix[13] = ground + (source.comMatrix[13] - ground) * (fitted / length);
+    const float ground = source.comScaleMatrix.origin.z;
+    source.comMatrix.origin.y = ground + (source.comMatrix.origin.y - ground) * (fitted / length);
 }
 
 // Longer legs take longer steps.

@@ -224,7 +224,7 @@ void Paste::HoldLimbsAs(const SkeletonRecord& source) {
         limb.current.solePivot = held.solePivot;
         limb.current.digitPivot = held.digitPivot;
         limb.current.ikJoinedPivot = 0;  // the key before holds it elsewhere
-        float toEnd[3];
+        Vec toEnd;
         GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
         TakeHold(record, limb);
         limb.newKeyKindSet = 1;

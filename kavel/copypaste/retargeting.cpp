@@ -125,15 +125,14 @@ class LimbRetargeting {
     // different places.
     void Pin(int time) {
         const LimbKeyRecord& key = limb.keys.records[limb.keys.track->FindKeyAtOrBeforeTime(time)];
-        Point pivot, inScene;
         RunForwardKinematics(source, true);
-        GetFootPivotPosition(sourceLimb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot, pivot);
-        MatrixTransformVec4(source.rootMatrix, pivot, inScene);
-        Matrix toRecord;
-        MatrixInvertRigid(toRecord, record.rootMatrix);
+        Point pivot =
+            GetFootPivotPosition(sourceLimb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
+        const Point inScene = source.rootMatrix * pivot;
+        const Matrix toRecord = InverseRigid(record.rootMatrix);
         LimbKeyRecord& pose = limb.current;
-        MatrixTransformVec4(toRecord, inScene, pivot);
-        LimbPointToLocal(limb, record.rootMatrix, pivot, pose.firstPivot);
+        pivot = toRecord * inScene;
+        pose.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
         pose.ikSpace = kObjectSpace;
         pose.ikBlend = 1;
         pose.footstepPhase = InAir;

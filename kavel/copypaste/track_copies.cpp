@@ -22,9 +22,9 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     list.Assign(GetLimbRecordOfPart(source, part)->keys);
     if (mirror && IsLegGroupPartId(part)) {
         for (LimbKeyRecord& key : list.records.EditAll()) {
-            QuatMirror(key.pose.rotation);
-            MirrorEulerAngles(key.pose.euler, list.eulerOrder);
-            MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation, key.pose.orientation);
+            key.pose.rotation = Mirrored(key.pose.rotation);
+            key.pose.euler = MirrorEulerAngles(key.pose.euler, list.eulerOrder);
+            key.pose.orientation = MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation);
         }
         const int leg = targetPart & ~2;
         MirrorLinkTangents(destination, leg, GetLinkCount(destination, leg) - 1);
@@ -39,9 +39,10 @@ void MirrorHeadKeys(SkeletonRecord& record) {
     HeadKeyList& list = record.headKeys;
     for (HeadKeyRecord& key : list.records.EditAll()) {
         MirrorHeadKey(key);
-        MirrorEulerAngles(key.euler, list.eulerOrder);
+        key.euler = MirrorEulerAngles(key.euler, list.eulerOrder);
         for (int link = 0; link < key.neck.valueCount / 3; ++link)
-            MirrorEulerAngles(key.neck.eulers + 3 * link, list.eulerOrder);
+            Store(MirrorEulerAngles(LoadVec(key.neck.eulers + 3 * link), list.eulerOrder),
+                  key.neck.eulers + 3 * link);
     }
     list.EnforceQuatContinuity();
 }
@@ -53,8 +54,8 @@ void MirrorKeys(SkeletonRecord& record, int part) {
         part = part::Neck;
     } else if (part == part::Pelvis) {
         for (PelvisKeyRecord& key : record.pelvisKeys.records.EditAll()) {
-            QuatMirror(key.rotation);
-            MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
+            key.rotation = Mirrored(key.rotation);
+            key.euler = MirrorEulerAngles(key.euler, record.pelvisKeys.eulerOrder);
         }
     } else if (ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr) {
         for (ChainKeyRecord& key : chain->keys.records.EditAll())

@@ -71,10 +71,11 @@ bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
 }
 
 void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
-    DiffKeyRotation(shown.upperRotation, below.upperRotation, offset.upperRotation);
+    offset.upperRotation = DiffKeyRotation(shown.upperRotation, below.upperRotation);
     offset.joint[0] = shown.joint[0] - below.joint[0];
     const Rotation& turn = offset.upperRotation;
-    QuatToEulerOrdered(Quat(turn[0], turn[1], turn[2], turn[3]), offset.upperEuler.value, eulerOrder);
+    offset.upperEuler =
+        QuatToEulerOrdered(Quat(turn.x, turn.y, turn.z, turn.w), offset.upperEuler, eulerOrder);
 }
 
 // ---- One link.
@@ -89,7 +90,7 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
     };
     const auto takeChain = [&](ChainKeyRecord& chain) {
         if (link >= 0 && link < kMaxChainLinks)
-            takeLink(chain.rotations[link], chain.eulers + 3 * link, RotationAxes::Chain);
+            takeLink(chain.rotations[link].Floats(), chain.eulers + 3 * link, RotationAxes::Chain);
     };
     const auto takeDigit = [&](LimbKeyRecord& limb) {
         int digit = 0, ofDigit = 0;
@@ -97,20 +98,21 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
         if (digit < 0 || digit >= kMaxDigits || ofDigit < 0 || ofDigit >= kMaxDigitLinks) return;
         DigitRecord::Link& shown = limb.pose.digits[digit].links[ofDigit];
         if (IsFingersPartId(part) || ofDigit == 0)
-            takeLink(shown.rotation, IsFingersPartId(part) ? shown.angles.value : nullptr, RotationAxes::Own);
+            takeLink(shown.rotation.Floats(), IsFingersPartId(part) ? shown.angles.Floats() : nullptr,
+                     RotationAxes::Own);
         else
             angles[2].value = &shown.angles[2];
     };
     const auto takeLimb = [&](LimbKeyRecord& limb) {
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
-                return takeLink(limb.upperRotation, limb.upperEuler, RotationAxes::Limb);
+                return takeLink(limb.upperRotation.Floats(), limb.upperEuler.Floats(), RotationAxes::Limb);
             case EndLink:
                 for (int axis = 0; axis < 3; ++axis) {
                     constexpr int COMPONENTS[] = {0, 2, 1};
                     position[axis] = {&limb.firstPivot[COMPONENTS[axis]], axis == 1 ? -1.0f : 1.0f};
                 }
-                return takeLink(limb.pose.rotation, limb.pose.euler, RotationAxes::Limb);
+                return takeLink(limb.pose.rotation.Floats(), limb.pose.euler.Floats(), RotationAxes::Limb);
             case LowerLink:
                 angles[2].value = &limb.joint[0];
                 break;
@@ -138,11 +140,12 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
                 position[2] = {&of->base[2], -1};
             }
         } else if constexpr (std::is_same_v<Record, HeadKeyRecord>) {
-            part == part::Neck ? takeChain(of->neck) : takeLink(of->rotation, of->euler, RotationAxes::Chain);
+            part == part::Neck ? takeChain(of->neck)
+                               : takeLink(of->rotation.Floats(), of->euler.Floats(), RotationAxes::Chain);
         } else if constexpr (std::is_same_v<Record, PelvisKeyRecord>) {
-            takeLink(of->rotation, of->euler, RotationAxes::Chain);
+            takeLink(of->rotation.Floats(), of->euler.Floats(), RotationAxes::Chain);
         } else if constexpr (std::is_same_v<Record, TurnKeyRecord>) {
-            takeLink(of->rotation, of->eulers, RotationAxes::Turn);
+            takeLink(of->rotation.Floats(), of->eulers, RotationAxes::Turn);
         } else if constexpr (std::is_same_v<Record, VerticalKeyRecord>) {
             position[2].value = &of->height;
             bodyHeight = &of->comHeight;
@@ -150,7 +153,7 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
             position[0].value = &of->position[0];
             position[1] = {&of->position[2], -1};
         } else {
-            takeLink(of->rotations[0], nullptr, RotationAxes::Own);
+            takeLink(of->rotations[0].Floats(), nullptr, RotationAxes::Own);
         }
     };
     std::visit(take, pose);
@@ -204,7 +207,9 @@ void ShownValues::SetRotation(const Quat& q) {
     }
     rotation[3] = q.w;
     if (eulers && isInEulerMode)
-        QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), eulers, eulerOrder);
+        Store(QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), LoadVec(eulers),
+                                 eulerOrder),
+              eulers);
 }
 
 Point3 ShownValues::GetAngles() const {
@@ -218,8 +223,8 @@ void ShownValues::SetAngles(const Point3& degrees, const float reference[4]) {
     for (int axis = 0; axis < 3; ++axis)
         if (angles[axis].value) *angles[axis].value = angles[axis].sign * degrees[axis] * kRadiansPerDegree;
     if (!eulers || !rotation) return;
-    const float former[4] = {reference[0], reference[1], reference[2], reference[3]};
-    EulerToQuatAligned(rotation, former, eulers, eulerOrder);
+    const Rotation former = {reference[0], reference[1], reference[2], reference[3]};
+    Store(EulerToQuatAligned(former, LoadVec(eulers), eulerOrder), rotation);
 }
 
 Point3 ShownValues::GetPosition() const {

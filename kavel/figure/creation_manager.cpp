@@ -132,7 +132,7 @@ void BuildRecordFromStructureParams(KavMaster& rig, const Point3& position, floa
     structure.height = height;
     if (!structure.arms) structure.fingers = structure.fingerLinks = 0;
     InitFootstepTimingDefaults();
-    const float place[3] = {position.x, position.y, position.z};
+    const Vec place = {position.x, position.y, position.z};
     rig.records.record = new SkeletonRecord(place, angle, structure, true, false);
     AddXtras(*rig.records.record);
 }
@@ -399,7 +399,7 @@ void KavMasterCreationManager::PlaceAt(ViewExp& view, IPoint2 mouse) {
 void KavMasterCreationManager::StandOnPlace() {
     SkeletonRecord& record = *master->records.record;
     const int now = host_->GetTime();
-    const float lift = record.comMatrix[13] - LowestSoleHeight(record);
+    const float lift = record.comMatrix.origin.y - LowestSoleHeight(record);
     SetComPosition(record, position_.x, position_.z + lift, -position_.y, now);
     RotationCurves curves;
     EvaluatePonytails(record, now, curves);

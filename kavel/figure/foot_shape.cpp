@@ -25,7 +25,7 @@ void SetLegAnkleAttach(KavMaster& rig, float attachment, int leg) {
     INode* node = GetLastNode(rig, leg == 0 ? part::RightLeg : part::LeftLeg);
     if (SkelObject* mesh = GetSkelObject(node)) mesh->SetDimensions(heel, front);
     UpdateHandFootBaseMatrix(foot, record.scaledDisplay != 0);
-    for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base[13] += front - formerFront;
+    for (int toe = 0; toe < foot.digitCount; ++toe) foot.digits[toe].base.origin.y += front - formerFront;
     if (record.figureMode) rig.figure.figureRestructured = 1;
     RunForwardKinematics(record, true);
     INode* centre = rig.GetNode(part::Horizontal, 0);

@@ -75,9 +75,8 @@ int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, un
 
     const bool isFollowing = HasLimbIKObjectMatrix(limb);
     const bool hasPivot = pose.solePivot || pose.digitPivot;
-    Point place;
-    MatrixTransformVec4(hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix,
-                        hasPivot ? pose.firstPivot : pose.ikTarget, place);
+    const Point place = (hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix) *
+                        (hasPivot ? pose.firstPivot : pose.ikTarget);
     Point3 point = ToHostPoint(place);
     if (IsFingersPartId(part) && IsInPlaceMode(rig)) point += GetInPlaceOffset(record);
 

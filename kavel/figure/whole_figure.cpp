@@ -41,9 +41,8 @@ void TellFigureChanged(KavMaster& master) {
 
 float LowestSoleHeight(const SkeletonRecord& record) {
     const auto soleOf = [](const LimbRecord& leg) {
-        float ankle[4];
-        GetLimbEndPosition(leg, ankle);
-        return ankle[1] - leg.hand.size[1];
+        const Point ankle = GetLimbEndPosition(leg);
+        return ankle.y - leg.hand.size[1];
     };
     return std::min(soleOf(record.legs[0]), soleOf(record.legs[1]));
 }
@@ -65,7 +64,7 @@ void KavMaster::SetHeight(float height, int keepFeetOnGround) {
     const int now = GetCOREInterface()->GetTime();
     const float sole = LowestSoleHeight(record);
     ForEachLink(*this, [&](int part, int link) { ScaleLink(*this, part, link, now, ratio, ratio, ratio); });
-    for (ChainRecord* chain : {&record.spine, &record.neck}) VecScale(ratio, chain->baseOffset + 12);
+    for (ChainRecord* chain : {&record.spine, &record.neck}) chain->baseOffset.origin *= ratio;
     UpdateComHostMatrix(record);
     if (keepFeetOnGround) OffsetComPosition(record, 0, sole - LowestSoleHeight(record), 0, now);
 

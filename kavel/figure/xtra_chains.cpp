@@ -51,16 +51,16 @@ int AppendXtraWithNodes(KavMaster& master) {
 }
 
 // How an Xtra stands off its parent unless it is turned by hand.
-void GetDefaultBase(const SkeletonRecord& record, int parentPart, float base[16]) {
-    MatrixIdentity(base);
+Matrix GetDefaultBase(const SkeletonRecord& record, int parentPart) {
+    Matrix base;
     switch (GetPartIdCategory(parentPart)) {
         case part::LeftArm:
         case part::RightArm:
-            EulerToMatrix(0, kPi, 0, base);
+            SetTurn(base, EulerToMatrix(0, kPi, 0));
             break;
         case part::LeftLeg:
         case part::RightLeg:
-            EulerToMatrix(kPi, 0, 0, base);
+            SetTurn(base, EulerToMatrix(kPi, 0, 0));
             break;
         case part::Spine:
         case part::Neck:
@@ -68,20 +68,21 @@ void GetDefaultBase(const SkeletonRecord& record, int parentPart, float base[16]
         case part::Vertical:
         case part::Horizontal:
         case part::Turn:
-            EulerToMatrix(0, kHalfPi, 0, base);
+            SetTurn(base, EulerToMatrix(0, kHalfPi, 0));
             break;
         case part::Tail:
         case part::Pony1:
         case part::Pony2:
         case part::FirstXtra:
-            EulerToMatrix(0, -kHalfPi, 0, base);
+            SetTurn(base, EulerToMatrix(0, -kHalfPi, 0));
             break;
         case part::Head:
-            base[13] = record.pelvisDims[3];  // on top
+            base.origin.y = record.pelvisDims[3];  // on top
             break;
         default:
             break;
     }
+    return base;
 }
 
 // On which side a pair's first member is.
@@ -91,21 +92,21 @@ int SideOfPair(const SkeletonRecord& record, const XtraRecord& xtra) {
         return IsNotRightSidePartId(parent) ? LEFT : RIGHT;
     const XtraRecord* parentXtra = IsXtraId(parent) ? GetXtra(record, XtraIdToIndex(parent)) : nullptr;
     if (parentXtra && parentXtra->side) return parentXtra->side;
-    return xtra.baseOffset[14] > 0 ? RIGHT : LEFT;
+    return xtra.baseOffset.origin.z > 0 ? RIGHT : LEFT;
 }
 
 // The image of a place on the body's other side.
-void MirrorAcrossBody(const SkeletonRecord& record, const float place[16], float out[16]) {
-    MatrixInverseMultiply(record.comMatrix, place, out);
+Matrix MirrorAcrossBody(const SkeletonRecord& record, const Matrix& place) {
+    Matrix out = InverseRigid(record.comMatrix) * place;
     for (int element : {2, 6, 8, 9, 14}) out[element] = -out[element];  // z there, and z of the chain itself
-    MatrixMultiply(record.comMatrix, out, out);
+    out = record.comMatrix * out;
+    return out;
 }
 
 // Its parent carries it from there.
-void PlaceXtraBase(const SkeletonRecord& record, XtraRecord& xtra, const float place[16]) {
-    Matrix parent;
-    GetLinkEngineMatrix(record, xtra.parentPart, xtra.parentLink, parent);
-    MatrixInverseMultiply(parent, place, xtra.baseOffset);
+void PlaceXtraBase(const SkeletonRecord& record, XtraRecord& xtra, const Matrix& place) {
+    const Matrix parent = GetLinkEngineMatrix(record, xtra.parentPart, xtra.parentLink);
+    xtra.baseOffset = InverseRigid(parent) * place;
     for (int i = 0; i < 3; ++i) xtra.baseOffset[12 + i] -= xtra.current.base[i];
 }
 
@@ -269,8 +270,7 @@ bool AddOppositeXtra(KavMaster& rig, int index) {
 
     CopyChainStructure(opposite, xtra);
     MirrorChainKey(opposite.current, opposite.entryCount, opposite.keys.eulerMode, opposite.keys.eulerOrder);
-    Matrix mirrored;
-    MirrorAcrossBody(record, xtra.baseWorld, mirrored);
+    const Matrix mirrored = MirrorAcrossBody(record, xtra.baseWorld);
     PlaceXtraBase(record, opposite, mirrored);
     xtra.side = SideOfPair(record, xtra);
     opposite.side = xtra.side == LEFT ? RIGHT : LEFT;
@@ -335,7 +335,7 @@ void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrient
     xtra->parentPart = part;
     xtra->parentLink = link;
     if (resetOrientation) {
-        GetDefaultBase(*rig.records.record, part, xtra->baseOffset);
+        xtra->baseOffset = GetDefaultBase(*rig.records.record, part);
     } else {
         PlaceXtraBase(*rig.records.record, *xtra, xtra->baseWorld);
     }

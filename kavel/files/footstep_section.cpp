@@ -61,7 +61,7 @@ void ReadSteps(FootprintTrack& track) {
             ReadMatrixRows(step.matrix, [](float row[3]) { FileStream.ReadPoint3(row); });
             continue;
         }
-        FileStream.ReadFloat4(step.position);
+        FileStream.ReadFloat4(step.position.Floats());
         FileStream.ReadFloat(&step.heading);
         if (version >= kMatrixVersion)
             ReadMatrixRows(step.matrix, [](float row[3]) { ReadFloats({row, 3}); });

@@ -122,8 +122,8 @@ void WriteSavedFootsteps(SkeletonRecord& record) {
     const int count = std::min(record.footsteps.count, int(savedFootsteps.positions.size()));
     FileStream.WriteInt(count);
     for (int i = 0; i < count; ++i) {
-        FileStream.WriteFloat4(savedFootsteps.comPoints[i]);
-        FileStream.WriteFloat4(savedFootsteps.positions[i]);
+        FileStream.WriteFloat4(savedFootsteps.comPoints[i].Floats());
+        FileStream.WriteFloat4(savedFootsteps.positions[i].Floats());
         FileStream.WriteFloat(savedFootsteps.headings[i]);
     }
 }
@@ -132,10 +132,10 @@ void WriteFlowPath(const SkeletonRecord& record) {
     FileStream.WriteInt(int(record.flowPath.size()));
     for (const FlowPathSample& sample : record.flowPath) {
         FileStream.WriteInt(sample.time);
-        FileStream.WriteFloat4(sample.position);
-        FileStream.WriteFloat4(sample.localOffset);
-        WriteFloats(sample.rotation.value);
-        WriteFloats(sample.relativeRotation.value);
+        FileStream.WriteFloat4(sample.position.Floats());
+        FileStream.WriteFloat4(sample.localOffset.Floats());
+        WriteFloats({sample.rotation.Floats(), 4});
+        WriteFloats({sample.relativeRotation.Floats(), 4});
     }
     WriteHorizontalKeys(record.redirectedPath);
 }
@@ -240,8 +240,8 @@ void ReadSavedFootsteps(const SkeletonRecord& record) {
     if (count < 0) FileStream.SetFailed();
     SavedFootsteps read;
     for (int i = 0; i < count && FileStream.IsGood(); ++i) {
-        FileStream.ReadFloat4(read.comPoints.emplace_back());
-        FileStream.ReadFloat4(read.positions.emplace_back());
+        FileStream.ReadFloat4(read.comPoints.emplace_back().Floats());
+        FileStream.ReadFloat4(read.positions.emplace_back().Floats());
         FileStream.ReadFloat(&read.headings.emplace_back());
     }
     if (!record.layerBelow) savedFootsteps = std::move(read);
@@ -276,10 +276,10 @@ void ReadFlowPath(SkeletonRecord& record) {
     for (int i = 0; i < count && FileStream.IsGood(); ++i) {
         FlowPathSample& sample = record.flowPath.emplace_back();
         FileStream.ReadInt(&sample.time);
-        FileStream.ReadFloat4(sample.position);
-        FileStream.ReadFloat4(sample.localOffset);
-        ReadFloats(sample.rotation.value);
-        ReadFloats(sample.relativeRotation.value);
+        FileStream.ReadFloat4(sample.position.Floats());
+        FileStream.ReadFloat4(sample.localOffset.Floats());
+        ReadFloats({sample.rotation.Floats(), 4});
+        ReadFloats({sample.relativeRotation.Floats(), 4});
     }
     if (!record.flowPath.empty()) record.keepEditedFlowKeys = 1;
     record.crowdFlow = 0;

@@ -67,12 +67,12 @@ bool IsOne(float ratio) {
 Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
     Point shift;
     for (int i = 0; i < 3; ++i) shift[i] = record.balanceVector[i] - former.rootOffset[i] * legRatio;
-    shift[3] = 0;  // a direction
+    shift.w = 0;  // a direction
     return shift;
 }
 
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
-    return VecLength(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
 }
 
 // As long as it lives the record stands on the legs that it had, and flies as long as it did.
@@ -108,9 +108,8 @@ float SoleBelowBody(SkeletonRecord& record) {
     EvaluatePosture(record, 0, 1);
     RunForwardKinematics(record, false);
     const auto below = [&record](const LimbRecord& leg) {
-        float ankle[4];
-        GetLimbEndPosition(leg, ankle);
-        return ankle[1] - leg.hand.size[1] - record.comMatrix[13];
+        const Point ankle = GetLimbEndPosition(leg);
+        return ankle.y - leg.hand.size[1] - record.comMatrix.origin.y;
     };
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
@@ -119,10 +118,9 @@ float SoleBelowBody(SkeletonRecord& record) {
 Point WhereItStands(SkeletonRecord& record) {
     if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
     Point place;
-    place[1] = SoleBelowBody(record) + record.comMatrix[13];
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
     for (const LimbRecord& leg : record.legs) {
-        float ankle[4];
-        GetLimbEndPosition(leg, ankle);
+        Point ankle = GetLimbEndPosition(leg);
         for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
     }
     return place;
@@ -141,10 +139,8 @@ Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
     DigitChain toe = leg.hand.digits[key.pivotDigit];
     toe.worldBase = toe.base;
     toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
-    const Point heel = {{leg.hand.size[1], -leg.hand.size[3], 0, 1}};
-    Point way;
-    VecSubtract(toe.linkEnd + 12, heel, way);
-    return way;
+    const Point heel = {leg.hand.size[1], -leg.hand.size[3], 0, 1};
+    return toe.linkEnd.origin - heel;
 }
 
 // Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
@@ -153,9 +149,9 @@ bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
     for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
         for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
             Point apart = WayToToePivot(old, key);
-            VecScale(ratio, apart);
-            VecSubtract(WayToToePivot(leg, key), apart, apart);
-            if (VecLength(apart) > SAME_PLACE * leg.totalLength) return true;
+            apart *= ratio;
+            apart = WayToToePivot(leg, key) - apart;
+            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
         }
     }
     return false;
@@ -164,17 +160,19 @@ bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
 // The foot's place in a key, from the hip. A leg hangs along x.
 void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
                 bool scaleAll) {
-    if (scaleAll) return VecScale(ratio, key.endPosition);
+    if (scaleAll) {
+        key.endPosition *= ratio;
+        return;
+    }
     if (key.footstepPhase >= InAir) {
-        key.endPosition[0] *= ratio;
+        key.endPosition.x *= ratio;
         return;
     }
     // Feet on the ground keep their distance from each other: only the height of the hip changes.
     EvaluateComAndSpine(record, time);
-    Matrix base;
-    MatrixMultiply(record.comMatrix, leg.linkWorld[0], base);
-    const float up[3] = {base[1], base[5], base[9]};
-    const float height = float(VecDot(up, key.endPosition));
+    const Matrix base = record.comMatrix * leg.linkWorld[0];
+    const Vec up = {base.x.y, base.y.y, base.z.y};
+    const float height = float(Dot(up, key.endPosition));
     for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
 }
 
@@ -208,8 +206,7 @@ class LegKeysRefit {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
-                MatrixTransformVec4(leg.linkWorld[4], leg.keys.records[k].endPosition,
-                                    leg.keys.records.Edit(k).ikTarget);
+                leg.keys.records.Edit(k).ikTarget = leg.linkWorld[4] * leg.keys.records[k].endPosition;
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
@@ -240,15 +237,14 @@ void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
     HorizontalKeyList& list = record.horizontalKeys;
     for (std::size_t k = 0; k < list.records.size(); ++k) {
         EvaluateComTracks(record, list.track->keys[k].time);
-        Point inWorld;
-        MatrixTransformVec4(record.comMatrix, shift, inWorld);
+        Point inWorld = record.comMatrix * shift;
         for (int axis : {0, 2}) list.records.Edit(k).position[axis] += inWorld[axis];
     }
 }
 
 void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
     key.comHeight = height;
-    key.height = record.comOffset[1] + height;
+    key.height = record.comOffset.y + height;
 }
 
 void LowerVerticalKeys(SkeletonRecord& record, float way) {
@@ -260,8 +256,8 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
     LowerVerticalKeys(record, way);
     for (LimbRecord& arm : record.Arms()) {
         for (LimbKeyRecord& key : arm.keys.records.EditAll()) {
-            key.ikTarget[1] -= way;
-            key.firstPivot[1] -= way;
+            key.ikTarget.y -= way;
+            key.firstPivot.y -= way;
         }
     }
 }
@@ -278,7 +274,7 @@ void ScalePropKeys(SkeletonRecord& record, float ratio) {
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
         for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) {
-            for (Point& point : key.points) VecScale(ratio, point);
+            for (Point& point : key.points) point *= ratio;
         }
     }
 }
@@ -286,9 +282,9 @@ void ScalePropKeys(SkeletonRecord& record, float ratio) {
 // What a layer adds grows with the figure.
 void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
     for (LimbRecord& leg : layer.legs) {
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) VecScale(ratio, key.endPosition);
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
     }
-    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) VecScale(ratio, key.position);
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
     for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
         SetKeyHeight(layer, key, key.comHeight * ratio);
 }
@@ -332,20 +328,19 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             Point way;
             if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
-                way = {{old.hand.size[1] - leg.hand.size[1] * ratio, 0, 0, 0}};
+                way = {old.hand.size[1] - leg.hand.size[1] * ratio, 0, 0, 0};
             } else if (key.digitPivot && haveToes) {
                 way = WayToToePivot(leg, key);
-                VecScale(ratio, way);
-                VecSubtract(way, WayToToePivot(old, key), way);
+                way *= ratio;
+                way -= WayToToePivot(old, key);
             } else {
                 continue;
             }
-            way[3] = 0;  // a direction
-            Matrix turn;
-            QuatToMatrix(key.pose.orientation, turn);
-            MatrixTransformVec4(turn, way, way);
+            way.w = 0;  // a direction
+            const Matrix turn = QuatToMatrix(key.pose.orientation);
+            way = turn * way;
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
-            VecAdd(place, way, place);
+            place += way;
             FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
         }
     }
@@ -394,7 +389,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         const OnFormerLegs legs(record, former);
         formerSole = SoleBelowBody(record);
         if (scaleAll && record.footsteps.count > 0)
-            overFootstep = record.comMatrix[13] + formerSole - record.footsteps.positions[0][1];
+            overFootstep = record.comMatrix.origin.y + formerSole - record.footsteps.positions[0].y;
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
@@ -442,7 +437,7 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
 
     if (zeroFootHeight) {
         // The body goes down as far as the footsteps, wherever on them the feet are.
-        if (track.count > 0) LowerBodyAndHands(record, track.positions[0][1]);
+        if (track.count > 0) LowerBodyAndHands(record, track.positions[0].y);
         track.ZeroFirstStepHeight();
         RebuildFootstepMatrices(track);
     }
@@ -525,11 +520,11 @@ void StoreFormerFigure(const SkeletonRecord& record) {
     FormerFigure& former = *FigureOfFile();
     const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
     for (LimbRecord& leg : former.legs) {
-        VecScale(ratio, leg.linkLength);
+        Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);
         leg.totalLength *= ratio;
         for (float& size : leg.hand.size) size *= ratio;
     }
-    VecScale(ratio, former.rootOffset);
+    former.rootOffset *= ratio;
 }
 
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
@@ -583,7 +578,7 @@ void DropKeysToFootLevel(SkeletonRecord& record) {
     float level = INFINITY;
     for (LimbRecord& leg : record.legs) {
         ChooseLowestPivot(record, leg);
-        level = std::min(level, leg.current.firstPivot[1]);
+        level = std::min(level, leg.current.firstPivot.y);
     }
     LowerBodyAndHands(record, level);
 }

@@ -24,30 +24,28 @@ const Matrix& OtherCarrier(const SkeletonRecord& record) {
 
 }  // namespace
 
-void ComputeNeckReferenceMatrix(SkeletonRecord& record, float out[16]) {
+Matrix ComputeNeckReferenceMatrix(SkeletonRecord& record) {
     record.figureMode = 1;
     RestoreFigurePose(record);
     RunForwardKinematics(record, false);
     record.figureMode = 0;
-    Matrix inWorld;
-    MatrixMultiply(CarrierNow(record), record.neck.baseOffset, inWorld);
-    MatrixInverseMultiply(OtherCarrier(record), inWorld, out);
-    VecCopy(record.neck.baseOffset + 12, out + 12);
+    const Matrix inWorld = CarrierNow(record) * record.neck.baseOffset;
+    Matrix out = InverseRigid(OtherCarrier(record)) * inWorld;
+    out.origin = Vec(record.neck.baseOffset.origin);
+    return out;
 }
 
-void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const float reference[16]) {
+void ConvertHeadKeysToNeckReference(SkeletonRecord& record, const Matrix& reference) {
     HeadKeyList& list = record.headKeys;
     for (std::size_t i = 0; i < list.records.size(); ++i) {
         EvaluatePosture(record, list.track->keys[i].time, 1);
         RunForwardKinematics(record, false);
         ChainKeyRecord& neck = list.records.Edit(i).neck;
-        Matrix base, link, newBase;
-        MatrixMultiply(CarrierNow(record), record.neck.baseOffset, base);
-        MatrixSetRotationFromQuat(neck.rotations[0], link);
-        MatrixMultiply(base, link, link);
-        MatrixMultiply(OtherCarrier(record), reference, newBase);
-        MatrixInverseMultiply(newBase, link, link);
-        MatrixToQuat(link, neck.rotations[0]);
+        const Matrix base = CarrierNow(record) * record.neck.baseOffset;
+        Matrix link = base * QuatToMatrix(neck.rotations[0]);
+        const Matrix newBase = OtherCarrier(record) * reference;
+        link = InverseRigid(newBase) * link;
+        neck.rotations[0] = MatrixToQuat(link);
         QuatToEulerAngles(&neck.eulers[2], &neck.eulers[0], &neck.eulers[1], neck.rotations[0],
                           list.eulerMode != 0, list.eulerOrder);
     }
@@ -64,12 +62,11 @@ void ConvertLegacyNeckRotation(SkeletonRecord& record, const SkeletonRecord& sou
     if (version == LAST) {
         record.neck.baseOffset = source.neck.baseOffset;
     } else {
-        EulerToMatrix(0, 0, 0, record.neck.baseOffset);  // keeps its place
+        SetTurn(record.neck.baseOffset, EulerToMatrix(0, 0, 0));  // keeps its place
     }
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::FigureCopy);
     CopyStructureAndPosture(figure, record, true);
-    Matrix reference;
-    ComputeNeckReferenceMatrix(figure, reference);
+    const Matrix reference = ComputeNeckReferenceMatrix(figure);
     ConvertHeadKeysToNeckReference(record, reference);
     record.neck.baseOffset = reference;
     record.bodySpaceNeckRotation = 0;

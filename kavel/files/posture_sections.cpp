@@ -104,7 +104,7 @@ void ReadPelvis(PelvisKeyRecord& pose) {
     if (fileReading.FileVersion >= kPelvisRotationVersion) return ReadPelvisKeyRecord(pose);
     float angle = 0;
     FileStream.ReadFloat(&angle);
-    QuatFromHeading(angle, pose.rotation);
+    pose.rotation = QuatFromHeading(angle);
 }
 
 void WritePosture(const SkeletonRecord& record, const PostureFields& fields) {
@@ -118,16 +118,16 @@ void WritePosture(const SkeletonRecord& record, const PostureFields& fields) {
 
     write(kHead, [&] {
         WriteHead(record, record.*fields.head);
-        if (isFigurePose) FileStream.WriteFloat4(record.headAttach);
+        if (isFigurePose) FileStream.WriteFloat4(record.headAttach.Floats());
     });
     write(kNeck, [&] {
         WriteChainPoseRecord(record.neck, record.neck.*fields.chain);
-        FileStream.WriteMatrix(record.comMatrix);
+        FileStream.WriteMatrix(record.comMatrix.Floats());
     });
     write(kCentreOfMass, [&] {
-        FileStream.WriteFloat4(record.*fields.offset);
-        FileStream.WriteFloat4((record.*fields.horizontal).position);
-        WriteFloats((record.*fields.turn).rotation.value);
+        FileStream.WriteFloat4((record.*fields.offset).Floats());
+        FileStream.WriteFloat4((record.*fields.horizontal).position.Floats());
+        WriteFloats({(record.*fields.turn).rotation.Floats(), 4});
     });
     write(kPelvis, [&] { WritePelvisKeyRecord(record.*fields.pelvis); });
     writeChain(kSpine, record.spine);
@@ -163,12 +163,12 @@ SectionResult ReadPosture(SkeletonRecord& record, const PostureFields& fields, i
             break;
         case kNeck:
             ReadChainPoseRecord(record.neck, record.neck.*fields.chain);
-            FileStream.ReadMatrix(record.comMatrix);
+            FileStream.ReadMatrix(record.comMatrix.Floats());
             break;
         case kCentreOfMass:
-            FileStream.ReadFloat4(record.*fields.offset);
-            FileStream.ReadFloat4((record.*fields.horizontal).position);
-            ReadFloats((record.*fields.turn).rotation.value);
+            FileStream.ReadFloat4((record.*fields.offset).Floats());
+            FileStream.ReadFloat4((record.*fields.horizontal).position.Floats());
+            ReadFloats({(record.*fields.turn).rotation.Floats(), 4});
             break;
         case kPelvis:
             ReadPelvis(record.*fields.pelvis);
@@ -205,7 +205,7 @@ SectionResult ReadPosture(SkeletonRecord& record, const PostureFields& fields, i
 }
 
 void PlaceOnBody(const SkeletonRecord& record, ChainRecord& chain) {
-    MatrixMultiply(record.comMatrix, chain.baseOffset, chain.baseWorld);
+    chain.baseWorld = record.comMatrix * chain.baseOffset;
 }
 
 }  // namespace
@@ -226,11 +226,12 @@ SectionResult ReadFigurePose(SkeletonRecord& record, int tag) {
 
     switch (tag - kFigurePose.firstTag) {
         case kHead:
-            if (fileReading.FileVersion >= kHeadAttachVersion) FileStream.ReadFloat4(record.headAttach);
+            if (fileReading.FileVersion >= kHeadAttachVersion)
+                FileStream.ReadFloat4(record.headAttach.Floats());
             break;
         case kNeck:
-            std::copy_n(record.comMatrix + 12, 4, record.horizontalSecond.position.value);
-            MatrixToQuat(record.comMatrix, record.turnSecond.rotation);
+            record.horizontalSecond.position = record.comMatrix.origin;
+            record.turnSecond.rotation = MatrixToQuat(record.comMatrix);
             break;
         case kTail:
             PlaceOnBody(record, record.tail);

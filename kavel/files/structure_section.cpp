@@ -60,12 +60,12 @@ void ReadSizes(float* sizes, const int (&order)[count]) {
 
 void WriteLinks(const ChainRecord& chain) {
     for (int e = 2; e < chain.entryCount; e += 3) FileStream.WriteFloat(chain.entries[e].length);
-    FileStream.WriteMatrix(chain.baseOffset);
+    FileStream.WriteMatrix(chain.baseOffset.Floats());
 }
 
 void ReadLinks(ChainRecord& chain, bool hasBase) {
     for (int e = 2; e < chain.entryCount; e += 3) FileStream.ReadFloat(&chain.entries[e].length);
-    if (hasBase) FileStream.ReadMatrix(chain.baseOffset);
+    if (hasBase) FileStream.ReadMatrix(chain.baseOffset.Floats());
 }
 
 void WriteChain(const ChainRecord& chain) {
@@ -136,7 +136,7 @@ void WriteDigits(const HandFootRecord& hand) {
     for (int d = 0; d < hand.digitCount; ++d) {
         const DigitChain& digit = hand.digits[d];
         FileStream.WriteInt(digit.linkCount);
-        FileStream.WriteMatrix(digit.base);
+        FileStream.WriteMatrix(digit.base.Floats());
         for (int l = 0; l < digit.linkCount; ++l) FileStream.WriteFloat(digit.links[l].length);
     }
 }
@@ -147,7 +147,7 @@ void ReadDigits(HandFootRecord& hand) {
     for (int d = 0; d < (hasCounts ? hand.digitCount : kMaxDigits); ++d) {
         DigitChain& digit = hand.digits[d];
         digit.linkCount = hasCounts ? ReadCount(kMaxDigitLinks) : 3;
-        FileStream.ReadMatrix(digit.base);
+        FileStream.ReadMatrix(digit.base.Floats());
         for (int l = 0; l < digit.linkCount; ++l) FileStream.ReadFloat(&digit.links[l].length);
     }
 }
@@ -188,7 +188,7 @@ void WriteArm(LimbRecord& arm) {
     FileStream.WriteFloat(arm.limbMeasure);
     FileStream.WriteFloat(arm.baseSize[0]);
     WriteFloats(arm.second.clavicle);
-    FileStream.WriteFloat4(arm.baseOffset);
+    FileStream.WriteFloat4(arm.baseOffset.Floats());
     WriteSizes(arm.hand.size, kHandSizes);
     WriteDigits(arm.hand);
 }
@@ -202,7 +202,7 @@ void ReadArm(LimbRecord& arm) {
     FileStream.ReadFloat(&arm.baseSize[0]);
     ReadFloats(arm.second.clavicle);
     arm.current.clavicle[0] = arm.current.clavicle[1] = 0;
-    FileStream.ReadFloat4(arm.baseOffset);
+    FileStream.ReadFloat4(arm.baseOffset.Floats());
     ReadSizes(arm.hand.size, kHandSizes);
     ReadDigits(arm.hand);
 }

@@ -21,10 +21,10 @@ void WriteTwistPoseTable(const TwistPoseTable& table) {
     FileStream.WriteInt(int(table.poses.size()));
     FileStream.WriteInt(table.current);
     for (const TwistPose& pose : table.poses) {
-        WriteFloats(pose.limbRotation.value);
+        WriteFloats({pose.limbRotation.Floats(), 4});
         FileStream.WriteString(pose.name);
-        FileStream.WritePoint3(pose.axis);
-        FileStream.WritePoint3(pose.direction);
+        FileStream.WritePoint3(pose.axis.Floats());
+        FileStream.WritePoint3(pose.direction.Floats());
         FileStream.WriteFloat(pose.twist);
         FileStream.WriteFloat(pose.bias);
     }
@@ -37,10 +37,10 @@ int ReadTwistPoseTable(TwistPoseTable& table) {
     // Only as many poses come to life as the file holds, whatever its count says.
     for (int i = 0; i < count && FileStream.IsGood(); ++i) {
         TwistPose& pose = table.poses.emplace_back();
-        ReadFloats(pose.limbRotation.value);
+        ReadFloats({pose.limbRotation.Floats(), 4});
         FileStream.ReadString(pose.name, sizeof pose.name);
-        FileStream.ReadPoint3(pose.axis);
-        FileStream.ReadPoint3(pose.direction);
+        FileStream.ReadPoint3(pose.axis.Floats());
+        FileStream.ReadPoint3(pose.direction.Floats());
         FileStream.ReadFloat(&pose.twist);
         FileStream.ReadFloat(&pose.bias);
     }

@@ -150,33 +150,34 @@ FlowPathSample* SampleAt(SkeletonRecord* record, int t) {
     return record && frame >= 0 && frame < int(record->flowPath.size()) ? &record->flowPath[frame] : nullptr;
 }
 
-void PutInHostAxes(const float point[3], Point3& out, bool onGround = false) {
-    out = Point3(point[0], -point[2], onGround ? 0 : point[1]);
+void PutInHostAxes(const Vec& point, Point3& out, bool onGround = false) {
+    out = Point3(point.x, -point.z, onGround ? 0 : point.y);
 }
 
-void PutInEngineAxes(const Point3& point, float out[3]) {
-    out[0] = point.x;
-    out[1] = point.z;
-    out[2] = -point.y;
+Vec PutInEngineAxes(const Point3& point) {
+    Vec out;
+    out.x = point.x;
+    out.y = point.z;
+    out.z = -point.y;
+    return out;
 }
 
 void OurInternalKavel::GetVelocity(int t, Point3* velocity) {
-    float way[4] = {};
-    if (Record()) GetFlowPathVelocity(way, *Record(), t);
+    Point way = {0, 0, 0, 0};
+    if (Record()) way = GetFlowPathVelocity(*Record(), t);
     PutInHostAxes(way, *velocity);
 }
 
 void OurInternalKavel::GetProjectedVel(int t, Point3* velocity) {
-    float way[4] = {};
+    Point way = {0, 0, 0, 0};
     if (Record()) {
         Rotation rotation;
-        Matrix turn;
-        GetFlowPathVelocity(way, *Record(), t);
+        way = GetFlowPathVelocity(*Record(), t);
         GetFlowPathRotation(*Record(), t, rotation);
-        QuatToMatrix(rotation, turn);
-        const float ahead = VecDot(turn.value, way);
-        VecCopy(turn.value, way);
-        VecScale(ahead < 0 ? 1e-7f : ahead, way);
+        const Matrix turn = QuatToMatrix(rotation);
+        const float ahead = Dot(turn.x, way);
+        way = Vec(turn.x);
+        way *= ahead < 0 ? 1e-7f : ahead;
     }
     PutInHostAxes(way, *velocity);
 }
@@ -188,16 +189,16 @@ void OurInternalKavel::SendDesiredProperties(int t, const Point3* position, cons
     if (!record) return;
     DesiredProperties desired;
     desired.useTarget = useTarget != 0;
-    PutInEngineAxes(*position, desired.position);
-    PutInEngineAxes(*velocity, desired.velocity);
-    PutInEngineAxes(*target, desired.target);
+    desired.position = PutInEngineAxes(*position);
+    desired.velocity = PutInEngineAxes(*velocity);
+    desired.target = PutInEngineAxes(*target);
     desired.stopAtTarget = stopAtTarget != 0;
     desired.intParameter = parameter;
     desired.distanceToTarget = distanceToTarget;
     desired.speedFactor = speedFactor;
     if (t == KavGetTicksPerFrame()) {
-        VecSubtract(desired.target, desired.position, record->flowStartDirection);
-        VecCopy(desired.position, record->flowStartPosition);
+        record->flowStartDirection = desired.target - desired.position;
+        record->flowStartPosition = desired.position;
     }
     StoreDesiredProperties(*record, t, desired);
 }
@@ -214,12 +215,12 @@ void OurInternalKavel::GetRedirectedVel(int t, Point3 desired, Point3* velocity,
         record->nearTransition = IsNearItemStart(*Rig()->sources.moflow, t);
         const bool isStraight = std::fabs(record->lastTransitionTurn) <= kStraight;
         if (!keepsStraight || turns || !isStraight) {
-            float way[4] = {};
-            AdvanceRedirectedPath(way, *record, t);
+            Point way = {0, 0, 0, 0};
+            way = AdvanceRedirectedPath(*record, t);
             PutInHostAxes(way, *velocity, true);
         }
     }
-    float ahead[4] = {};
+    Point ahead = {0, 0, 0, 0};
     GetRedirectedPathDirection(ahead, *record, t);
     PutInHostAxes(ahead, *direction, true);
 }
@@ -229,9 +230,8 @@ void OurInternalKavel::SetAfterAvoidVel(int t, const Point3* velocity, Point3*, 
     const int frame = KavGetTicksPerFrame();
     FlowPathSample* sample = SampleAt(Record(), t);
     if (!sample || t < frame) return;
-    float way[4];
-    GetFlowPathVelocity(way, *Record(), t);
-    const float planned = VecLength(way);
+    const Point way = GetFlowPathVelocity(*Record(), t);
+    const float planned = Length(way);
     const float ratio = planned > 0 ? Length(*velocity) / planned : 1;
     if (!(ratio < 1)) return;
     sample->time = (sample - 1)->time + int(float(frame) * std::max(ratio, kSlowest));
@@ -248,7 +248,7 @@ void OurInternalKavel::EndFlow(int) {
     for (int i = 0; i < int(path.records.size()); ++i) {
         const int time = std::max(path.track->keys[i].time, kFirstSentFrame * KavGetTicksPerFrame());
         if (const FlowPathSample* sample = SampleAt(record, time))
-            path.records.Edit(i).position[1] = sample->flowHeight;
+            path.records.Edit(i).position.y = sample->flowHeight;
     }
     RebuildFlowSamplesFromPath(*record);
 }
@@ -272,8 +272,7 @@ void OurInternalKavel::InitializeFlow(const Point3* position, const Point3* dire
     script.startPos = Point3(position->x, position->y, 0);
     *length = AnalyzeTransitionsForCrowd(flow);
     InitializeCrowdFlow(flow);
-    float start[3];
-    PutInEngineAxes(*position, start);
+    const Vec start = PutInEngineAxes(*position);
     InitializeRedirectedPath(*record, start);
     RebuildFlowSamplesFromPath(*record);
     record->crowdFlow = 1;
@@ -322,8 +321,8 @@ void OurInternalKavel::GetBackTrackingFrame(int* t, int request) {
 }
 
 void OurInternalKavel::GetPosition(int t, Point3* position) {
-    float place[4] = {};
-    if (Record()) GetFlowPathPositionXZ(place, *Record(), t);
+    Point place = {0, 0, 0, 0};
+    if (Record()) place = GetFlowPathPositionXZ(*Record(), t);
     PutInHostAxes(place, *position, true);
 }
 

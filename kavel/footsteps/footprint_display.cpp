@@ -48,7 +48,7 @@ Outline OutlineOf(const LimbRecord& leg, bool isLeft) {
             float toeLength = 0;
             for (int k = 0; k < toe.linkCount; ++k) toeLength += toe.links[k].length;
             toes = std::max(toes, toeLength);
-            if (toe.base[13] != 0) base = std::min(base, toe.base[13]);
+            if (toe.base.origin.y != 0) base = std::min(base, toe.base.origin.y);
         }
         sole = heel + (std::isfinite(base) ? base : length);
     }

@@ -242,7 +242,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     const bool startsNow = settings.createAtCurrentTime && where != AT_END;
     int start = startsNow ? -1 : FindNextFootstepStart(track, gait, true, false);
     if (start < 0) start = std::max(Host().GetTime(), 0);
-    const float place[4] = {position.x, position.z, -position.y, 1};
+    const Point place = {position.x, position.z, -position.y, 1};
     const int ground = std::max(FootstepTimingOf(gait).ground, 2 * KavGetTicksPerFrame());
     track.InsertStep(index, settings.nextSide == 1, start, ground, place, heading);
     // The matrix decides, since it can be tilted too.
@@ -335,9 +335,8 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
     if (before >= 0 && before < record.footsteps.count) {
         heading = HeadingOf((record.footsteps.matrices[before] * master.placement.rigFrame).Row(0));
     } else {
-        float facing[4];
-        MatrixTransformVec4(record.rootMatrix, record.comMatrix, facing);
-        heading = -float(SafeAtan2(facing[2], facing[0]));
+        const Point facing = record.rootMatrix * record.comMatrix.x;
+        heading = -float(SafeAtan2(facing.z, facing.x));
     }
 
     Matrix3 grid;

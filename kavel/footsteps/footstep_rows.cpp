@@ -93,7 +93,7 @@ class RowPlacer {
     int PlaceFirstPair();
     void StartFrom(int reference);
     Pass ValuesOf(int step, bool moves);
-    void Move(const float direction[3], float distance) {
+    void Move(const Vec& direction, float distance) {
         for (int axis = 0; axis < 3; ++axis) position[axis] += direction[axis] * distance;
     }
     void Sideways() { Move(left, settings.nextSide == 1 ? row.actualStrideWidth : -row.actualStrideWidth); }
@@ -112,19 +112,18 @@ class RowPlacer {
     int stride = -1;  // the present one
     Point position;
     float heading = 0;
-    float ahead[3] = {}, left[3] = {};
+    Vec ahead = {}, left = {};
 };
 
 // The rig stands beside its first two footsteps.
 int RowPlacer::PlaceFirstPair() {
     float ground = INFINITY;
     for (const LimbRecord& leg : record.legs) {
-        float ankle[4];
-        GetLimbEndPosition(leg, ankle);
-        ground = std::min(ground, ankle[1] - leg.hand.size[1]);
+        const Point ankle = GetLimbEndPosition(leg);
+        ground = std::min(ground, ankle.y - leg.hand.size[1]);
     }
-    const float* com = record.comMatrix;
-    CreateInitialFootsteps(record, com[12], ground, com[14], -float(SafeAtan2(com[2], com[0])),
+    const Matrix& com = record.comMatrix;
+    CreateInitialFootsteps(record, com.origin.x, ground, com.origin.z, -float(SafeAtan2(com.x.z, com.x.x)),
                            row.actualStrideWidth / 2, settings.nextSide != 1);
     const int now = std::max(GetCOREInterface()->GetTime(), 0);
     const int duration = std::max(FootstepTimingOf(gait).ground, FramesToTicks(2));
@@ -137,12 +136,11 @@ int RowPlacer::PlaceFirstPair() {
 void RowPlacer::StartFrom(int reference) {
     position = track.positions[reference];
     heading = track.headings[reference];
-    const float x[3] = {1, 0, 0};
-    Matrix turn;
-    AffineRotationY(turn, heading);
-    AffineTransformPoint(x, turn, ahead);
-    AffineRotationY(turn, heading + kHalfPi);
-    AffineTransformPoint(x, turn, left);
+    const Vec x = {1, 0, 0};
+    Matrix turn = AffineRotationY(heading);
+    ahead = AffineTransformPoint(x, turn);
+    turn = AffineRotationY(heading + kHalfPi);
+    left = AffineTransformPoint(x, turn);
 }
 
 RowPlacer::Pass RowPlacer::ValuesOf(int step, bool moves) {
@@ -184,7 +182,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
         pass = ValuesOf(i, moves);
         if (moves) {
             Move(ahead, pass.stride);
-            position[1] += pass.height;
+            position.y += pass.height;
             travelled += pass.stride;
             climbed += pass.height;
         }
@@ -212,7 +210,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
         for (int i = 0; i < settings.insertIndex; ++i) {
             for (int axis = 0; axis < 3; ++axis)
                 track.positions[i][axis] -= ahead[axis] * (travelled + pass.stride);
-            track.positions[i][1] -= climbed + pass.height;
+            track.positions[i].y -= climbed + pass.height;
         }
     }
     return 0;

@@ -45,7 +45,7 @@ bool ForEachSelectedRun(const FootprintTrack& track, Action action) {
 bool AreWithinReach(const FootprintTrack& track) {
     constexpr float FARTHEST = 1e9f;
     return std::all_of(track.positions.begin(), track.positions.end(), [](const Point& place) {
-        return std::abs(place[0]) < FARTHEST && std::abs(place[1]) < FARTHEST && std::abs(place[2]) < FARTHEST;
+        return std::abs(place.x) < FARTHEST && std::abs(place.y) < FARTHEST && std::abs(place.z) < FARTHEST;
     });
 }
 

@@ -128,8 +128,8 @@ BlendNode::Pair BlendNode::PlaceIn(const SourceMoment& from, const SourceMoment&
         TrackNumbers first = NumbersOf(slave, from), second = NumbersOf(slave, to);
         if (first.index() == 0) first = second.index() == 0 ? slave.restValue : second;
         if (second.index() == 0) second = first;
-        take(pair.from, pair.fromAngles, first);
-        take(pair.to, pair.toAngles, second);
+        take(pair.from, pair.fromAngles.Floats(), first);
+        take(pair.to, pair.toAngles.Floats(), second);
     };
     for (const SlaveControl* slave : slaves.positions)
         read(*slave, [&](NodePlace& place, float*, const TrackNumbers& numbers) {

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "kavel/engine/math/values.h"
 #include "kavel/hostmixer/value_blending.h"
 
 class Control;
@@ -42,7 +43,7 @@ class BlendNode {
     // In two clips. What one of them doesn't move is as in the other, and else as it rests.
     struct Pair {
         NodePlace from, to;
-        float fromAngles[3] = {}, toAngles[3] = {};  // where the rotation has a slave for each axis
+        EulerAngles fromAngles = {}, toAngles = {};  // where the rotation has a slave for each axis
     };
     Pair PlaceIn(const SourceMoment& from, const SourceMoment& to) const;
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "kavel/engine/math/values.h"
 #include "kavel/hostmixer/slave_controllers.h"
 #include "kavel/hostmixer/value_blending.h"
 #include "platform/host/base/euler.h"
@@ -81,7 +82,7 @@ Control* GetActiveLayerController(Control& control, ILayerControl& layers) {
     return list ? GetActiveListController(*list) : layer;
 }
 
-Quat EulerAnglesToQuat(int order, const float angles[3]) {
+Quat EulerAnglesToQuat(int order, const EulerAngles& angles) {
     float copy[3] = {angles[0], angles[1], angles[2]};
     Matrix3 rotation;
     EulerToMatrix(copy, rotation, order);

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/math/values.h"
 #include "platform/host/base/quat.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/scene/references.h"
@@ -22,7 +23,7 @@ bool IsMixableLeafController(Animatable* track);
 Control* GetActiveListController(IListControl& list);
 Control* GetActiveLayerController(Control& control, ILayerControl& layers);
 
-Quat EulerAnglesToQuat(int order, const float angles[3]);
+Quat EulerAnglesToQuat(int order, const EulerAngles& angles);
 
 // Puts another controller into a track. A wire that followed the former one follows it too.
 void ReplaceInTrack(Animatable& parent, int subNum, Control& now, Control* next);

@@ -34,9 +34,10 @@ Quat ExtraTurn(const ClipTransitionSettings& settings, float share) {
 Quat WithPlainAxes(const Quat& heading, const Quat& plain, const AxisSwitches& follows) {
     if (follows.on[Yaw] && follows.on[Pitch] && follows.on[Roll]) return heading;
     constexpr int kOrder = 0;
-    float angles[3], plainAngles[3];
-    QuatToEuler(heading, angles, kOrder);
-    std::copy_n(angles, 3, plainAngles);
+    EulerAngles angles;
+    float plainAngles[3];
+    QuatToEuler(heading, angles.Floats(), kOrder);
+    Store(angles, plainAngles);
     ContinuousQuatToEuler(plain, plainAngles, kOrder);
     for (int axis = 0; axis < 3; ++axis)
         if (!follows.on[kTurnOfAxis[axis]]) angles[axis] = plainAngles[axis];

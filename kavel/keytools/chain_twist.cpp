@@ -42,7 +42,7 @@ class ChainTwister {
     void Turn(int link, float angle) {
         Quat turn;
         turn.SetEuler(angle, 0, 0);
-        const float q[4] = {turn.x, turn.y, turn.z, turn.w};
+        const Rotation q = {turn.x, turn.y, turn.z, turn.w};
         RotateChainLinkAndNext(*chain_, link, q);
     }
     void AlignWith(int parentPart, int parentLink, int link) {

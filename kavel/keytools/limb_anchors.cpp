@@ -129,7 +129,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
         GetMotionPanel().AnnounceSelection(BodyNodes);
         GetCOREInterface()->Select(node);
     }
-    MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+    limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
     TakeEndOrientation(limb);
     UpdateIKObjectMatrixForPart(rig, part, GetCOREInterface()->GetTime());
     if (isAnchored)

@@ -41,7 +41,7 @@ constexpr float kLeastBlend = 0.001f;
 
 void MirrorFootsteps(FootprintTrack& steps) {
     for (int i = 0; i < steps.count; ++i) {
-        steps.positions[i][2] = -steps.positions[i][2];
+        steps.positions[i].z = -steps.positions[i].z;
         steps.headings[i] = -steps.headings[i];
         steps.supportHeadings[i] = -steps.supportHeadings[i];
         steps.sides[i] = !steps.sides[i];
@@ -53,11 +53,11 @@ void MirrorFootsteps(FootprintTrack& steps) {
 }
 
 void MirrorCentreOfMass(SkeletonRecord& record) {
-    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
-        key.position[2] = -key.position[2];
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll()) key.position.z = -key.position.z;
     for (TurnKeyRecord& key : record.turnKeys.records.EditAll()) {
-        QuatMirror(key.rotation);
-        if (record.turnKeys.eulerMode) MirrorEulerAngles(key.eulers, record.turnKeys.eulerOrder);
+        key.rotation = Mirrored(key.rotation);
+        if (record.turnKeys.eulerMode)
+            Store(MirrorEulerAngles(LoadVec(key.eulers), record.turnKeys.eulerOrder), key.eulers);
     }
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) MirrorLinkTangents(record, track, 0);
@@ -119,25 +119,23 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
     RegenerateLegFootstepKeys(record);
 }
 
-float HeadingOf(const float centre[16]) {
-    return std::atan2(-centre[2], centre[0]);
+float HeadingOf(const Matrix& centre) {
+    return std::atan2(-centre.x.z, centre.x.x);
 }
 
 // Where its node stands: the body itself moves against the bend of the spine.
 Matrix CentreOfMassAt(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
     Matrix centre = record.comMatrix;
-    VecAdd(centre + 12, record.comOffset, centre + 12);
+    centre.origin += record.comOffset;
     return centre;
 }
 
 // Back to where the centre of mass stood, and the way it faced.
 void MoveBack(KavMaster& master, SkeletonRecord& record, const Matrix& former, int time) {
     const Matrix mirrored = CentreOfMassAt(record, time);
-    Matrix move;
-    AffineRotationY(move, HeadingOf(former) - HeadingOf(mirrored));
-    Point turned;
-    MatrixTransformVec4(move, mirrored + 12, turned);
+    Matrix move = AffineRotationY(HeadingOf(former) - HeadingOf(mirrored));
+    Point turned = move * mirrored.origin;
     for (int i = 0; i < 3; ++i) move[12 + i] = former[12 + i] - turned[i];
     MoveMotion(record, move);
     ResetAllLimbKeys(record, &master, true);

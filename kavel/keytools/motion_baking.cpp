@@ -276,7 +276,7 @@ bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);
     LimbKeyRecord& pose = limb.current;
-    float toEnd[3];
+    Vec toEnd;
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
     pose.ikSpace = kObjectSpace;
     pose.ikBlend = key.ikBlend;
@@ -284,7 +284,7 @@ bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord
     pose.footstepPhase = InAir;
     const Point end = pose.endPosition;
     ComputeLimbPivotAtTime(record, limb, time);
-    return !key.ikJoinedPivot || VecDistance(end, pose.endPosition) < kStays * limb.totalLength;
+    return !key.ikJoinedPivot || Distance(end, pose.endPosition) < kStays * limb.totalLength;
 }
 
 void ConvertMarkedKeys(SkeletonRecord& record, LimbRecord& limb, bool takeHandRotation) {

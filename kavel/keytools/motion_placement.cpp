@@ -15,15 +15,15 @@
 
 namespace kavel {
 
-void MoveMotion(SkeletonRecord& record, const float matrix[16]) {
+void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
     for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
-        MatrixTransformVec4(matrix, key.position, key.position);
+        key.position = matrix * key.position;
     for (TurnKeyRecord& key : record.turnKeys.records.EditAll())
-        MatrixMultiplyQuat(matrix, key.rotation, key.rotation);
+        key.rotation = MatrixMultiplyQuat(matrix, key.rotation);
     record.turnKeys.EnforceQuatContinuity();
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) {
-        key.comHeight += matrix[13];
-        key.height += matrix[13];
+        key.comHeight += matrix.origin.y;
+        key.height += matrix.origin.y;
     }
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     TurnPathTangents(record, matrix);

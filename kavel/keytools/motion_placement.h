@@ -9,7 +9,7 @@ struct SkeletonRecord;
 
 // The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that are held to a
 // place in the scene have to be set again afterwards.
-void MoveMotion(SkeletonRecord& record, const float matrix[16]);
+void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
 
 // Clearing, mirroring, held limbs, bent paths.
 void CollapseMoveAllMode(KavMaster& rig);

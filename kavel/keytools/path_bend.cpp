@@ -25,8 +25,7 @@ namespace kavel {
 static void BendAtKey(SkeletonRecord& record, int key, float angle) {
     RotateMotionAfter(record.horizontalKeys, record.turnKeys, record.horizontalKeys.track->keys[key].time,
                       angle);
-    Matrix half;
-    EulerToMatrixReversed(angle / 2, 0, 0, half);
+    const Matrix half = EulerToMatrixReversed(angle / 2, 0, 0);
     for (int turned : {key, key + 1}) TurnPathTangents(record, half, turned);
 }
 

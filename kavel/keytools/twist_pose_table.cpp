@@ -25,13 +25,13 @@ bool TwistPoseTable::Add() {
     return SetName(current, name.c_str());
 }
 
-bool TwistPoseTable::SetPoseData(int index, const Rotation& limbRotation, const float axis[3],
-                                 const float direction[3], float bias) {
+bool TwistPoseTable::SetPoseData(int index, const Rotation& limbRotation, const Vec& axis,
+                                 const Vec& direction, float bias) {
     if (!Has(index)) return false;
     TwistPose& pose = poses[index];
     pose.limbRotation = limbRotation;
-    VecCopy(axis, pose.axis);
-    VecCopy(direction, pose.direction);
+    pose.axis = axis;
+    pose.direction = direction;
     pose.bias = bias;
     return true;
 }

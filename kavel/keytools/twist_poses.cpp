@@ -84,8 +84,8 @@ bool KavMaster::SetTwistPose(int part, int index) {
     if (!table || !PartExists(*records.record, part)) return false;
     PoseRigAt(*this, GetCOREInterface()->GetTime());
     const LimbDirections lies = GetLimbDirections(*records.record, part);
-    const float axis[3] = {lies.axis.x, lies.axis.y, lies.axis.z};
-    const float side[3] = {lies.side.x, lies.side.y, lies.side.z};
+    const Vec axis = {lies.axis.x, lies.axis.y, lies.axis.z};
+    const Vec side = {lies.side.x, lies.side.y, lies.side.z};
     const Rotation& rotation = GetLimbRecordOfPart(*records.record, part)->current.upperRotation;
     SaveUndo(*this, 0);
     if (!table->SetPoseData(index, rotation, axis, side, 0.5f)) return false;

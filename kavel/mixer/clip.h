@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "kavel/engine/math/values.h"
 #include "kavel/engine/posture/source_time.h"
 #include "kavel/mixer/clip_source.h"
 #include "kavel/mixer/mixer_interface.h"
@@ -187,8 +188,8 @@ class MXclip : public IMXclip8 {
     int inTransitionList = 1;
     int overlapMark = 0;
     int earliestTransition = 0, latestTransition = 0;
-    float pathOffset[3] = {0, 0, 0};
-    float entryPosition[3] = {0, 0, 0};
+    Vec pathOffset = {0, 0, 0};
+    Vec entryPosition = {0, 0, 0};
     float headingOffset = 0;
     int footPlantStart[2] = {-1, -1};
     int footPlantEnd[2] = {-1, -1};

@@ -67,15 +67,15 @@ struct Mixer::Balance {
 namespace {
 
 // How a body leans, without its heading.
-void GetTilt(const float matrix[16], float tilt[4]) {
-    Matrix heading, rest;
-    const float ahead[3] = {matrix[0], 0, matrix[2]}, up[3] = {0, 1, 0};
-    VecCopy(ahead, heading);
-    VecNormalize(heading);
-    VecCopy(up, heading + 4);
-    VecCross(heading, up, heading + 8);
-    MatrixInverseMultiply(heading, matrix, rest);
-    MatrixToQuat(rest, tilt);
+Rotation GetTilt(const Matrix& matrix) {
+    Matrix heading;
+    const Vec ahead = {matrix.x.x, 0, matrix.x.z}, up = {0, 1, 0};
+    heading.x = ahead;
+    heading.x = Unit(heading.x);
+    heading.y = up;
+    heading.z = Cross(heading.x, up);
+    const Matrix rest = InverseRigid(heading) * matrix;
+    return MatrixToQuat(rest);
 }
 
 template <class Action>
@@ -238,9 +238,9 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
                 balance.See(*group);
                 if (hasTurn) mix.flowPath = track->path;
                 Rotation tilt;
-                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt, &balance.posed);
+                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt.Floats(), &balance.posed);
                 const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
-                if (!hasTurn) SlerpAligned(weight, balance.tilt, tilt, balance.tilt);
+                if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
                 balance.NotePosed(*group);
             } else {
                 EvaluateLayerTrack(t, *group, *track, subAnims, balance);
@@ -276,9 +276,8 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
         // What nothing below moves has nothing to blend with.
         const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
         if (!hasTurn) {
-            Rotation tilt;
-            GetTilt(motion.comMatrix, tilt);
-            SlerpAligned(balance.posed.none() ? 1 : weight, balance.tilt, tilt, balance.tilt);
+            const Rotation tilt = GetTilt(motion.comMatrix);
+            balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
             if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
@@ -331,10 +330,9 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const MXclip& opening = *track.transitions[0].clip;
     const bool hasPath = trackgroup.filter.Get(part::Horizontal) && trackgroup.filter.Get(part::Turn);
     if (tilt) {
-        float a[4], b[4];
-        GetTilt(from.comMatrix, a);
-        GetTilt(to.comMatrix, b);
-        SlerpAligned(at.weight, a, b, tilt);
+        const Rotation a = GetTilt(from.comMatrix);
+        const Rotation b = GetTilt(to.comMatrix);
+        Store(SlerpAligned(a, b, at.weight), tilt);
     }
     ForEachPartBodyFirst(mix, [&](int part) {
         if (!trackgroup.filter.Get(part)) return;
@@ -421,8 +419,7 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
         const std::vector<Point> offsets = MeasureFootSlide(mix, feet, pose, clipsAt);
         if (offsets.empty()) continue;
         ShiftFlowPathSamples(mix, feet.start - start, offsets);
-        for (std::size_t i = entered; i < clips.size(); ++i)
-            VecAdd(clips[i].clip->pathOffset, offsets.back(), clips[i].clip->pathOffset);
+        for (std::size_t i = entered; i < clips.size(); ++i) clips[i].clip->pathOffset += offsets.back();
     }
     track.path = mix.flowPath;
 }
@@ -447,9 +444,9 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
 void Mixer::TakeLowerBody(Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     UpdateSpineCentre(mix);
-    balance.offset[0] = mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f);
-    balance.offset[2] = mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f);
-    GetTilt(mix.comMatrix, balance.tilt);
+    balance.offset[0] = mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f);
+    balance.offset[2] = mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f);
+    balance.tilt = GetTilt(mix.comMatrix);
     balance.spine = mix.spine.current;
     balance.hasSpineAbove = false;
 }
@@ -459,56 +456,51 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const auto isPosed = [&](const LimbRecord& limb) { return balance.posed.test(GetLimbPartId(mix, limb)); };
     // From the lean of the body to that of the clips above it.
-    Rotation own, difference, turn, identity;
-    GetTilt(mix.comMatrix, own);
-    QuatMultiplyInverse(balance.tilt, own, difference);
-    SlerpAligned(weight, identity, difference, turn);
-    QuatMultiplyRev(mix.spine.current.rotations[0], turn, mix.spine.current.rotations[0]);
+    Rotation identity;
+    const Rotation own = GetTilt(mix.comMatrix);
+    const Rotation difference = balance.tilt * Inverse(own);
+    const Rotation turn = SlerpAligned(identity, difference, weight);
+    mix.spine.current.rotations[0] = turn * mix.spine.current.rotations[0];
     const int links = mix.spine.current.valueCount / 3;
     BlendChainKeysProgressive(balance.spine, mix.spine.current, links, balancePropagation);
-    Rotation back;
-    QuatInverse(turn, back);
+    const Rotation back = Inverse(turn);
     for (LimbRecord& arm : mix.Arms()) {
         if (!isPosed(arm)) continue;
-        QuatMultiplyRev(arm.current.upperRotation, back, arm.current.upperRotation);
+        arm.current.upperRotation = back * arm.current.upperRotation;
         LimbForwardKinematics(arm);
     }
-    if (balance.posed.test(part::Head))
-        QuatMultiplyRev(mix.headCurrent.rotation, turn, mix.headCurrent.rotation);
+    if (balance.posed.test(part::Head)) mix.headCurrent.rotation = turn * mix.headCurrent.rotation;
 
     UpdateSpineCentre(mix);
     for (int i = 0; i < 3; ++i)
         mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShareOfSpine;
-    float shift[4] = {mix.comOffset[0] * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
-                      mix.comOffset[2] * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2],
-                      0};
+    Point shift = {mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
+                   mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2], 0};
     for (int i : {0, 2}) mix.comMatrix[12 + i] -= shift[i];
     // The feet stay where they are. A body that is too far from them comes down.
     float stretch = -INFINITY;
-    const auto reachAfter = [&](const LimbRecord& leg, float end[4]) {
-        Matrix inverse;
-        float way[4];
-        MatrixInvertRigid(inverse, leg.linkWorld[4]);
-        MatrixTransformVec4(inverse, shift, way);
-        VecAdd(leg.current.endPosition, way, end);
-        return float(VecLength(end) - VecLength(leg.current.endPosition));
+    const auto reachAfter = [&](const LimbRecord& leg, Point& end) {
+        const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+        const Point way = inverse * shift;
+        end = leg.current.endPosition + way;
+        return float(Length(end) - Length(leg.current.endPosition));
     };
     for (LimbRecord& leg : mix.Legs()) {
-        float end[4];
+        Point end;
         UpdateLegWorldBase(mix, leg);
         if (!isPosed(leg)) continue;
         stretch = std::max(stretch, reachAfter(leg, end));
     }
-    const float drop = (stretch + float(VecLength(shift))) / 2;
+    const float drop = (stretch + float(Length(shift))) / 2;
     if (drop > 0) {
-        mix.comMatrix[13] -= drop;
-        shift[1] = drop;
+        mix.comMatrix.origin.y -= drop;
+        shift.y = drop;
     }
     for (LimbRecord& leg : mix.Legs()) {
         if (!isPosed(leg)) continue;
-        float end[4];
+        Point end;
         reachAfter(leg, end);
-        VecCopy(end, leg.current.endPosition);
+        leg.current.endPosition = Vec(end);
         SolveLimbIK(leg);
     }
 }

@@ -303,7 +303,7 @@ class Conversion {
         UpdateAnimationAfterFootstepEdit(rig, import, false);
         if (import.fsUseFlatten) {
             UpdateVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
-            for (Point& position : rig.footsteps.positions) position[1] = import.fsZLevel;
+            for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
             rig.footsteps.UnwrapHeadings();
             RebuildFootstepMatrices(rig.footsteps);
             UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);

@@ -38,7 +38,7 @@ class FigureBuilder {
         structure.fingers = fingers;
         structure.fingerLinks = fingerLinks;
         structure.toes = structure.toeLinks = 1;
-        const float origin[3] = {0, 0, 0};
+        const Vec origin = {0, 0, 0};
         record = std::make_unique<SkeletonRecord>(origin, 0, structure, true, scaledDisplay);
     }
 
@@ -63,10 +63,10 @@ class FigureBuilder {
     void SetPelvis(float halfWidth, float sizeFactor) {
         const float ratio = Ratio(halfWidth, record->pelvisDims[6]);
         Scale(part::Pelvis, 0, {sizeFactor * ratio, sizeFactor * ratio, ratio});
-        float* spine = record->spine.baseOffset + 12;
-        spine[0] *= sizeFactor * ratio;
-        spine[1] *= sizeFactor * ratio;
-        spine[2] *= ratio;
+        Point& spine = record->spine.baseOffset.origin;
+        spine.x *= sizeFactor * ratio;
+        spine.y *= sizeFactor * ratio;
+        spine.z *= ratio;
     }
 
     // hr, lr: how much higher and longer.
@@ -143,7 +143,7 @@ void FitArm(FigureBuilder& figure, const Capture& capture, int side) {
         const float ratio = length > 0 ? figure.Ratio(length, FINGERS[side], 0) : forearm;
         for (int link = 0; link < fingerLinks; ++link) figure.Scale(FINGERS[side], link, ratio);
     }
-    figure.record->arms[side].baseOffset[2] =
+    figure.record->arms[side].baseOffset.z =
         std::abs(capture.Offset(capture.chest[capture.spineSegmentCount - 1], arm.collar).x);
 }
 
@@ -212,7 +212,7 @@ std::unique_ptr<SkeletonRecord> BuildFigure(const BodyLengths& body, bool scaled
     figure.SetPelvis(body.halfPelvis, 0.5f);
     for (int link = 0; link < 3; ++link)
         figure.SetSize(part::Spine, link, {body.spine[link], 1.5f * body.halfPelvis, 1.5f * body.halfPelvis});
-    record.spine.baseOffset[13] = body.pelvisDrop;
+    record.spine.baseOffset.origin.y = body.pelvisDrop;
 
     const float thigh = figure.Ratio(body.thigh, part::LeftLeg, Thigh);
     const float calf = figure.Ratio(body.calf, part::LeftLeg, Calf);

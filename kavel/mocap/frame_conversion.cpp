@@ -86,10 +86,9 @@ class Converter {
         fitter.FitPlace();
         if (!talent) return;
         const Point& offset = talent->horizontalCurrent.position;
-        const float away[4] = {offset[0], offset[1], offset[2], 0};
-        float moved[4];
-        MatrixTransformVec4(source.comMatrix, away, moved);
-        VecAdd(source.comMatrix + 12, moved, source.comMatrix + 12);
+        const Point away = {offset.x, offset.y, offset.z, 0};
+        const Point moved = source.comMatrix * away;
+        source.comMatrix.origin += moved;
     }
 
     void KeyBody(int time) {
@@ -98,9 +97,9 @@ class Converter {
         KeyPart(source, part::Horizontal, time);
         fitter.FitBodyOrientation();
         if (talent) {
-            AddKeyRotation(source.turnCurrent.rotation, talent->turnCurrent.rotation,
-                           source.turnCurrent.rotation);
-            MatrixSetRotationFromQuat(source.turnCurrent.rotation, source.comMatrix);
+            source.turnCurrent.rotation =
+                AddKeyRotation(source.turnCurrent.rotation, talent->turnCurrent.rotation);
+            SetTurn(source.comMatrix, QuatToMatrix(source.turnCurrent.rotation));
         }
         KeyPart(source, part::Turn, time);
         KeyPart(source, part::Pelvis, time);
@@ -116,12 +115,12 @@ class Converter {
         pose.heightFraction = 1;
         pose.comHeight = pose.height = fitter.Joints().centreOfMass.y;
         if (talent) AddVerticalKeyRecord(pose, talent->verticalCurrent, pose);
-        source.comMatrix[13] = pose.comHeight;
+        source.comMatrix.origin.y = pose.comHeight;
         RunForwardKinematics(source, false);
         KeyPart(source, part::Vertical, time);
         if (!talent) return;
         Rotation& pelvis = source.pelvisCurrent.rotation;
-        AddKeyRotation(pelvis, talent->pelvisCurrent.rotation, pelvis);
+        pelvis = AddKeyRotation(pelvis, talent->pelvisCurrent.rotation);
         KeyPart(source, part::Pelvis, time);
     }
 
@@ -159,7 +158,7 @@ class Converter {
             HandFootPose& hand = source.arms[side].current.pose;
             hand.rotation = handRecord.arms[side].current.pose.rotation;
             if (talent)
-                AddKeyRotation(hand.rotation, talent->arms[side].current.pose.rotation, hand.rotation);
+                hand.rotation = AddKeyRotation(hand.rotation, talent->arms[side].current.pose.rotation);
             RunForwardKinematics(source, false);
             KeyPart(source, kArmOfSide[side], time);
         }
@@ -173,7 +172,7 @@ class Converter {
     void KeyFoot(int side, int time) {
         fitter.FitFoot(side);
         HandFootPose& foot = source.legs[side].current.pose;
-        if (talent) AddKeyRotation(foot.rotation, talent->legs[side].current.pose.rotation, foot.rotation);
+        if (talent) foot.rotation = AddKeyRotation(foot.rotation, talent->legs[side].current.pose.rotation);
         if (capture->hasMarkerData) {
             constexpr int BEND = 2;
             foot.digits[0].ResetRotations();

@@ -28,9 +28,9 @@ constexpr int FROM_POSITIONS = 1, FROM_PELVIS = 2;  // knee and elbow orientatio
 
 Matrix FromAxes(const Point3& x, const Point3& y, const Point3& z) {
     Matrix m;
-    VecCopy(&x.x, m);
-    VecCopy(&y.x, m + 4);
-    VecCopy(&z.x, m + 8);
+    m.x = LoadVec(&x.x);
+    m.y = LoadVec(&y.x);
+    m.z = LoadVec(&z.x);
     return m;
 }
 
@@ -47,44 +47,42 @@ Matrix HandFrame(const Matrix3& frame, int side) {
 }
 
 // How b is turned, seen from a.
-void RelativeRotation(const Matrix& a, const Matrix& b, float out[4]) {
-    Matrix relative;
-    MatrixInverseMultiply(a, b, relative);
-    MatrixToQuat(relative, out);
+Rotation RelativeRotation(const Matrix& a, const Matrix& b) {
+    const Matrix relative = InverseRigid(a) * b;
+    return MatrixToQuat(relative);
 }
 
 // From the capture's space into a limb's.
 class LimbSpace {
   public:
-    explicit LimbSpace(const LimbRecord& limb) { MatrixInvertRigid(inverse, limb.linkWorld[4]); }
+    explicit LimbSpace(const LimbRecord& limb) { inverse = InverseRigid(limb.linkWorld[4]); }
 
     Point3 Vector(const Point3& v) const { return Transform(v, 0); }
     Point3 Place(const Point3& p) const { return Transform(p, 1); }
 
   private:
     Point3 Transform(const Point3& p, float w) const {
-        const float in[4] = {p.x, p.y, p.z, w};
-        float out[4];
-        MatrixTransformVec4(inverse, in, out);
-        return {out[0], out[1], out[2]};
+        const Point in = {p.x, p.y, p.z, w};
+        const Point out = inverse * in;
+        return {out.x, out.y, out.z};
     }
 
     Matrix inverse;
 };
 
 void SetJoints(LimbRecord& limb, const Point3& middle, const Point3& end) {
-    std::fill_n(limb.joints[0], 3, 0.0f);
-    VecCopy(&middle.x, limb.joints[1]);
-    VecCopy(&end.x, limb.joints[2]);
+    limb.joints[0] = Vec();
+    limb.joints[1] = LoadVec(&middle.x);
+    limb.joints[2] = LoadVec(&end.x);
     ComputeLimbBendFromJoints(limb);
 }
 
 void SetPole(LimbKeyRecord& pose, const Point3& direction) {
-    VecCopy(&direction.x, pose.pole);
+    pose.pole = LoadVec(&direction.x);
 }
 
 void SetEnd(LimbKeyRecord& pose, const Point3& end) {
-    VecCopy(&end.x, pose.endPosition);
+    pose.endPosition = LoadVec(&end.x);
 }
 
 // The normal of a plane, as far as the plane is a clear one, and otherwise the axis that the joint has
@@ -106,18 +104,18 @@ Matrix3 FromStraightFoot(const Capture& capture, int side) {
     return RotateYMatrix(float(SafeAtan2(toes.x, toes.z)));
 }
 
-void AlignTo(const float reference[4], float q[4]) {
-    if (!(QuatDot(reference, q) > 0)) QuatNegate(q);
+void AlignTo(const Rotation& reference, Rotation& q) {
+    if (!(Dot(reference, q) > 0)) q = -q;
 }
 
 }  // namespace
 
 void PlaceSpineCentre(SkeletonRecord& record, const SolvedFrame& joints) {
     const Point3& root = joints.rootOffset;
-    float* centre = record.spine.baseOffset + 12;
-    centre[0] = root.z;
-    centre[1] = root.y;
-    centre[2] = -root.x;
+    Point& centre = record.spine.baseOffset.origin;
+    centre.x = root.z;
+    centre.y = root.y;
+    centre.z = -root.x;
 }
 
 void FrameFitter::Solve(int time) {
@@ -129,38 +127,37 @@ void FrameFitter::Solve(int time) {
 void FrameFitter::FitBodyOrientation() {
     Matrix& body = record.comMatrix;
     const Matrix axes = BodyFrame(joints.pelvis);
-    std::copy_n(axes.value, 12, body.value);
-    float up[3];
-    VecCopy(body + 4, up);
+    std::copy_n(axes.Floats(), 12, body.Floats());
+    const Vec up = body.y;
     // A person who stands keeps the body level; the pelvis alone rolls.
-    body[9] *= PelvisFrameScale(joints);
-    VecCross(body + 4, body + 8, body);
-    VecCross(body + 8, body, body + 4);
-    for (int axis : {0, 4, 8}) VecNormalize(body + axis);
-    const float roll = -float(SafeAtan2(float(VecDot(up, body + 8)), float(VecDot(up, body + 4))));
+    body.z.y *= PelvisFrameScale(joints);
+    body.x = Cross(body.y, body.z);
+    body.y = Cross(body.z, body.x);
+    for (int axis : {0, 1, 2}) body.Column(axis) = Unit(body.Column(axis));
+    const float roll = -float(SafeAtan2(float(Dot(up, body.z)), float(Dot(up, body.y))));
 
     TurnKeyRecord& turn = record.turnCurrent;
-    MatrixToQuat(body, turn.rotation);
-    QuatToEulerFields(turn.rotation, turn.eulers);
-    QuatFromTwoAngles(roll, 0, record.pelvisCurrent.rotation);
+    turn.rotation = MatrixToQuat(body);
+    Store(QuatToEulerFields(turn.rotation), turn.eulers);
+    record.pelvisCurrent.rotation = QuatFromTwoAngles(roll, 0);
 }
 
 void FrameFitter::FitPlace() {
-    VecCopy(&joints.centreOfMass.x, record.comMatrix + 12);
-    VecCopy(&joints.centreOfMass.x, record.horizontalCurrent.position);
+    record.comMatrix.origin = LoadVec(&joints.centreOfMass.x);
+    record.horizontalCurrent.position = LoadVec(&joints.centreOfMass.x);
 }
 
 void FrameFitter::FitSpinePosture() {
     const Matrix pelvis = BodyFrame(capture.hasMarkerData ? joints.lowerSpine : joints.pelvis);
     Rotation* links = record.spine.current.rotations;
-    RelativeRotation(record.comMatrix, pelvis, links[0]);
-    RelativeRotation(pelvis, BodyFrame(joints.chest[0]), links[1]);
+    links[0] = RelativeRotation(record.comMatrix, pelvis);
+    links[1] = RelativeRotation(pelvis, BodyFrame(joints.chest[0]));
     for (int chest = 1; chest < capture.spineSegmentCount; ++chest) FitSpineLink(chest);
 }
 
 void FrameFitter::FitSpineLink(int chest) {
-    RelativeRotation(BodyFrame(joints.chest[chest - 1]), BodyFrame(joints.chest[chest]),
-                     record.spine.current.rotations[chest + 1]);
+    record.spine.current.rotations[chest + 1] =
+        RelativeRotation(BodyFrame(joints.chest[chest - 1]), BodyFrame(joints.chest[chest]));
 }
 
 void FrameFitter::FitArm(int side, bool fitsClavicle) {
@@ -169,14 +166,13 @@ void FrameFitter::FitArm(int side, bool fitsClavicle) {
     const SolvedFrame::ArmPoints& points = joints.arms[side];
     RunForwardKinematics(record, false);
     if (fitsClavicle) {
-        Matrix toSpine;
-        MatrixInvertRigid(toSpine, record.spine.endWorld);
+        const Matrix toSpine = InverseRigid(record.spine.endWorld);
         const Point3 way = points.shoulder - points.collar;
-        float clavicle[4] = {way.x, way.y, way.z, 0};
-        MatrixTransformVec4(toSpine, clavicle, clavicle);
-        VecNormalize(clavicle);
-        pose.clavicle[0] = float(ClampedAsin(clavicle[0]));
-        pose.clavicle[1] = -float(ClampedAsin(clavicle[1]));
+        Point clavicle = {way.x, way.y, way.z, 0};
+        clavicle = toSpine * clavicle;
+        clavicle = Unit(clavicle);
+        pose.clavicle[0] = float(ClampedAsin(clavicle.x));
+        pose.clavicle[1] = -float(ClampedAsin(clavicle.y));
     }
     UpdateClavicleMatrices(record);
     RunForwardKinematics(record, false);
@@ -196,26 +192,23 @@ void FrameFitter::FitArm(int side, bool fitsClavicle) {
         SetPole(pose, axisOf(capture.hasMarkerData ? frames.upperArm : frames.forearm));
     } else if (!capture.hasMarkerData) {
         constexpr float kStraight = 0.05f, kBent = 0.25f;
-        const Point3 plane(pose.pole[0], pose.pole[1], pose.pole[2]);
+        const Point3 plane(pose.pole.x, pose.pole.y, pose.pole.z);
         SetPole(pose, ChoosePole(plane, std::sin(pose.joint[0]), axisOf(frames.upperArm), kStraight, kBent));
     }
     if (hasElbowMarkers) {
         constexpr float kStraight = 0.05f;
         Rotation& offset = elbowOffsets[side];
-        Rotation shown;
-        QuatFromFrameAxes(&elbow.x, pose.pole, shown);
+        Rotation shown = QuatFromFrameAxes(LoadVec(&elbow.x), pose.pole);
         if (kPi - std::abs(pose.joint[0]) < kStraight) {
-            QuatMultiply(offset, shown, shown);
-            Matrix turned;
-            QuatToMatrixAndZAxis(shown, pose.pole, turned);
+            shown = offset * shown;
+            pose.pole = Vec(QuatToMatrix(shown).z);
         } else {
-            Rotation bent;
-            QuatFromFrameAxes(&elbow.x, bentPole, bent);
-            QuatMultiplyInverse(bent, shown, offset);
+            const Rotation bent = QuatFromFrameAxes(LoadVec(&elbow.x), bentPole);
+            offset = bent * Inverse(shown);
             pose.pole = bentPole;
         }
     }
-    QuatFromFrameAxes(&elbow.x, pose.pole, pose.upperRotation);
+    pose.upperRotation = QuatFromFrameAxes(LoadVec(&elbow.x), pose.pole);
     LimbForwardKinematics(arm);
     SetEnd(pose, wrist);
     if (capture.hasMarkerData) {
@@ -250,7 +243,7 @@ void FrameFitter::FitLeg(int side) {
     } else {
         SetPole(pose, sideways);
     }
-    QuatFromFrameAxes(&knee.x, pose.pole, pose.upperRotation);
+    pose.upperRotation = QuatFromFrameAxes(LoadVec(&knee.x), pose.pole);
     LimbForwardKinematics(leg);
     SetEnd(pose, ankle);
     SolveLimbIK(leg);
@@ -265,7 +258,7 @@ void FrameFitter::FitLeg(int side) {
             orient == FROM_POSITIONS ? std::clamp((bend - kBent) / (kStraight - kBent), 0.0f, 1.0f) : 1;
         const Point3 plane = Normalize(CrossProd(middle, target - middle));
         SetEnd(pose, target);
-        const Point3 pole(pose.pole[0], pose.pole[1], pose.pole[2]);
+        const Point3 pole(pose.pole.x, pose.pole.y, pose.pole.z);
         SetPole(pose, Normalize(weight * pole + (1 - weight) * plane));
         SolveLimbIK(leg);
     }
@@ -280,8 +273,8 @@ void FrameFitter::FitFingers(int side) {
             if (track == kNoTrack) continue;
             Quat q(JointRotationMatrix(capture.tracks[track], frame));
             if (side != RIGHT) q = Inverse(q);
-            const float rotation[4] = {q.x, q.y, q.z, q.w};
-            QuatCopy(record.arms[side].current.pose.digits[finger].links[link].rotation, rotation);
+            const Rotation rotation = {q.x, q.y, q.z, q.w};
+            record.arms[side].current.pose.digits[finger].links[link].rotation = rotation;
         }
     }
 }
@@ -290,18 +283,17 @@ void FrameFitter::FitToe(int side) {
     const int track = capture.legs[side].toe;
     if (!capture.hasToes || track == kNoTrack) return;
     const Quat q(JointRotationMatrix(capture.tracks[track], frame));
-    const float rotation[4] = {side == RIGHT ? q.z : -q.z, q.y, -q.x, q.w};
-    QuatCopy(record.legs[side].current.pose.digits[0].links[0].rotation, rotation);
+    const Rotation rotation = {side == RIGHT ? q.z : -q.z, q.y, -q.x, q.w};
+    record.legs[side].current.pose.digits[0].links[0].rotation = rotation;
 }
 
 void FrameFitter::FitFoot(int side) {
     HandFootPose& pose = record.legs[side].current.pose;
-    Rotation rotation, orientation;
     const Matrix3 foot = FromStraightFoot(capture, side) * joints.legFrames[side].foot;
-    RelativeRotation(record.comMatrix, FootFrame(foot), rotation);
+    Rotation rotation = RelativeRotation(record.comMatrix, FootFrame(foot));
     AlignTo(pose.rotation, rotation);
     pose.rotation = rotation;
-    MatrixMultiplyQuat(record.comMatrix, rotation, orientation);
+    Rotation orientation = MatrixMultiplyQuat(record.comMatrix, rotation);
     AlignTo(pose.orientation, orientation);
     pose.orientation = orientation;
     UpdateAnglesFromQuat(pose);
@@ -311,8 +303,8 @@ void FrameFitter::FitHandFrame(int side) {
     LimbRecord& arm = record.arms[side];
     HandFootPose& pose = arm.current.pose;
     const Matrix& forearm = arm.linkWorld[5];
-    RelativeRotation(forearm, HandFrame(joints.armFrames[side].hand, side), pose.rotation);
-    MatrixMultiplyQuat(forearm, pose.rotation, pose.orientation);
+    pose.rotation = RelativeRotation(forearm, HandFrame(joints.armFrames[side].hand, side));
+    pose.orientation = MatrixMultiplyQuat(forearm, pose.rotation);
 }
 
 void FrameFitter::FitHands(int time) {
@@ -327,12 +319,12 @@ void FrameFitter::FitHands(int time) {
 
 void FrameFitter::FitHeadPosture() {
     if (!capture.hasMarkerData) SolveCaptureHead();
-    RelativeRotation(record.comMatrix, BodyFrame(joints.head), record.headCurrent.rotation);
+    record.headCurrent.rotation = RelativeRotation(record.comMatrix, BodyFrame(joints.head));
 }
 
 void FrameFitter::SolveCaptureHead() {
     Rotation& neck = record.neck.current.rotations[0];
-    RelativeRotation(BodyFrame(joints.chest[capture.spineSegmentCount - 1]), BodyFrame(joints.neck), neck);
+    neck = RelativeRotation(BodyFrame(joints.chest[capture.spineSegmentCount - 1]), BodyFrame(joints.neck));
     record.headCurrent.neck.rotations[0] = neck;
 }
 

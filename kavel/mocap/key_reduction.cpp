@@ -38,8 +38,8 @@ namespace {
 
 constexpr int RECENTLY = 4;  // frames: keys where the motion turns are farther apart
 
-float AngleBetween(const float a[4], const float b[4]) {
-    return 2 * float(ClampedAcos(std::abs(QuatDot(a, b))));
+float AngleBetween(const Rotation& a, const Rotation& b) {
+    return 2 * float(ClampedAcos(std::abs(Dot(a, b))));
 }
 
 bool IsExtremum(float before, float value, float after) {
@@ -110,7 +110,7 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
         const Point& wanted = Reference(time).position;
         Point found = wanted;  // with its height
         EvaluateHorizontalAtTime(list, float(list.track->GetEasedKeyParameter(time, true)), found);
-        return float(VecDistance(found, wanted));
+        return float(Distance(found, wanted));
     }
 };
 
@@ -152,7 +152,7 @@ class TurnKeys : public PartKeys<TurnKeyList> {
         const int time = TimeOf(key);
         if (!HasSurroundings(time) || IsRecent(time, lastKept)) return false;
         return HasFootstepKey(TurnTrack, time) ||
-               Turns(time, [](const TurnKeyRecord& turn) -> const float* { return turn.rotation; });
+               Turns(time, [](const TurnKeyRecord& turn) -> const float* { return turn.rotation.Floats(); });
     }
     float Error(int time, int) override {
         TurnKeyRecord found;
@@ -183,7 +183,8 @@ class ChainKeys : public PartKeys<ChainKeyList> {
     bool IsSignificant(int key, int) override {
         const int time = TimeOf(key), link = std::min(1, LinkTracks() - 1);
         if (!HasSurroundings(time) || link < 0) return false;
-        return Turns(time, [&](const ChainKeyRecord& pose) -> const float* { return pose.rotations[link]; });
+        return Turns(
+            time, [&](const ChainKeyRecord& pose) -> const float* { return pose.rotations[link].Floats(); });
     }
     int LinkTracks() const override { return chain.entryCount / 3; }
     float Error(int time, int linkTrack) override {
@@ -210,7 +211,7 @@ class HeadKeys : public PartKeys<HeadKeyList> {
     bool IsSignificant(int key, int) override {
         const int time = TimeOf(key);
         return HasSurroundings(time) &&
-               Turns(time, [](const HeadKeyRecord& pose) -> const float* { return pose.rotation; });
+               Turns(time, [](const HeadKeyRecord& pose) -> const float* { return pose.rotation.Floats(); });
     }
     // The neck's links, and then the head.
     int LinkTracks() const override { return neckLinks + 1; }
@@ -327,8 +328,9 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                 return IsExtremum(before.clavicle[0], key.clavicle[0], after.clavicle[0]) &&
                        IsExtremum(before.clavicle[1], key.clavicle[1], after.clavicle[1]);
             case UpperLink:
-                return Turns(time,
-                             [](const LimbKeyRecord& pose) -> const float* { return pose.upperRotation; });
+                return Turns(time, [](const LimbKeyRecord& pose) -> const float* {
+                    return pose.upperRotation.Floats();
+                });
             case Bend: {
                 constexpr float SUDDENLY = 30;
                 const float change = std::abs(key.joint[0] - before.joint[0]);
@@ -337,8 +339,9 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                        next > SUDDENLY * change || change > SUDDENLY * next;
             }
             default:
-                return Turns(time,
-                             [](const LimbKeyRecord& pose) -> const float* { return pose.pose.rotation; });
+                return Turns(time, [](const LimbKeyRecord& pose) -> const float* {
+                    return pose.pose.rotation.Floats();
+                });
         }
     }
 
@@ -360,15 +363,16 @@ class PropKeys : public PartKeys<PropKeyList> {
         if (!HasSurroundings(time) || IsRecent(time, lastKept)) return false;
         if (IsWayBack(Near(time, -2).points[0], Near(time, 0).points[0], Near(time, 2).points[0]))
             return true;
-        return HasFootstepKey(TurnTrack, time) ||
-               Turns(time, [](const PropKeyRecord& pose) -> const float* { return pose.rotations[0]; });
+        return HasFootstepKey(TurnTrack, time) || Turns(time, [](const PropKeyRecord& pose) -> const float* {
+                   return pose.rotations[0].Floats();
+               });
     }
     // A place counts like an angle: a whole turn for the figure's height.
     float Error(int time, int) override {
         PropKeyRecord found;
         EvaluatePropAtTime(list, time, found);
         const PropKeyRecord& wanted = Reference(time);
-        const float distance = float(VecDistance(found.points[0], wanted.points[0]));
+        const float distance = float(Distance(found.points[0], wanted.points[0]));
         const float asAngle = height > distance ? kTwoPi * distance / height : kHalfPi;
         return std::max(AngleBetween(found.rotations[0], wanted.rotations[0]), asAngle);
     }

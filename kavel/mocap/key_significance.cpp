@@ -10,17 +10,15 @@ namespace {
 // Whether any axis of the rotations turns back sharply.
 bool HasAxisReversal(const float* q0, const float* q1, const float* q2) {
     constexpr double kSharp = -0.3;
-    Matrix m0, m1, m2;
-    QuatToMatrix(q0, m0);
-    QuatToMatrix(q1, m1);
-    QuatToMatrix(q2, m2);
-    for (int axis : {0, 4, 8}) {
-        float way[3], onward[3];
-        VecSubtract(m1 + axis, m0 + axis, way);
-        VecSubtract(m2 + axis, m1 + axis, onward);
-        VecNormalize(way);
-        VecNormalize(onward);
-        if (VecDot(way, onward) < kSharp) return true;
+    Matrix m0 = QuatToMatrix(LoadRotation(q0));
+    Matrix m1 = QuatToMatrix(LoadRotation(q1));
+    Matrix m2 = QuatToMatrix(LoadRotation(q2));
+    for (int axis : {0, 1, 2}) {
+        Vec way = m1.Column(axis) - m0.Column(axis);
+        Vec onward = m2.Column(axis) - m1.Column(axis);
+        way = Unit(way);
+        onward = Unit(onward);
+        if (Dot(way, onward) < kSharp) return true;
     }
     return false;
 }
@@ -35,10 +33,10 @@ bool IsRotationTurningPoint(std::span<const float* const, 2 * kTurningFrames + 1
     return true;
 }
 
-bool IsWayBack(const float before[3], const float point[3], const float after[3]) {
-    const float way[3] = {point[0] - before[0], 0, point[2] - before[2]};
-    const float onward[3] = {after[0] - point[0], 0, after[2] - point[2]};
-    return VecDot(way, onward) < 0;
+bool IsWayBack(const Vec& before, const Vec& point, const Vec& after) {
+    const Vec way = {point.x - before.x, 0, point.z - before.z};
+    const Vec onward = {after.x - point.x, 0, after.z - point.z};
+    return Dot(way, onward) < 0;
 }
 
 }  // namespace kavel

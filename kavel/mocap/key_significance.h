@@ -3,6 +3,8 @@
 
 #include <span>
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 // The motion is looked at so many frames before and behind.
@@ -11,6 +13,6 @@ constexpr int kTurningFrames = 3;
 // Seven rotations, a frame apart: their axes go back at the middle one.
 bool IsRotationTurningPoint(std::span<const float* const, 2 * kTurningFrames + 1> rotations);
 // On the ground, from the first point over the second to the third.
-bool IsWayBack(const float before[3], const float point[3], const float after[3]);
+bool IsWayBack(const Vec& before, const Vec& point, const Vec& after);
 
 }  // namespace kavel

@@ -39,7 +39,7 @@ struct Bends {
     }
     Point SmoothPole(size_t key) const {
         Point sum = poles[key];
-        std::fill_n(sum.value, 3, 0.0f);
+        sum = Vec();
         for (int tap = 0; tap < 5; ++tap)
             for (int i = 0; i < 3; ++i) sum[i] += kWeights[tap] * poles[Neighbour(key, tap)][i];
         return sum;
@@ -71,9 +71,9 @@ void TakeKey(LimbRecord& limb, const LimbKeyRecord& key) {
 // A foot that stands stays on the ground while its knee gets another angle.
 bool AdjustStandingLeg(const SkeletonRecord& record, LimbRecord& leg, const LimbKeyRecord& key, float bend) {
     constexpr float kSameBend = 0.001f, kStands = -0.1f;
-    const float* toe = leg.hand.digits[0].linkEnd + 12;
-    const bool isLevel = leg.hand.worldMatrix[1] <= kStands;
-    if (std::abs(bend - key.joint[0]) < kSameBend || !isLevel || !(leg.hand.size[1] > toe[1])) return false;
+    const Point& toe = leg.hand.digits[0].linkEnd.origin;
+    const bool isLevel = leg.hand.worldMatrix.x.y <= kStands;
+    if (std::abs(bend - key.joint[0]) < kSameBend || !isLevel || !(leg.hand.size[1] > toe.y)) return false;
     return AdjustLegForGround(leg, bend, key.joint[0], key.endPosition, record.comMatrix, toe, false, true);
 }
 

@@ -61,7 +61,9 @@ void FillGaps(CaptureTrack& track) {
             samples[gap] = from;
             if (!isBetween) continue;
             const float u = float(gap - previous) / float(next - previous);
-            CatmullRomVector(&before.x, &from.x, &to.x, &after.x, u, &samples[gap].x);
+            Store(
+                CatmullRomVector(LoadVec(&before.x), LoadVec(&from.x), LoadVec(&to.x), LoadVec(&after.x), u),
+                &samples[gap].x);
         }
         i = next - 1;
         previous = next - 1;

@@ -47,20 +47,20 @@ struct FiledAngles {
         : right(record.legs[RIGHT].current.endPosition), left(record.legs[LEFT].current.endPosition) {}
 
     void Write(const ReferenceAngles& angles) {
-        right[0] = angles.pelvisForwardTilt;
-        right[1] = angles.pelvisSideTilt;
-        right[2] = angles.toeAngle[LEFT];
-        left[0] = angles.footRoll[RIGHT];
-        left[1] = angles.footRoll[LEFT];
-        left[2] = angles.toeAngle[RIGHT];
+        right.x = angles.pelvisForwardTilt;
+        right.y = angles.pelvisSideTilt;
+        right.z = angles.toeAngle[LEFT];
+        left.x = angles.footRoll[RIGHT];
+        left.y = angles.footRoll[LEFT];
+        left.z = angles.toeAngle[RIGHT];
     }
     void Read(ReferenceAngles& angles) const {
-        angles.pelvisForwardTilt = right[0];
-        angles.pelvisSideTilt = right[1];
-        angles.toeAngle[LEFT] = right[2];
-        angles.footRoll[RIGHT] = left[0];
-        angles.footRoll[LEFT] = left[1];
-        angles.toeAngle[RIGHT] = left[2];
+        angles.pelvisForwardTilt = right.x;
+        angles.pelvisSideTilt = right.y;
+        angles.toeAngle[LEFT] = right.z;
+        angles.footRoll[RIGHT] = left.x;
+        angles.footRoll[LEFT] = left.y;
+        angles.toeAngle[RIGHT] = left.z;
     }
 
     Point& right;
@@ -90,17 +90,16 @@ void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& r
     fitter.Solve(time);
     fitter.FitBodyOrientation();
     fitter.FitPlace();
-    float* away = offsets.horizontalCurrent.position;
-    Matrix toBody;
-    MatrixInvertRigid(toBody, fit.comMatrix);
-    VecSubtract(record.comMatrix + 12, fit.comMatrix + 12, away);
-    away[3] = 0;
-    MatrixTransformVec4(toBody, away, away);
-    DiffKeyRotation(record.turnCurrent.rotation, fit.turnCurrent.rotation, offsets.turnCurrent.rotation);
+    Point& away = offsets.horizontalCurrent.position;
+    const Matrix toBody = InverseRigid(fit.comMatrix);
+    away = record.comMatrix.origin - fit.comMatrix.origin;
+    away.w = 0;
+    away = toBody * away;
+    offsets.turnCurrent.rotation = DiffKeyRotation(record.turnCurrent.rotation, fit.turnCurrent.rotation);
     offsets.verticalCurrent.comHeight = offsets.verticalCurrent.height =
-        record.comMatrix[13] - fit.comMatrix[13];
-    DiffKeyRotation(record.pelvisCurrent.rotation, fit.pelvisCurrent.rotation,
-                    offsets.pelvisCurrent.rotation);
+        record.comMatrix.origin.y - fit.comMatrix.origin.y;
+    offsets.pelvisCurrent.rotation =
+        DiffKeyRotation(record.pelvisCurrent.rotation, fit.pelvisCurrent.rotation);
     fit.comMatrix = record.comMatrix;
     fit.pelvisCurrent = record.pelvisCurrent;
 
@@ -117,8 +116,7 @@ void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& r
         if (captureSettings.MocapUseArmIK) std::copy_n(wanted.clavicle, 2, fitted.clavicle);
         fitter.FitArm(side, false);
         DiffLimbKeyRecordSwivel(wanted, fitted, offset);
-        if (!captureSettings.MocapUseArmIK)
-            VecSubtract(wanted.endPosition, fitted.endPosition, offset.endPosition);
+        if (!captureSettings.MocapUseArmIK) offset.endPosition = wanted.endPosition - fitted.endPosition;
         std::copy_n(clavicle, 2, offset.clavicle);
     }
     UpdateHipAttachPoints(fit);
@@ -142,8 +140,8 @@ void ComputeTalentPoseOffsets(const MocapImport& import, const SkeletonRecord& r
     FrameFitter handFitter(*import.converted, solving, hands);
     handFitter.FitHands(time);
     for (int side : {RIGHT, LEFT})
-        DiffKeyRotation(record.arms[side].current.pose.rotation, hands.arms[side].current.pose.rotation,
-                        offsets.arms[side].current.pose.rotation);
+        offsets.arms[side].current.pose.rotation =
+            DiffKeyRotation(record.arms[side].current.pose.rotation, hands.arms[side].current.pose.rotation);
 }
 
 void AddTalentLimb(const LimbRecord& offset, bool useIK, LimbRecord& limb) {

@@ -30,16 +30,14 @@ float MeasureMotion(SkeletonRecord& record, int length, int start, CrowdMeasures
     const int frame = KavGetTicksPerFrame(), end = int(record.flowPath.size()) * frame;
     const float standing = kStandingShareOfLeg * ComputeLegLengths(record);
     const int frames = (end - start) / frame;
-    float from[4], to[4];
-    GetFlowPathPosition(from, record, start);
-    GetFlowPathPosition(to, record, end);
-    measures.distanceToEnd = VecDistance(from, to);
+    const Point from = GetFlowPathPosition(record, start);
+    const Point to = GetFlowPathPosition(record, end);
+    measures.distanceToEnd = Distance(from, to);
     measures.slowest.speed = 1e6f;
     for (int t = start; frames > 0 && t < end; t += frame) {
-        float velocity[4], position[4];
-        GetFlowPathVelocity(velocity, record, t);
-        GetFlowPathPosition(position, record, t);
-        const float speed = VecLength(velocity), distance = VecDistance(from, position);
+        const Point velocity = GetFlowPathVelocity(record, t);
+        const Point position = GetFlowPathPosition(record, t);
+        const float speed = Length(velocity), distance = Distance(from, position);
         measures.pathLength += speed;
         measures.averageSpeed += speed / float(frames);
         if (speed > measures.fastest.speed) measures.fastest = {speed, t, distance};

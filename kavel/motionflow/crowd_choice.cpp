@@ -34,9 +34,8 @@ float CurrentSpeed(const Script& script, const SkeletonRecord& record, int pathT
     const int last = int(script.items.size()) - 1;
     if (const Transition* before = last > 0 ? script.GetTransitionFrom(last - 1) : nullptr)
         return before->crowd.fastest.speed;
-    float velocity[4];
-    GetFlowPathVelocity(velocity, record, pathTime);
-    return VecLength(velocity);
+    const Point velocity = GetFlowPathVelocity(record, pathTime);
+    return Length(velocity);
 }
 
 class Choice {

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/values.h"
 
 namespace kavel {
 namespace {
@@ -108,8 +109,8 @@ void FlowWriter::WriteScripts(const std::vector<std::unique_ptr<Script>>& script
     for (const auto& script : scripts) {
         stream.WriteString("SCRIPT");
         stream.WriteString(script->name);
-        const float start[3] = {script->startPos.x, script->startPos.y, script->startPos.z};
-        stream.WritePoint3(start);
+        const Vec start = {script->startPos.x, script->startPos.y, script->startPos.z};
+        stream.WritePoint3(start.Floats());
         stream.WriteFloat(script->startRot);
         stream.WriteInt(script->startFrame);
         stream.WriteInt(int(script->items.size()));
@@ -286,9 +287,9 @@ void FlowReader::ReadLayer(FlowContent& content, Script& script) {
 void FlowReader::ReadScript(FlowContent& content, Script& script) {
     ReadText();
     script.name = ReadText().substr(0, kMaxScriptNameLength);
-    float start[3] = {0, 0, 0};
-    if (version >= 2) stream.ReadPoint3(start);
-    script.startPos = Point3(start[0], start[1], start[2]);
+    Vec start = {0, 0, 0};
+    if (version >= 2) stream.ReadPoint3(start.Floats());
+    script.startPos = Point3(start.x, start.y, start.z);
     if (version >= 3) script.startRot = ReadDegrees();
     if (version >= 4) script.startFrame = ReadTime();
     const int items = ReadCount();

@@ -34,9 +34,9 @@ struct SkeletonRecord;
 // A clip of a script, where the script shows it. Engine axes.
 struct ScriptClip {
     const SkeletonRecord* motion = nullptr;  // null while its file isn't read
-    float pivot[3] = {};                     // about which it is turned
+    Vec pivot = {};                          // about which it is turned
     float angle = 0;
-    float offset[3] = {};
+    Vec offset = {};
     int highlight = 0;  // of the transition that is edited: 1 the clip before it, 2 the one after it
 };
 

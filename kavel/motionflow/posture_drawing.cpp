@@ -154,7 +154,7 @@ class Drawing {
     }
 
     void DrawHead() {
-        float matrix[16];
+        Matrix matrix;
         GetLinkDrawMatrix(motion, part::Head, 0, matrix);
         Matrix3 frame;
         MatrixToHostMatrix3(matrix, frame);
@@ -190,8 +190,8 @@ void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box
     Drawing(motion, window, box, transform, colour, white).Draw();
 }
 
-Matrix3 GetClipPlacement(const float place[3], float heading, const float way[3]) {
-    const Point3 pivot(place[0], -place[2], 0), offset(way[0], -way[2], way[1]);
+Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way) {
+    const Point3 pivot(place.x, -place.z, 0), offset(way.x, -way.z, way.y);
     Matrix3 transform;
     transform.PreRotateZ(heading);
     transform.SetTranslation(offset + pivot - pivot * transform);

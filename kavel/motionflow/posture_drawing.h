@@ -1,6 +1,8 @@
 // Draws a posture that is not the one that the rig shows, as lines: of clips, other layers or a capture.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 class Box3;
 class GraphicsWindow;
 class Matrix3;
@@ -23,6 +25,6 @@ void DrawPosture(const SkeletonRecord& motion, GraphicsWindow* window, Box3& box
 
 // Where a clip stands that was turned about its own place on the ground, and then moved. Both are in the
 // rig's axes, with y up.
-Matrix3 GetClipPlacement(const float place[3], float heading, const float way[3]);
+Matrix3 GetClipPlacement(const Vec& place, float heading, const Vec& way);
 
 }  // namespace kavel

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/engine/math/values.h"
 #include "kavel/plugin/record_id.h"
 #include "platform/host/base/points.h"
 
@@ -21,8 +22,8 @@ struct Transition;
 struct ScriptItem {
     Snippet* snippet = nullptr;         // null: not usable
     int tranIndex = 0;                  // which way its transition to the next item's clip goes
-    float startPos[4] = {0, 0, 0, 1};   // moves the clip onto the script's path
-    float clipStartPos[3] = {0, 0, 0};  // the clip's own place there: x and z
+    Point startPos = {0, 0, 0, 1};      // moves the clip onto the script's path
+    Vec clipStartPos = {0, 0, 0};       // the clip's own place there: x and z
     float heading = 0;                  // radians
     int startTime = 0;                  // with the transition that leads to it
     int footPlantStart[2] = {-1, -1};   // in the transition to the next item, right foot first: found still

@@ -95,8 +95,7 @@ void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::
         const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
         if (offsets.empty()) continue;
         ShiftFlowPathSamples(record, feet.start - script.startFrame, offsets);
-        for (std::size_t k = i + 1; k < script.items.size(); ++k)
-            VecAdd(script.items[k].startPos, offsets.back(), script.items[k].startPos);
+        for (std::size_t k = i + 1; k < script.items.size(); ++k) script.items[k].startPos += offsets.back();
     }
     record.crowdFlow = crowdFlow;
 }
@@ -126,9 +125,9 @@ void MoFlow::ComputeScriptAnimation() {
     {
         // A figure without keys stands as before: it isn't driven by its flow all the time.
         const KeptPosture shown(record);
-        const float start[3] = {script.startPos.x, script.startPos.z, -script.startPos.y};
-        VecCopy(start, record.horizontalCurrent.position);
-        for (ScriptItem& item : script.items) VecCopy(start, item.startPos);
+        const Vec start = {script.startPos.x, script.startPos.z, -script.startPos.y};
+        record.horizontalCurrent.position = start;
+        for (ScriptItem& item : script.items) item.startPos = start;
         ComputeItemHeadings(script);
         TravelOn(*this, script.startFrame, 0);
     }
@@ -159,11 +158,11 @@ void MoFlow::ContinueScriptAnimation(int t) {
         return ComputeScriptAnimation();
     ScriptItem& item = script.items[added];
     item.startTime = t;
-    item.startPos[1] = script.startPos.z;
+    item.startPos.y = script.startPos.z;
     TurnNextItem(script.items[added - 1], *way, item);
     const FlowPathSample& before = record.flowPath[frame - 1];
-    VecCopy(before.position, record.horizontalCurrent.position);
-    QuatCopy(record.turnCurrent.rotation, before.rotation);
+    record.horizontalCurrent.position = Vec(before.position);
+    record.turnCurrent.rotation = before.rotation;
     record.flowPath.resize(frame);
     TravelOn(*this, t, added - 1);
     record.redirectedPath.Assign(record.clipPath);

@@ -48,8 +48,8 @@ void Compose(const Script& script, const ScriptMoment& at, SkeletonRecord& recor
     heightFromPath ? SetPartFromFlowPath(part::Vertical, time, record) : blend(part::Vertical);
     for (int part = -1; NextPartId(record, part);)
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
-    record.comMatrix[13] += script.startPos.z;
-    record.horizontalCurrent.position[1] = record.comMatrix[13];
+    record.comMatrix.origin.y += script.startPos.z;
+    record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     ApplyBalanceOffset(weight, from, to, record);
     if (bake) MarkBakeKeys(from, to, record, at.fromTime, at.toTime);
 }

@@ -134,8 +134,8 @@ std::vector<ScriptClip> MoFlow::GetScriptClips() const {
     for (const ScriptItem& item : activeScript->items) {
         ScriptClip& clip = clips.emplace_back();
         clip.motion = item.snippet ? item.snippet->motion.get() : nullptr;
-        std::copy_n(item.clipStartPos, 3, clip.pivot);
-        std::copy_n(item.startPos, 3, clip.offset);
+        clip.pivot = item.clipStartPos;
+        clip.offset = item.startPos;
         clip.angle = item.heading;
     }
     const TransitionEditor& editor = GetTransitionEditor();

@@ -48,7 +48,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
     }
     EvaluateRig(master, record, limb, time);
     if (convert && !IsLegLimb(limb)) TakeEndOrientation(limb);
-    float toEnd[3];
+    Vec toEnd;
     LimbKeyRecord& pose = limb.current;
     GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
     pose.ikSpace = kObjectSpace;
@@ -61,7 +61,7 @@ void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int 
 bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
     constexpr float STRETCHED = 0.999f;  // of the limb's length
     return !IsLegLimb(limb) && key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
-           VecLength(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
+           Length(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
 }
 
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {

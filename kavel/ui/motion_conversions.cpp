@@ -79,7 +79,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     UpdateVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
 
     if (modeSwitches.flattenToZ) {
-        for (Point& position : track.positions) position[1] = 0;
+        for (Point& position : track.positions) position.y = 0;
     }
     track.UnwrapHeadings();
     RebuildFootstepMatrices(track);

@@ -278,8 +278,7 @@ int GetPivotPositions(KavMaster& master, int part, Point3 (&positions)[MAX_PIVOT
     LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, limbPart);
     int count = 0;
     const auto add = [&](int solePivot, DigitPivot pivot, bool isOnDigit) {
-        Point place;
-        GetFootPivotPosition(limb, solePivot, pivot.digit, pivot.link, isOnDigit, place);
+        const Point place = GetFootPivotPosition(limb, solePivot, pivot.digit, pivot.link, isOnDigit);
         positions[count++] = ToHostPoint(place);
     };
     for (int i = 0; i < kSolePivots; ++i) add(i, {0, 0}, false);
@@ -320,9 +319,9 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
         pose.solePivot = pivot;
     }
     Point place;
-    float offset[3];
+    Vec offset;
     GetLimbPivotWorldPosition(record, limb, place, offset);
-    LimbPointToLocal(limb, record.rootMatrix, place, pose.firstPivot);
+    pose.firstPivot = LimbPointToLocal(limb, record.rootMatrix, place);
     LimbKeyRecord& stored = limb.keys.records.Edit(key);
     stored.digitPivot = pose.digitPivot;
     stored.pivotDigit = pose.pivotDigit;

@@ -157,7 +157,7 @@ void Pose(KavMaster& master, int t, bool isOnlyRig) {
 
 void DrawLink(const Projection& projection, const SkeletonRecord& record, int part, int link,
               const Matrix3& rigFrame) {
-    float drawn[16];
+    Matrix drawn;
     GetLinkDrawMatrix(record, part, link, drawn);
     Matrix3 frame;
     MatrixToHostMatrix3(drawn, frame);

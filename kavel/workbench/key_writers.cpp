@@ -68,10 +68,8 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
     if (IsDigitPartId(part)) return;
     if (GetPartLinkRole(record, part, link) == EndLink) {
         // It is turned in its own axes, wherever it is measured from.
-        Rotation turn;
-        QuatMultiplyInverse(key.pose.rotation, former, turn);
-        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation})
-            QuatMultiply(turn, *seen, *seen);
+        const Rotation turn = key.pose.rotation * Inverse(former);
+        for (Rotation* seen : {&key.pose.orientation, &key.pose.footstepRotation}) *seen = turn * (*seen);
         UpdateAnglesFromQuat(key.pose);
         return;
     }
@@ -85,7 +83,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
     LimbForwardKinematics(limb);
     key.endPosition = limb.current.endPosition;
     key.pole = limb.current.pole;
-    MatrixTransformVec4(limb.linkWorld[4], key.endPosition, key.ikTarget);
+    key.ikTarget = limb.linkWorld[4] * key.endPosition;
     limb.current = shown;
     LimbForwardKinematics(limb);
 }
@@ -184,15 +182,19 @@ void KeyWriter::ChangeKey(int t, Change change) {
     }
     ShownValues values = valuesOf(i);
     Rotation former;
-    if (values.rotation) std::copy_n(values.rotation, 4, former.value);
+    if (values.rotation) former = LoadRotation(values.rotation);
 
     // Rotations lie in the hemisphere of the key before; that of the first key leads the next one.
     const int before = keys.track->PrevKeyInLinkTracks(i, keys.linkTracks),
               next = keys.track->NextKeyInLinkTracks(i, keys.linkTracks);
     const ShownValues neighbour = valuesOf(before < i ? before : i);
     change(values, neighbour.rotation);
-    if (values.rotation && before < i) QuatAlign(neighbour.rotation, values.rotation);
-    if (values.rotation && before >= i && next > i) QuatAlign(values.rotation, valuesOf(next).rotation);
+    if (values.rotation && before < i)
+        Store(Aligned(LoadRotation(values.rotation), LoadRotation(neighbour.rotation)), values.rotation);
+    if (values.rotation && before >= i && next > i) {
+        float* follower = valuesOf(next).rotation;
+        Store(Aligned(LoadRotation(follower), LoadRotation(values.rotation)), follower);
+    }
 
     const PartPose pose = GetKeyPose(record, track.part, i);
     if (auto* limb = std::get_if<LimbKeyRecord*>(&pose))

@@ -174,11 +174,9 @@ void MergeUpperBodyInRange(SkeletonRecord& out, const SkeletonRecord& record,
 // From the body's place in one motion to that in the other.
 Point GetOffsetBetween(SkeletonRecord& from, int fromTime, SkeletonRecord& to, int toTime) {
     EvaluateComTracks(from, fromTime);
-    Point start, offset;
-    std::copy_n(from.comMatrix + 12, 3, start.value);
+    const Point start = Vec(from.comMatrix.origin);
     EvaluateComTracks(to, toTime);
-    VecSubtract(to.comMatrix + 12, start, offset);
-    return offset;
+    return to.comMatrix.origin - start;
 }
 
 // The keys follow footsteps that were put in place of others.

@@ -35,28 +35,25 @@ int FindFirstUnsetParentKey(const PropKeyList& list) {
 // Gives the hands the distance that the prop's keys ask for. The farther that is, the less it counts: hands
 // that are two arms' lengths apart don't hold one thing.
 void ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
-    const float* handToHand = prop.points[kHandToHand];
+    const Point& handToHand = prop.points[kHandToHand];
     const float* lengths = record.arms[0].linkLength;
     const float near = 0.5f * (lengths[0] + lengths[1]), far = 2 * near;
-    const float distance = float(VecLength(handToHand));
+    const float distance = float(Length(handToHand));
     const float weight = distance < near ? 1 : distance > far ? 0 : (far - distance) / (far - near);
     if (!(weight > 0)) return;
 
-    Matrix toBody;
-    MatrixInvertRigid(toBody, record.comMatrix);
-    float middle[3];
-    LerpVector3(0.5f, record.arms[0].current.ikTarget, record.arms[1].current.ikTarget, middle);
-    AffineTransformPoint(middle, toBody, middle);
+    const Matrix toBody = InverseRigid(record.comMatrix);
+    Vec middle = Lerp(record.arms[0].current.ikTarget, record.arms[1].current.ikTarget, 0.5f);
+    middle = AffineTransformPoint(middle, toBody);
     for (int i = 0; i < 2; ++i) {
         LimbRecord& arm = record.arms[i];
-        float end[3];
+        Vec end;
         for (int c = 0; c < 3; ++c) end[c] = middle[c] + (i == 0 ? -0.5f : 0.5f) * handToHand[c];
-        AffineTransformPoint(end, record.comMatrix, end);
-        Matrix toArm;
-        MatrixInvertRigid(toArm, arm.linkWorld[4]);
-        AffineTransformPoint(end, toArm, end);
-        LerpVector3(weight, arm.current.endPosition, end, arm.current.endPosition);
-        arm.current.endPosition[3] = 1;
+        end = AffineTransformPoint(end, record.comMatrix);
+        const Matrix toArm = InverseRigid(arm.linkWorld[4]);
+        end = AffineTransformPoint(end, toArm);
+        arm.current.endPosition = Lerp(arm.current.endPosition, end, weight);
+        arm.current.endPosition.w = 1;
         SolveLimbIK(arm);
     }
 }

@@ -22,29 +22,29 @@ namespace {
 
 // On the ground.
 struct FeetPlaces {
-    float places[2][4];
+    Point places[2];
 };
 
 FeetPlaces GetFeet(SkeletonRecord& record) {
     FeetPlaces feet;
     RunForwardKinematics(record, true);
     for (int foot = 0; foot < 2; ++foot) {
-        GetFootPivotPosition(record.legs[foot], 0, 0, 0, true, feet.places[foot]);
-        feet.places[foot][1] = 0;
+        feet.places[foot] = GetFootPivotPosition(record.legs[foot], 0, 0, 0, true);
+        feet.places[foot].y = 0;
     }
     return feet;
 }
 
 // What the feet do by themselves in the frame before, on the ground: one that stands still rolls a little.
 FeetPlaces GetFeetWays(const ClipMoment& moment) {
-    float before[2][4], now[2][4];
+    Point before[2], now[2];
     GetFootPivotPositions(*moment.clip, moment.before, before);
     GetFootPivotPositions(*moment.clip, moment.time, now);
     FeetPlaces ways;
     for (int foot = 0; foot < 2; ++foot) {
-        float* way = ways.places[foot];
-        VecSubtract(now[foot], before[foot], way);
-        way[1] = way[3] = 0;
+        Point& way = ways.places[foot];
+        way = now[foot] - before[foot];
+        way.y = way.w = 0;
         TurnWay(moment.heading, way);
     }
     return ways;
@@ -73,7 +73,7 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
         const FeetPlaces from = GetFeetWays(clips.from), to = GetFeetWays(clips.to);
         FrameSlide& slide = slides[k];
         for (int foot = 0; foot < 2; ++foot) {
-            const double way = std::max(VecLength(from.places[foot]), VecLength(to.places[foot]));
+            const double way = std::max(Length(from.places[foot]), Length(to.places[foot]));
             slide.rest[foot] = std::max(1 - float(way) / threshold, 0.0f);
         }
         if (slide.rest[0] <= 0 && slide.rest[1] <= 0) continue;
@@ -90,10 +90,10 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
 
 // From the frame before.
 double GetFootStep(SkeletonRecord& record, int foot, int time) {
-    float before[2][4], now[2][4];
+    Point before[2], now[2];
     GetFootPivotPositions(record, time - KavGetTicksPerFrame(), before);
     GetFootPivotPositions(record, time, now);
-    return VecDistance(before[foot], now[foot]);
+    return Distance(before[foot], now[foot]);
 }
 
 // The last time up to which the foot keeps its place. It is known to do so before the given one.
@@ -139,13 +139,13 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     int first = start + frame;
     while (first <= end && GetFootStep(record, foot, first) > still) first += frame;
     if (first > end) return false;
-    float there[2][4], here[2][4];
+    Point there[2], here[2];
     GetFootPivotPositions(record, first, there);
     start = first - frame;
     int last = first;
     for (int t = first + frame; t <= end; t += frame) {
         GetFootPivotPositions(record, t, here);
-        if (VecDistance(there[foot], here[foot]) <= still) last = t;
+        if (Distance(there[foot], here[foot]) <= still) last = t;
     }
     end = last;
     return true;
@@ -162,12 +162,12 @@ void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int win
         const int first = keys.track->FindKeyAtOrBeforeTime(start - 1) + 1,
                   last = keys.track->FindKeyAtOrBeforeTime(end);
         if (first >= last) continue;
-        float there[2][4], here[2][4];
+        Point there[2], here[2];
         GetFootPivotPositions(record, keys.track->keys[first].time, there);
         GetFootPivotPositions(record, keys.track->keys[last].time, here);
         for (int key = first; key <= last; ++key) PlantKey(record, foot, keys.track->keys[key].time);
         // Only a foot that is pulled to its place has a way to go from there.
-        if (VecDistance(there[foot], here[foot]) > GetStandingFootThreshold(record))
+        if (Distance(there[foot], here[foot]) > GetStandingFootThreshold(record))
             ThinKeysBehind(keys, last, window);
     }
 }
@@ -179,8 +179,8 @@ std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const 
     for (int foot = 0; foot < 2; ++foot) {
         Point sum;
         for (const FrameSlide& slide : slides)
-            if (slide.rest[foot] > 0) VecAdd(sum, slide.back[foot], sum);
-        way[foot] = float(VecLength(sum));
+            if (slide.rest[foot] > 0) sum += slide.back[foot];
+        way[foot] = float(Length(sum));
     }
     const int steadier = way[0] < way[1] ? 0 : 1;
     std::vector<int> leading(slides.size(), -1);
@@ -196,9 +196,7 @@ std::vector<int> ChooseLeadingFeet(const std::vector<FrameSlide>& slides, const 
 Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
     const int other = 1 - leading;
     const float share = otherCounts ? slide.rest[other] * (1 - slide.rest[leading]) : 0;
-    Point step;
-    LerpVector3(share / (share + slide.rest[leading]), slide.back[leading], slide.back[other], step);
-    return step;
+    return Lerp(slide.back[leading], slide.back[other], share / (share + slide.rest[leading]));
 }
 
 // The body goes over from one foot to the next little by little, while none stands.
@@ -239,7 +237,7 @@ std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet
     for (int k = 1; k <= frames; ++k)
         if (leading[k] >= 0) offsets[k] = GetStep(slides[k], leading[k], counts[1 - leading[k]]);
     FadeSteps(offsets, leading);
-    for (int k = 1; k <= frames; ++k) VecAdd(offsets[k], offsets[k - 1], offsets[k]);
+    for (int k = 1; k <= frames; ++k) offsets[k] += offsets[k - 1];
     return offsets;
 }
 

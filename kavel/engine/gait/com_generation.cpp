@@ -33,21 +33,20 @@ bool BothInAir(const StepSegment& segment) {
 }
 
 void PlaceComBetweenFeet(SkeletonRecord& record) {
-    LerpVector3(0.5f, record.legs[0].current.ikTarget, record.legs[1].current.ikTarget,
-                record.comMatrix + 12);
+    record.comMatrix.origin = Lerp(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget, 0.5f);
 }
 
 // The hip stands over the foot, so the centre is half a pelvis further inside.
 void PlaceComOverFoot(SkeletonRecord& record, int side) {
-    float* com = record.comMatrix;
-    const float* foot = record.legs[side].current.ikTarget;
+    Matrix& com = record.comMatrix;
+    const Point& foot = record.legs[side].current.ikTarget;
     const float inward = side == 0 ? -record.pelvisDims[6] : record.pelvisDims[6];
     const float ahead = kHipAhead * record.legs[0].totalLength;
     for (int i = 0; i < 3; ++i) com[12 + i] = foot[i] + com[i] * ahead + com[8 + i] * inward;
 }
 
 void TiltPelvis(SkeletonRecord& record, float angle) {
-    QuatFromTwoAngles(angle, 0, record.pelvisCurrent.rotation);
+    record.pelvisCurrent.rotation = QuatFromTwoAngles(angle, 0);
 }
 
 void InsertPelvisKey(SkeletonRecord& record, int time) {
@@ -56,8 +55,8 @@ void InsertPelvisKey(SkeletonRecord& record, int time) {
 
 // The body upright, facing as the turn record's heading says.
 void TurnComToHeading(SkeletonRecord& record) {
-    EulerToMatrix(record.turnCurrent.eulers[1], 0, 0, record.comMatrix);
-    MatrixToQuat(record.comMatrix, record.turnCurrent.rotation);
+    SetTurn(record.comMatrix, EulerToMatrix(record.turnCurrent.eulers[1], 0, 0));
+    record.turnCurrent.rotation = MatrixToQuat(record.comMatrix);
 }
 
 }  // namespace
@@ -74,26 +73,26 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     bool isAhead[2];
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
-        float* foot = leg.current.ikTarget;
+        Point& foot = leg.current.ikTarget;
         record.footsteps.GetStepPositionAt(foot, side, time);
-        if (generatingFootstepMotion) foot[1] = 0;
-        MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
-        const float* hip = leg.linkWorld[4] + 12;
+        if (generatingFootstepMotion) foot.y = 0;
+        leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
+        const Point& hip = leg.linkWorld[4].origin;
         const float reach = (leg.hand.size[1] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
-        const float away = std::hypot(hip[0] - foot[0], hip[2] - foot[2]);
-        const float hipRise = hip[1] - record.comMatrix[13];
-        highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot[1] - hipRise : 0;
+        const float away = std::hypot(hip.x - foot.x, hip.z - foot.z);
+        const float hipRise = hip.y - record.comMatrix.origin.y;
+        highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot.y - hipRise : 0;
         stretch[side] = std::min(away / reach, 1.0f);
-        const float toFoot[3] = {foot[0] - hip[0], 0, foot[2] - hip[2]};
-        isAhead[side] = VecDot(toFoot, record.comMatrix) > kAhead * leg.totalLength;
+        const Vec toFoot = {foot.x - hip.x, 0, foot.z - hip.z};
+        isAhead[side] = Dot(toFoot, record.comMatrix.x) > kAhead * leg.totalLength;
         const float straight = kStraightest * leg.totalLength;
-        flat[side] = foot[1] + leg.hand.size[1] +
+        flat[side] = foot.y + leg.hand.size[1] +
                      std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
     }
     const float low = std::min(highest[0], highest[1]);
     const float high = std::max(highest[0], highest[1]);
 
-    float& height = record.comMatrix[13];
+    float& height = record.comMatrix.origin.y;
     const float legLength = record.legs[0].totalLength;
     const float ankle = record.legs[1].hand.size[1];
     const auto over = [&](float top, float part) { return ground + part * (top - ground); };
@@ -133,11 +132,11 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
 }
 
 float GetComHeightFraction(SkeletonRecord& record, int time) {
-    const float height = record.comMatrix[13];
+    const float height = record.comMatrix.origin.y;
     const ComSupport support =
         ComputeSupportComHeight(record, record.legStates[0], record.legStates[1], time);
-    const float supported = record.comMatrix[13] - support.ground;
-    record.comMatrix[13] = height;
+    const float supported = record.comMatrix.origin.y - support.ground;
+    record.comMatrix.origin.y = height;
     return supported > 0 ? (height - support.ground) / supported : 1;
 }
 
@@ -171,7 +170,7 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     HorizontalKeyRecord& horizontal = record.horizontalCurrent;
     std::copy_n(phases, 2, horizontal.legStates);
     horizontal.balanceFactor = record.dynamicsType ? 0 : 1;
-    std::copy_n(record.comMatrix + 12, 4, horizontal.position.value);
+    horizontal.position = record.comMatrix.origin;
     record.turnCurrent.support = horizontal.supportState;
     TurnComToHeading(record);
     if (append || !adaptLocks[AdaptLockHorizontal]) record.horizontalKeys.InsertKeyAtTime(horizontal, time);
@@ -201,13 +200,13 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
             return std::min(key, track.GetNumKeys() - 1);
         };
         record.horizontalCurrent.supportState = record.turnCurrent.support = support;
-        MatrixIdentity(record.comMatrix);
+        record.comMatrix = Matrix();
         std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
         PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
-                           record.halfLegLength, record.comMatrix + 12);
+                           record.halfLegLength, record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[1]);
-        std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+        record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;
         TurnComToHeading(record);
@@ -226,8 +225,7 @@ void ShiftHorizontalKeysAhead(SkeletonRecord& record) {
     const int count = int(list.records.size());
     for (int i = 1; i <= count - 3; ++i) {
         const int lead = i == 1 ? 3 * kHorizontalLead : kHorizontalLead;
-        Point position;
-        GetHorizontalPositionAtTime(position, list, list.track->keys[i].time + lead);
+        const Point position = GetHorizontalPositionAtTime(list, list.track->keys[i].time + lead);
         list.records.Edit(i).position = position;
     }
 }

@@ -17,17 +17,17 @@
 namespace kavel {
 
 void PlaceFootOnFootstep(LimbRecord& leg, const FootprintTrack& track, int time, int phase, int side,
-                         int mode, FootContact& contact, int& contactFlag, float point[4], float offset[4]) {
+                         int mode, FootContact& contact, int& contactFlag, Point& point, Point& offset) {
     track.GetStepPositionAt(point, side, time);
-    if (generatingFootstepMotion) point[1] = 0;
+    if (generatingFootstepMotion) point.y = 0;
     if (mode == RollingContact && (phase == TouchDown || time == 0)) {
         mode = FindContact;
         contactFlag = 0;
     }
     if (mode == FindContact) {
-        float contactOffset[4];
+        Point contactOffset;
         FindFootContactPoint(leg, offset, contactOffset, contact, time);
-        VecAdd(contact.position, point, contact.position);
+        contact.position += point;
         return;
     }
     if (mode == SampledContact && !leg.hand.contactSamples.empty()) {
@@ -35,42 +35,42 @@ void PlaceFootOnFootstep(LimbRecord& leg, const FootprintTrack& track, int time,
         contact = leg.hand.contact;
     }
     contactFlag = TrackFootContactPoint(leg, contact, time);
-    VecSubtract(leg.hand.worldMatrix + 12, point, offset);
-    offset[3] = 1;
+    offset = leg.hand.worldMatrix.origin - point;
+    offset.w = 1;
 }
 
 void TiltFootToFootstep(const FootprintTrack& track, int time, int side, LimbRecord& leg,
-                        const float comMatrix[16], float offset[4]) {
-    Matrix heading, tilt, turn, inverse;
+                        const Matrix& comMatrix, Point& offset) {
+    Matrix heading, tilt;
     GetFootstepHeadingAndTilt(track, track.GetFootstepIndexAt(side, time), heading, tilt);
-    MatrixInvertRigid(inverse, heading);
-    MatrixMultiply(heading, tilt, turn);
-    MatrixMultiply(turn, inverse, turn);
-    MatrixTransformVec4(turn, offset, offset);
+    Matrix inverse = InverseRigid(heading);
+    const Matrix turn = (heading * tilt) * inverse;
+    offset = turn * offset;
 
-    MatrixInvertRigid(inverse, comMatrix);
-    MatrixMultiplyQuat(turn, leg.current.pose.orientation, leg.current.pose.rotation);
-    MatrixMultiplyQuat(inverse, leg.current.pose.rotation, leg.current.pose.rotation);
+    inverse = InverseRigid(comMatrix);
+    leg.current.pose.rotation = MatrixMultiplyQuat(turn, leg.current.pose.orientation);
+    leg.current.pose.rotation = MatrixMultiplyQuat(inverse, leg.current.pose.rotation);
 }
 
-void PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, FootContact& contact,
-                        int& contactFlag, float target[4]) {
+Point PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, FootContact& contact,
+                         int& contactFlag) {
+    Point target;
     LimbRecord& leg = record.legs[side];
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) {  // the leg stays as it is
-        MatrixTransformVec4(leg.linkWorld[4], leg.current.endPosition, target);
-        return;
+        target = leg.linkWorld[4] * leg.current.endPosition;
+        return target;
     }
     Point point, offset;
     PlaceFootOnFootstep(leg, track, time, record.legStates[side], side, mode, contact, contactFlag, point,
                         offset);
     if (mode == SampledContact) TiltFootToFootstep(track, time, side, leg, record.comMatrix, offset);
-    VecAdd(point, offset, target);
-    target[3] = 1;
-    Matrix inverse;
-    MatrixInvertRigid(inverse, leg.linkWorld[4]);
-    MatrixTransformVec4(inverse, target, leg.current.endPosition);
+    target = point + offset;
+    target.w = 1;
+    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    leg.current.endPosition = inverse * target;
     SolveLimbIK(leg);
+    return target;
 }
 
 void PlaceLegsOnFootstepsAt(SkeletonRecord& record, int time, int mode) {

@@ -2,6 +2,8 @@
 // the ankle is then.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FootContact;
@@ -17,13 +19,13 @@ enum FootContactMode : int {
 
 // The footstep's position, and from there to the ankle.
 void PlaceFootOnFootstep(LimbRecord& leg, const FootprintTrack& track, int time, int phase, int side,
-                         int mode, FootContact& contact, int& contactFlag, float point[4], float offset[4]);
+                         int mode, FootContact& contact, int& contactFlag, Point& point, Point& offset);
 // Turns the foot, and the offset, as the footstep is tilted.
 void TiltFootToFootstep(const FootprintTrack& track, int time, int side, LimbRecord& leg,
-                        const float comMatrix[16], float offset[4]);
+                        const Matrix& comMatrix, Point& offset);
 // Solves the leg; the target is the ankle's.
-void PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, FootContact& contact,
-                        int& contactFlag, float target[4]);
+Point PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, FootContact& contact,
+                         int& contactFlag);
 void PlaceLegsOnFootstepsAt(SkeletonRecord& record, int time, int mode);
 
 // Follows the contact of both feet from one gait event to the next and stores it with them.

@@ -1,6 +1,8 @@
 // Which point of a foot touches the ground: the lowest one of its toes and the two corners of its heel.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FootContact;
@@ -8,7 +10,7 @@ struct LimbRecord;
 
 // Of a foot that comes down. Both offsets are relative to the footstep: the point of contact, and from there
 // the ankle.
-void FindFootContactPoint(LimbRecord& leg, float ankleOffset[4], float contactOffset[4], FootContact& contact,
+void FindFootContactPoint(LimbRecord& leg, Point& ankleOffset, Point& contactOffset, FootContact& contact,
                           int time);
 
 // Of a foot on the ground: the point stays in place, or the foot rolls onto another one. The translation of

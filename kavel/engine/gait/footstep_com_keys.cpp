@@ -38,14 +38,15 @@ Point ReferencePositionAt(const HorizontalKeyList& reference, int time) {
 }
 
 // The direction in which the body faces, on the ground.
-void ReferenceFacingAt(const TurnKeyList& referenceTurn, int time, float facing[3]) {
+Vec ReferenceFacingAt(const TurnKeyList& referenceTurn, int time) {
     TurnKeyRecord turn;
     Matrix m;
     InterpolateRotationListToMatrix(referenceTurn,
                                     float(referenceTurn.track->GetEasedKeyParameter(time, true)), turn, m);
-    VecCopy(m, facing);
-    facing[1] = 0;
-    VecNormalize(facing);
+    Vec facing = m.x;
+    facing.y = 0;
+    facing = Unit(facing);
+    return facing;
 }
 
 bool IsLockedInFreeForm(const SkeletonRecord& record, int time) {
@@ -68,8 +69,8 @@ bool HasSameFootsteps(const SkeletonRecord& a, const SkeletonRecord& b) {
     }
     for (int i = 0; i < own.count; ++i) {
         const float turn = ShortestAngleBetween(own.headings[i], other.headings[i]);
-        if (!IsNearZero(turn) ||
-            !std::equal(own.positions[i].value, own.positions[i].value + 3, other.positions[i].value))
+        if (!IsNearZero(turn) || !std::equal(own.positions[i].Floats(), own.positions[i].Floats() + 3,
+                                             other.positions[i].Floats()))
             return false;
     }
     return true;
@@ -89,7 +90,7 @@ class GeneratingScope {
 
 void StoreTurnKeyOffset(TurnKeyRecord& key, int time, const TurnKeyList& reference) {
     if (reference.records.empty()) return;
-    QuatMultiplyInverse(key.rotation, ReferenceTurnAt(reference, time), key.relativeRotation);
+    key.relativeRotation = key.rotation * Inverse(ReferenceTurnAt(reference, time));
 }
 
 void StoreTurnKeyOffsets(TurnKeyList& list, const TurnKeyList& reference) {
@@ -105,7 +106,7 @@ void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const Turn
         if (IsLockedInFreeForm(record, time))
             StoreTurnKeyOffset(key, time, reference);
         else
-            QuatMultiply(key.relativeRotation, ReferenceTurnAt(reference, time), key.rotation);
+            key.rotation = key.relativeRotation * ReferenceTurnAt(reference, time);
     }
     list.EnforceQuatContinuity();
 }
@@ -113,13 +114,12 @@ void ReapplyTurnKeys(const SkeletonRecord& record, TurnKeyList& list, const Turn
 void StoreHorizontalKeyPolar(HorizontalKeyRecord& key, int time, const HorizontalKeyList& reference,
                              float legLength, const TurnKeyList& referenceTurn) {
     if (reference.records.empty() || referenceTurn.records.empty()) return;
-    float facing[3], offset[3];
-    ReferenceFacingAt(referenceTurn, time, facing);
-    VecSubtract(key.position, ReferencePositionAt(reference, time), offset);
-    offset[1] = 0;
-    const float side[3] = {facing[2], 0, -facing[0]};
-    key.polarAngle = float(SafeAtan2(float(VecDot(side, offset)), float(VecDot(facing, offset))));
-    key.polarDistance = float(VecLength(offset) / legLength);
+    const Vec facing = ReferenceFacingAt(referenceTurn, time);
+    Vec offset = key.position - ReferencePositionAt(reference, time);
+    offset.y = 0;
+    const Vec side = {facing.z, 0, -facing.x};
+    key.polarAngle = float(SafeAtan2(float(Dot(side, offset)), float(Dot(facing, offset))));
+    key.polarDistance = float(Length(offset) / legLength);
 }
 
 void StoreHorizontalKeyPolars(HorizontalKeyList& list, const HorizontalKeyList& reference, float legLength,
@@ -140,13 +140,12 @@ void ReapplyHorizontalKeys(const SkeletonRecord& record, HorizontalKeyList& list
             StoreHorizontalKeyPolar(key, time, reference, legLength, referenceTurn);
             continue;
         }
-        float facing[3];
-        ReferenceFacingAt(referenceTurn, time, facing);
+        const Vec facing = ReferenceFacingAt(referenceTurn, time);
         const float c = std::cos(key.polarAngle), s = std::sin(key.polarAngle);
         const Point centre = ReferencePositionAt(reference, time);
         const float distance = key.polarDistance * legLength;
-        key.position[0] = centre[0] + (c * facing[0] + s * facing[2]) * distance;
-        key.position[2] = centre[2] + (c * facing[2] - s * facing[0]) * distance;
+        key.position.x = centre.x + (c * facing.x + s * facing.z) * distance;
+        key.position.z = centre.z + (c * facing.z - s * facing.x) * distance;
     }
 }
 

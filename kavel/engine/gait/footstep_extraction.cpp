@@ -26,7 +26,7 @@ constexpr float kRadians = 0.017453292f;
 
 // Where a foot is in one frame.
 struct FootSample {
-    float ground[3] = {0, 0, 0};  // the point of the footstep that it would stand on
+    Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
     bool planted = false;
 };
@@ -35,15 +35,15 @@ using FootSamples = std::vector<FootSample>;
 FootSample SampleFoot(const SkeletonRecord& record, LimbRecord& leg, int time) {
     FootSample sample;
     Matrix& foot = leg.hand.worldMatrix;
-    sample.heading = float(SafeAtan2(foot[8], foot[10]));
-    float ankle[3], toAnkle[4], contactOffset[4];
-    VecCopy(foot + 12, ankle);
+    sample.heading = float(SafeAtan2(foot.z.x, foot.z.z));
+    Point toAnkle, contactOffset;
+    const Vec ankle = foot.origin;
     HandFootPose& pose = leg.current.pose;
-    MatrixMultiplyQuat(record.comMatrix, pose.rotation, pose.orientation);
+    pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
     UpdateAnglesFromQuat(pose);
     FootContact contact;
     FindFootContactPoint(leg, toAnkle, contactOffset, contact, time);
-    VecSubtract(ankle, toAnkle, sample.ground);
+    sample.ground = ankle - toAnkle;
     return sample;
 }
 
@@ -80,12 +80,12 @@ void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, fl
     const int count = int(foot.size());
     const float tolerance = search.fsExtractionTol * footLength;
     for (int i = 1; i < count; ++i) {
-        foot[i].planted = VecDistance(foot[i].ground, foot[i - 1].ground) <= tolerance;
+        foot[i].planted = Distance(foot[i].ground, foot[i - 1].ground) <= tolerance;
         if (foot[i].planted) foot[i - 1].planted = true;
     }
     const float verticalTolerance = search.fsVerticalTol * footLength;
     for (int i = 1; i < count && search.fsUseVerticalTol; ++i)
-        if (std::abs(foot[i].ground[1] - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
+        if (std::abs(foot[i].ground.y - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
 }
 
 // Closes gaps of one or two frames, and takes away what lasts for three frames or fewer.
@@ -117,7 +117,7 @@ bool Slides(const FootSamples& foot, int first, int end, const FootstepSearchSet
     const FootSample& start = foot[first];
     return std::any_of(foot.begin() + first, foot.begin() + end, [&](const FootSample& sample) {
         return std::abs(ShortestAngleBetween(sample.heading, start.heading)) > angle ||
-               std::hypot(sample.ground[0] - start.ground[0], sample.ground[2] - start.ground[2]) > distance;
+               std::hypot(sample.ground.x - start.ground.x, sample.ground.z - start.ground.z) > distance;
     });
 }
 
@@ -129,14 +129,14 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
         if (!foot[first].planted) continue;
         while (end < count && foot[end].planted) ++end;
         const FootSample& chosen = foot[byIK ? first : first + (end - first - 1) / 2];
-        float height = chosen.ground[1];
-        for (int i = first; i < end && !byIK; ++i) height = std::max(height, foot[i].ground[1]);
+        float height = chosen.ground.y;
+        for (int i = first; i < end && !byIK; ++i) height = std::max(height, foot[i].ground.y);
         const bool slides = (!byIK && !search.reduceKeys) || Slides(foot, first, end, search, legLength);
         stands.push_back({side,
                           first,
                           end - first,
                           slides,
-                          {{chosen.ground[0], height, chosen.ground[2], 1}},
+                          {chosen.ground.x, height, chosen.ground.z, 1},
                           chosen.heading});
     }
 }

@@ -51,7 +51,7 @@ bool HasEdge(const StepSegment& segment) {  // a touch-down or lift-off
 }
 
 void PlaceLegBase(SkeletonRecord& record, LimbRecord& leg) {
-    MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
+    leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
 }
 
 // Heading and lean of the feet, and the height of the body over them.
@@ -63,13 +63,13 @@ void PoseBodyOverFeet(SkeletonRecord& record, int k, const int current[2]) {
         leg.current.footstepPhase = record.legStates[side] = PhaseOf(segment, side);
         PlaceLegBase(record, leg);
         if (current[side] >= 0) foot.angles[0] = -record.footsteps.headings[current[side]];
-        foot.angles[1] = ComputeTransitionLean(record, k, side, leg.current.ikTarget, leg.linkWorld[4] + 12,
+        foot.angles[1] = ComputeTransitionLean(record, k, side, leg.current.ikTarget, leg.linkWorld[4].origin,
                                                segment.flightMark);
         foot.angles[2] = 0;
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
     }
     const ComSupport support = ComputeSupportComHeight(record, segment.phase0, segment.phase1, segment.time);
-    const double stance = VecDistance(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget);
+    const double stance = Distance(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget);
     if (support.leg >= 0 && stance > kWideStance * record.pelvisDims[6] &&
         record.horizontalKeys.track->HasKeyAtTime(segment.time))
         FitLegReachAtTransition(record, support.leg, segment.time, support.filter);
@@ -91,18 +91,17 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     if (phase == TouchDown || phase == LiftOff ||
         (phase == OnGround && !segment.flightMark && PhaseOf(ahead, side) != OnGround &&
          PhaseOf(segment, 1 - side) != OnGround))
-        foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.linkWorld[4] + 12, foot.angles[0],
-                                                  foot.angles[1]);
+        foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.linkWorld[4].origin,
+                                                  foot.angles[0], foot.angles[1]);
     SetHandFootPoseFromMatrix(leg, record.comMatrix);
     FootContact contact;
     int contactFlag = 0;
-    Point target;
-    PlaceLegOnFootstep(record, side, segment.time, FindContact, contact, contactFlag, target);
+    PlaceLegOnFootstep(record, side, segment.time, FindContact, contact, contactFlag);
 
     VerticalKeyRecord& vertical = record.verticalCurrent;
     vertical.phase[side] = phase;
     vertical.airborne[side] = segment.flightMark;
-    vertical.reach[side] = float(VecLength(leg.current.endPosition));
+    vertical.reach[side] = float(Length(leg.current.endPosition));
 }
 
 void InsertVerticalKey(SkeletonRecord& record, int k) {
@@ -111,7 +110,7 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
     VerticalKeyRecord& vertical = record.verticalCurrent;
     const bool stands = vertical.phase[0] == OnGround || vertical.phase[1] == OnGround;
     if (stands && k > 0 && segment.flightMark && segments[k - 1].flightMark) return;
-    vertical.comHeight = vertical.height = record.comMatrix[13];
+    vertical.comHeight = vertical.height = record.comMatrix.origin.y;
     vertical.ballisticTension = 0.5f;
     vertical.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     VerticalKeyList& keys = record.verticalKeys;
@@ -229,7 +228,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     for (int k = 0; k < count; ++k) {
         const StepSegment& segment = segments[k];
         int current[2], next[2];
-        float nextPositions[2][4];
+        Point nextPositions[2];
         LoadSegmentStepPositions(record, k, current, next, nextPositions);
         SetSegmentHeading(record, k, current);
         if (!placesBody[k]) continue;
@@ -262,7 +261,7 @@ void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {
         const int time = record.footsteps.segments[k].time;
         record.verticalCurrent.heightFraction = 1;
         int current[2], next[2];
-        float nextPositions[2][4];
+        Point nextPositions[2];
         LoadSegmentStepPositions(record, k, current, next, nextPositions);
         EvaluateComTracks(record, time);
         EvaluatePelvisKeys(record, time);
@@ -304,7 +303,7 @@ void ComputeSupportHeadings(SkeletonRecord& record) {
 }
 
 void LoadSegmentStepPositions(SkeletonRecord& record, int segment, int current[2], int next[2],
-                              float nextPositions[2][4]) {
+                              Point nextPositions[2]) {
     const FootprintTrack& track = record.footsteps;
     const StepSegment& s = track.segments[segment];
     for (int side = 0; side < 2; ++side) {
@@ -314,8 +313,8 @@ void LoadSegmentStepPositions(SkeletonRecord& record, int segment, int current[2
         const int slot = SlotOf(s, side);
         current[side] = steps[slot].step;
         next[side] = steps[std::min(slot + 1, int(steps.size()) - 1)].step;
-        std::copy_n(track.positions[current[side]].value, 4, record.legs[side].current.ikTarget.value);
-        std::copy_n(track.positions[next[side]].value, 4, nextPositions[side]);
+        record.legs[side].current.ikTarget = track.positions[current[side]];
+        nextPositions[side] = track.positions[next[side]];
         if (PhaseOf(s, side) == InAir)
             SetLegStateFromTransition(record, segment, side, nextPositions[side], s.flightMark);
     }
@@ -338,8 +337,8 @@ void SetSegmentHeading(SkeletonRecord& record, int segment, const int current[2]
     else if (down[1])
         angles[1] = average(current[1]);
     angles[0] = angles[2] = 0;
-    EulerFieldsToQuat(angles, record.turnCurrent.rotation);
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    record.turnCurrent.rotation = EulerFieldsToQuat(LoadVec(angles));
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
 }  // namespace kavel

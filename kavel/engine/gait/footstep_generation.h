@@ -3,6 +3,8 @@
 // whole record turn these into a motion.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -23,7 +25,7 @@ bool IsSegmentKeyPoint(const SkeletonRecord& record, int segment, int from, int 
 void ComputeSupportHeadings(SkeletonRecord& record);
 // The feet's footsteps now and next; the legs' targets are set to them. A side without footsteps gives -1.
 void LoadSegmentStepPositions(SkeletonRecord& record, int segment, int current[2], int next[2],
-                              float nextPositions[2][4]);
+                              Point nextPositions[2]);
 void SetSegmentHeading(SkeletonRecord& record, int segment, const int current[2]);
 
 }  // namespace kavel

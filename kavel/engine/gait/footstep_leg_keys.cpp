@@ -31,7 +31,7 @@ constexpr int kReleaseFrames = 10;
 
 void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame) {
     GetFootstepFrameAt(track, side, time, frame);
-    if (generatingFootstepMotion) frame[13] = 0;
+    if (generatingFootstepMotion) frame.origin.y = 0;
 }
 
 // Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
@@ -80,11 +80,11 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
 void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     EvaluateComTracks(record, time);
-    MatrixMultiplyQuat(record.comMatrix, key.pose.rotation, key.pose.orientation);
+    key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
     const float blend = key.ikBlend;
     key.ikBlend = 0;
     EvaluatePosture(record, time, 0);
-    MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
+    key.ikTarget = leg.linkWorld[4] * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
     SetLimbPivotFromKey(record, leg, time);
@@ -99,19 +99,19 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     UpdateLegKeyBodyFromWorld(record, side, k);
     leg.current = key;
 
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint[1]);
+    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
     LimbKeyRecord& current = leg.current;
     const LimbKeyRecord kept = current;
     SolveLimbIK(leg);
     for (int i = 0; i < 4; ++i)
         current.joint[i] = kept.joint[i] + (current.joint[i] - kept.joint[i]) * weight;
-    SlerpAligned(weight, kept.upperRotation, current.upperRotation, current.upperRotation);
+    current.upperRotation = SlerpAligned(kept.upperRotation, current.upperRotation, weight);
     LimbForwardKinematics(leg);
     key = leg.current;
 
     // Where the foot is now, not where it would have been: the next edit starts from there.
     if (!IsFree(key)) return;
-    MatrixTransformVec4(leg.linkWorld[4], key.endPosition, key.ikTarget);
+    key.ikTarget = leg.linkWorld[4] * key.endPosition;
     FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
 
@@ -119,15 +119,14 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
                           int time) {
-    Matrix frame, inverse;
+    Matrix frame;
     FrameForKey(track, side, time, frame);
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
-    MatrixInvertRigid(inverse, frame);
-    MatrixTransformVec4(inverse, key.firstPivot, key.footstepPoint);
-    VecScale(1 / legLength, key.footstepPoint);
-    float rotation[4];
-    MatrixToQuat(frame, rotation);
-    QuatMultiplyInverse(key.pose.orientation, rotation, key.pose.footstepRotation);
+    const Matrix inverse = InverseRigid(frame);
+    key.footstepPoint = inverse * key.firstPivot;
+    key.footstepPoint *= 1 / legLength;
+    const Rotation rotation = MatrixToQuat(frame);
+    key.pose.footstepRotation = key.pose.orientation * Inverse(rotation);
 }
 
 void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
@@ -135,19 +134,18 @@ void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int sid
     Matrix frame;
     FrameForKey(track, side, time, frame);
     Point point = key.footstepPoint;
-    VecScale(legLength, point);
-    MatrixTransformVec4(frame, point, key.firstPivot);
-    float rotation[4];
-    MatrixToQuat(frame, rotation);
-    QuatMultiply(key.pose.footstepRotation, rotation, key.pose.orientation);
+    point *= legLength;
+    key.firstPivot = frame * point;
+    const Rotation rotation = MatrixToQuat(frame);
+    key.pose.orientation = key.pose.footstepRotation * rotation;
 }
 
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
-    MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
+    if (IsFree(k)) k.ikTarget = leg.linkWorld[4] * k.endPosition;
+    k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
 }
 
 void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
@@ -155,22 +153,19 @@ void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
     if (!IsFree(k)) return;
-    Matrix inverse;
-    MatrixInvertRigid(inverse, leg.linkWorld[4]);
-    MatrixTransformVec4(inverse, k.ikTarget, k.endPosition);
+    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    k.endPosition = inverse * k.ikTarget;
 }
 
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    Matrix inverse, before, after;
-    MatrixInvertRigid(inverse, record.comMatrix);
-    Rotation rotation;
-    MatrixMultiplyQuat(inverse, k.pose.orientation, rotation);
-    QuatToMatrix(k.pose.rotation, before);
-    QuatToMatrix(rotation, after);
-    if (VecDot(before + 8, after + 8) > 0)
+    const Matrix inverse = InverseRigid(record.comMatrix);
+    const Rotation rotation = MatrixMultiplyQuat(inverse, k.pose.orientation);
+    const Matrix before = QuatToMatrix(k.pose.rotation);
+    const Matrix after = QuatToMatrix(rotation);
+    if (Dot(before.z, after.z) > 0)
         k.pose.rotation = rotation;
     else
         UpdateLegKeyWorldFromBody(record, side, key);

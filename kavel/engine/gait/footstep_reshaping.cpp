@@ -18,12 +18,12 @@
 namespace kavel {
 namespace {
 
-Point OnGround(const float p[3]) {
-    return {{p[0], 0, p[2], 1}};
+Point OnGround(const Vec& p) {
+    return {p.x, 0, p.z, 1};
 }
 
-float GroundDistance(const float a[3], const float b[3]) {
-    return std::hypot(a[0] - b[0], a[2] - b[2]);
+float GroundDistance(const Vec& a, const Vec& b) {
+    return std::hypot(a.x - b.x, a.z - b.z);
 }
 
 // The path as the last change left it.
@@ -73,9 +73,9 @@ class Scaler {
     }
 
     void ScaleHeights(float factor) {
-        const float ground = track_.positions[0][1];
+        const float ground = track_.positions[0].y;
         for (int i = first_; i <= last_; ++i) {
-            float& height = track_.positions[i][1];
+            float& height = track_.positions[i].y;
             height = (height - ground) * factor + ground;
         }
     }
@@ -127,14 +127,11 @@ void BendFootsteps(FootprintTrack& track, int first, float angle, const std::vec
                    const std::vector<float>& headings) {
     std::vector<Point>& path = PathPoints();
     const Point centre = path[first];
-    Matrix whole, half;
-    AffineRotationY(whole, angle);
-    AffineRotationY(half, angle / 2);
-    const auto turn = [&](const float point[3], const Matrix& rotation, float out[3]) {
-        float offset[3];
-        VecSubtract(point, centre, offset);
-        AffineTransformPoint(offset, rotation, offset);
-        VecAdd(centre, offset, out);
+    const Matrix whole = AffineRotationY(angle);
+    const Matrix half = AffineRotationY(angle / 2);
+    const auto turn = [&](const Vec& point, const Matrix& rotation, Vec& out) {
+        const Vec offset = AffineTransformPoint(point - centre, rotation);
+        out = centre + offset;
     };
     for (int i = first; i < track.count; ++i) {
         turn(positions[i], i == first ? half : whole, track.positions[i]);

@@ -109,18 +109,18 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     const int time = keys.track->keys[key].time;
     if (track.sideLists[side].empty()) return time;
     const int footstep = track.GetFootstepIndexAt(side, time);
-    float* position = track.positions[footstep];
+    Point& position = track.positions[footstep];
     Matrix3& matrix = track.matrices[footstep];
     if (keys.records[key].footstepPhase == TouchDown) {
-        const float height = keys.records[key].firstPivot[1];
-        GetFootGroundPointAtKey(record, side, time, position);
-        position[1] = height;
+        const float height = keys.records[key].firstPivot.y;
+        position = GetFootGroundPointAtKey(record, side, time);
+        position.y = height;
         matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();
-        position[0] = place.x;
-        position[1] = place.z;
-        position[2] = -place.y;
+        position.x = place.x;
+        position.y = place.z;
+        position.z = -place.y;
     }
     return time;
 }
@@ -132,14 +132,14 @@ void UpdateFootstepsFromLegKeys(SkeletonRecord& record) {
     RebuildFootstepMatrices(record.footsteps);
 }
 
-void GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time, float point[3]) {
+Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 0);
-    MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation, leg.current.pose.orientation);
+    leg.current.pose.orientation = MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation);
     RunForwardKinematics(record, true);
-    const float underAnkle[4] = {leg.hand.size[1], 0, 0, 1};  // on the sole
-    MatrixTransformVec4(leg.hand.worldMatrix, underAnkle, leg.current.ikTarget);
-    VecCopy(leg.current.ikTarget, point);
+    const Point underAnkle = {leg.hand.size[1], 0, 0, 1};  // on the sole
+    leg.current.ikTarget = leg.hand.worldMatrix * underAnkle;
+    return leg.current.ikTarget;
 }
 
 }  // namespace kavel

@@ -3,6 +3,8 @@
 
 #include <vector>
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FootstepSearchSettings;
@@ -23,6 +25,6 @@ void UpdateActiveFootsteps(SkeletonRecord& record);
 
 int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key);  // returns the key's time
 void UpdateFootstepsFromLegKeys(SkeletonRecord& record);
-void GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time, float point[3]);
+Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time);
 
 }  // namespace kavel

@@ -144,8 +144,8 @@ void KeyVertical(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     VerticalKeyRecord& pose = record.verticalCurrent;
     if (edit.Stores()) {
-        pose.comHeight = record.comMatrix[13];
-        pose.height = pose.comHeight + record.comOffset[1];
+        pose.comHeight = record.comMatrix.origin.y;
+        pose.height = pose.comHeight + record.comOffset.y;
         if (edit.change == Change::Insert && !KeepVerticalBlendOnKey)
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     }
@@ -169,7 +169,7 @@ void KeyHorizontal(KeyEdit& edit) {
     HorizontalKeyList& list = record.horizontalKeys;
     HorizontalKeyRecord& pose = record.horizontalCurrent;
     if (edit.Stores()) {
-        std::copy_n(record.comMatrix + 12, 4, pose.position.value);
+        pose.position = record.comMatrix.origin;
         if (edit.IsInFreeForm()) pose.supportState = kFreeFormSupport;
     }
     ChangeKey(edit, list, pose);
@@ -188,7 +188,7 @@ void KeyTurn(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     TurnKeyList& list = record.turnKeys;
     TurnKeyRecord& pose = record.turnCurrent;
-    if (edit.Stores() && !list.eulerMode) QuatToEulerFields(pose.rotation, pose.eulers);
+    if (edit.Stores() && !list.eulerMode) Store(QuatToEulerFields(pose.rotation), pose.eulers);
     ChangeKey(edit, list, pose);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (!edit.updates) return;
@@ -242,7 +242,7 @@ bool WidenLimbLinkTracks(KeyEdit& edit, const LimbRecord& limb, int limbPart, in
 // The pose as a key holds it. A limb that follows an IK object is kept in the object's space.
 LimbKeyRecord MakeLimbKey(SkeletonRecord& record, LimbRecord& limb) {
     if (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)) return limb.current;
-    float toEnd[3];
+    Vec toEnd;
     GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
     LimbKeyRecord key = limb.current;
     ConvertLimbKeyToObjectSpace(limb, key.ikTarget, key.firstPivot, key.pose.orientation, record.rootMatrix);
@@ -283,7 +283,7 @@ void KeyLimb(KeyEdit& edit) {
     if (!isLeg || (limb.current.ikSpace != kObjectSpace && !HasLimbIKObjectMatrix(limb)))
         TakeEndOrientation(limb);
     else if (HasLimbIKObjectMatrix(limb) && !record.layerBelow)  // it may be in the object's space
-        MatrixMultiplyQuat(record.comMatrix, end.rotation, end.orientation);
+        end.orientation = MatrixMultiplyQuat(record.comMatrix, end.rotation);
     ComputeDigitRotations(limb, record.rootMatrix);
     ChangeLimbKey(edit, limb, WidenLimbLinkTracks(edit, limb, limbPart, digitPart));
 

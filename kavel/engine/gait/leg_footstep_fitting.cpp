@@ -69,16 +69,16 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     EvaluatePosture(record, timing.time, 0);
     ChooseLowestPivot(record, leg);
     LimbKeyRecord pivot = leg.current;
-    const float onGround = pivot.firstPivot[1] + kOffGround * leg.hand.size[1];
+    const float onGround = pivot.firstPivot.y + kOffGround * leg.hand.size[1];
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
-    if (leg.current.firstPivot[1] <= onGround) pivot = leg.current;
+    if (leg.current.firstPivot.y <= onGround) pivot = leg.current;
     if (k + 1 < int(leg.keys.records.size())) {
         LimbKeyRecord next = leg.keys.records[k + 1];
-        GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0,
-                             next.firstPivot);
+        next.firstPivot =
+            GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0);
         if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
-            next.firstPivot[1] <= onGround)
+            next.firstPivot.y <= onGround)
             pivot = next;
     }
     CopyPivot(pivot, leg.keys.records.Edit(k));
@@ -97,8 +97,8 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         EvaluatePosture(record, time, 0);
         SetLimbPivotFromKey(record, leg, time);
         ComputeLimbPivotAtTime(record, leg, time);
-        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep][1];
-        float& height = leg.current.firstPivot[1];
+        const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
+        float& height = leg.current.firstPivot.y;
         if (std::abs(height - ground) > kOffGround * leg.hand.size[1]) {
             height = ground;
             key.ikJoinedPivot = 0;
@@ -196,10 +196,10 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     KeyComHeights(record, heights);
 }
 
-void FootFrameToHostMatrix(const float frame[16], Matrix3& host) {
-    host.SetRow(0, {-frame[8], -frame[9], -frame[10]});
-    host.SetRow(1, {-frame[0], -frame[1], -frame[2]});
-    host.SetRow(2, {frame[4], frame[5], frame[6]});
+void FootFrameToHostMatrix(const Matrix& frame, Matrix3& host) {
+    host.SetRow(0, {-frame.z.x, -frame.z.y, -frame.z.z});
+    host.SetRow(1, {-frame.x.x, -frame.x.y, -frame.x.z});
+    host.SetRow(2, {frame.y.x, frame.y.y, frame.y.z});
 }
 
 }  // namespace kavel

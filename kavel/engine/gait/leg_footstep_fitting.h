@@ -2,6 +2,8 @@
 // the weight, and where that is.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 class Matrix3;
 
 namespace kavel {
@@ -17,6 +19,6 @@ void FixLegFootstepKeys(SkeletonRecord& record);
 // The same; the motion is then free of footsteps.
 void InsertMidStepLegKeys(SkeletonRecord& record);
 
-void FootFrameToHostMatrix(const float frame[16], Matrix3& host);
+void FootFrameToHostMatrix(const Matrix& frame, Matrix3& host);
 
 }  // namespace kavel

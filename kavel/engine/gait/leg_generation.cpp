@@ -56,26 +56,22 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     FootContact contact;
     int contactFlag = 0;
-    Point target;
-    PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag, target);
+    const Point target = PlaceLegOnFootstep(record, side, time, FindContact, contact, contactFlag);
 
-    const float* down =
-        leg.hand.worldMatrix;  // the foot's first axis runs to the sole, the second to the toes
-    float toes[3], fromFootstep[3];
-    VecCopy(leg.hand.worldMatrix + 4, toes);
-    VecNormalize(toes);
-    const float* footstep = leg.current.ikTarget;
-    VecSubtract(contact.position, footstep, fromFootstep);
-    const float ahead = float(std::abs(VecDot(fromFootstep, toes)));
-    float pivot[3];
+    const Point& down =
+        leg.hand.worldMatrix.x;  // the foot's first axis runs to the sole, the second to the toes
+    Vec toes = Unit(leg.hand.worldMatrix.y);
+    const Point& footstep = leg.current.ikTarget;
+    const Vec fromFootstep = contact.position - footstep;
+    const float ahead = float(std::abs(Dot(fromFootstep, toes)));
+    Vec pivot;
     for (int i = 0; i < 3; ++i) pivot[i] = footstep[i] + ahead * toes[i];
 
     float lift = 0, height = 0;
-    SolveCircleReach(leg.linkWorld[4] + 12, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
+    SolveCircleReach(leg.linkWorld[4].origin, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
                      &height);
-    float ankle[3];
-    VecSubtract(target, pivot, ankle);
-    lift -= float(SafeAtan2(float(std::abs(VecDot(ankle, down))), float(std::abs(VecDot(ankle, toes)))));
+    const Vec ankle = target - pivot;
+    lift -= float(SafeAtan2(float(std::abs(Dot(ankle, down))), float(std::abs(Dot(ankle, toes)))));
     return -std::max(lift, 0.0f);
 }
 
@@ -86,12 +82,12 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     EvaluatePosture(record, time, 1);
     const LimbKeyRecord posture = leg.current;
     ChooseLowestPivot(record, leg);
-    const float lowest = leg.current.firstPivot[1];
+    const float lowest = leg.current.firstPivot.y;
     leg.current = posture;
     int start = 0, end = 0, previous = 0, next = 0;
     record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
     const std::vector<Point>& positions = record.footsteps.positions;
-    return std::min(positions[previous][1], positions[next][1]) - lowest;
+    return std::min(positions[previous].y, positions[next].y) - lowest;
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
@@ -121,11 +117,10 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
             deepest = time;
     }
     DepthOfFoot(record, side, deepest);
-    float up[4] = {0, depth + clearance, 0, 0};
-    Matrix inverse;
-    MatrixInvertRigid(inverse, leg.linkWorld[4]);
-    MatrixTransformVec4(inverse, up, up);
-    VecAdd(leg.current.endPosition, up, leg.current.endPosition);
+    Point up = {0, depth + clearance, 0, 0};
+    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    up = inverse * up;
+    leg.current.endPosition += up;
     SolveLimbIK(leg);
     leg.current.footstepPhase = InAir;
     ReleaseIK(leg.current);
@@ -138,14 +133,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
 
 }  // namespace
 
-float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const float a[3],
-                            const float b[3], int mode) {
+float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const Vec& a, const Vec& b,
+                            int mode) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     if (segment >= int(segments.size())) return 0;
-    float direction[3];
-    VecSubtract(a, b, direction);
-    direction[1] = 0;
-    float lean = float(SafeAtan2(float(VecDot(direction, record.comMatrix)), record.legs[side].totalLength));
+    Vec direction = a - b;
+    direction.y = 0;
+    float lean = float(SafeAtan2(float(Dot(direction, record.comMatrix.x)), record.legs[side].totalLength));
 
     const StepSegment& s = segments[segment];
     const int phase = side == 0 ? s.phase0 : s.phase1;
@@ -171,34 +165,31 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
     return f < 1 ? lean * f * f : lean;
 }
 
-float GetDirectionAngleInFrame(const float a[3], const float b[3], float heading, float lean) {
+float GetDirectionAngleInFrame(const Vec& a, const Vec& b, float heading, float lean) {
     HandFootPose pose;
-    pose.angles = {{heading, lean, 0}};
+    pose.angles = {heading, lean, 0};
     UpdateQuatFromAngles(pose);
-    Matrix frame, inverse;
-    QuatToMatrix(pose.orientation, frame);
-    MatrixInvertRigid(inverse, frame);
-    float direction[4];
-    VecSubtract(a, b, direction);
-    direction[3] = 0;
-    VecNormalize(direction);
-    MatrixTransformVec4(inverse, direction, direction);
-    return -float(SafeAtan2(direction[2], direction[0]));
+    const Matrix frame = QuatToMatrix(pose.orientation);
+    const Matrix inverse = InverseRigid(frame);
+    Point direction = a - b;
+    direction.w = 0;
+    direction = Unit(direction);
+    direction = inverse * direction;
+    return -float(SafeAtan2(direction.z, direction.x));
 }
 
-void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const float point[4],
-                               int mode) {
+void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const Point& point, int mode) {
     const StepSegment& s = record.footsteps.segments[segment];
     LimbKeyRecord& current = record.legs[side].current;
     current.footstepPhase = side == 0 ? s.phase0 : s.phase1;
     if (current.footstepPhase != InAir) return;
-    LerpVector3(0.5f, current.ikTarget, point, current.ikTarget);
-    if (mode == 0 || mode == 1) current.ikTarget[1] = 0;
+    current.ikTarget = Lerp(current.ikTarget, point, 0.5f);
+    if (mode == 0 || mode == 1) current.ikTarget.y = 0;
 }
 
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
-    MatrixMultiply(record.comMatrix, leg.linkWorld[0], leg.linkWorld[4]);
+    leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
     record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
@@ -292,7 +283,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
             // A faster and longer swing lifts the foot higher.
             const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
             const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
-            float& down = leg.current.endPosition[0];
+            float& down = leg.current.endPosition.x;
             if (list.records[a].gait)
                 down -= leg.totalLength * lift;
             else if (key.gait)
@@ -357,9 +348,9 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
             EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, mode);
             if (key.footstepPhase >= InAir) {
                 if (key.ikBlend < 0.002f)
-                    MatrixMultiplyQuat(record.comMatrix, key.pose.rotation, key.pose.orientation);
+                    key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
             } else {
-                MatrixTransformVec4(leg.linkWorld[4], key.endPosition, leg.current.ikTarget);
+                leg.current.ikTarget = leg.linkWorld[4] * key.endPosition;
                 AssignLimbKeyBody(key, leg.current);
             }
         }
@@ -390,7 +381,7 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record) {
 
 void FlipLegKeysToKneeDirection(SkeletonRecord& record) {
     if (record.legs[0].keys.records.empty() || record.legs[1].keys.records.empty()) return;
-    const auto bendsBack = [](const LimbKeyRecord& key) { return key.pole[2] < 0; };
+    const auto bendsBack = [](const LimbKeyRecord& key) { return key.pole.z < 0; };
     const bool back = bendsBack(record.legs[0].keys.records[0]) && bendsBack(record.legs[1].keys.records[0]);
     record.kneeDirection = bendsBack(record.legs[0].second);
     if (back == (record.kneeDirection != 0)) return;

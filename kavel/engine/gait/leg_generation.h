@@ -2,6 +2,8 @@
 // is done to all leg keys.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct LimbKeyList;
@@ -9,12 +11,12 @@ struct SkeletonRecord;
 
 // At a gait event. mode: the segment's flight mark.
 // How far the body leans over a leg, from the hip to the foot.
-float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const float a[3],
-                            const float b[3], int mode);
+float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const Vec& a, const Vec& b,
+                            int mode);
 // The pitch of the direction from b to a, seen in the frame of a heading and a lean.
-float GetDirectionAngleInFrame(const float a[3], const float b[3], float heading, float lean);
+float GetDirectionAngleInFrame(const Vec& a, const Vec& b, float heading, float lean);
 // The leg's phase, and in the air its target half-way to the point.
-void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const float point[4], int mode);
+void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, const Point& point, int mode);
 // Lifts the heel until the leg reaches its footstep.
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale);
 

@@ -50,8 +50,8 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
-    MatrixTransformVec4(leg.linkWorld[4], k.endPosition, k.ikTarget);
-    MatrixMultiplyQuat(record.comMatrix, k.pose.rotation, k.pose.orientation);
+    k.ikTarget = leg.linkWorld[4] * k.endPosition;
+    k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
     leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     UpdateAnglesFromQuat(k.pose);
     k.ikBlend = 1;

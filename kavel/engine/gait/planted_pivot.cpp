@@ -16,9 +16,8 @@ void ChoosePivot(SkeletonRecord& record, LimbRecord& limb, float middlePreferenc
     current.pivotDigit = current.digitPivot = 0;
     float lowest = 1e7f;
     const auto isLower = [&](int solePivot, int digit, bool onDigit, float preference) {
-        Point point;
-        GetFootPivotPosition(limb, solePivot, digit, current.pivotLink, onDigit, point);
-        const float height = point[1] - preference * hand.size[1];
+        const Point point = GetFootPivotPosition(limb, solePivot, digit, current.pivotLink, onDigit);
+        const float height = point.y - preference * hand.size[1];
         if (height >= lowest) return false;
         lowest = height;
         current.firstPivot = point;

@@ -51,8 +51,8 @@ bool AsksForArmKeys(const SegmentPlace& s) {
 }
 
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
-    const float angles[3] = {x, y, z};
-    QuatRotateByEuler(arm.current.upperRotation, angles);
+    const EulerAngles angles = {x, y, z};
+    arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, angles);
 }
 
 bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
@@ -66,7 +66,7 @@ bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
 // other one does.
 void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bool facing) {
     LimbKeyRecord& pose = arm.current;
-    QuatIdentity(pose.upperRotation);
+    pose.upperRotation = Rotation();
     RotateUpperArm(arm, 0, -0.1f, 0);
     RotateUpperArm(arm, -0.2f, 0, 0.2f);
     pose.joint[0] = kPi - 0.4f;
@@ -111,9 +111,9 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
         ResetLimbDigits(arm);
         const float variation = std::sin(2.0f * keys.GetNumKeys());
-        const float handTurn[3] = {0, -0.05f - 0.1f * variation, 0};
-        QuatIdentity(arm.current.pose.rotation);
-        QuatRotateByEuler(arm.current.pose.rotation, handTurn);
+        const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};
+        arm.current.pose.rotation = Rotation();
+        arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
         CurlDigits(arm, (variation + 1) * 0.3f, 0);
         std::fill_n(arm.current.clavicle, 2, 0.0f);
         arm.keys.InsertKeyAtTime(arm.current, s.time);
@@ -130,14 +130,14 @@ void InsertSpineAndHeadKeys(SkeletonRecord& record, int segment) {
     ChainRecord& spine = record.spine;
     const int count = spine.keys.track->GetNumKeys();
     const float tilt = count % 5 == 0 ? 0.05f : count % 3 == 0 ? -0.05f : 0;
-    spine.curvature[0] = count % 2 == 0 ? 0.03f : 0.06f;
-    spine.curvature[1] = 0;
-    spine.curvature[2] = a == InAir ? 0.15f : b == InAir ? -0.15f : 0;
+    spine.curvature.x = count % 2 == 0 ? 0.03f : 0.06f;
+    spine.curvature.y = 0;
+    spine.curvature.z = a == InAir ? 0.15f : b == InAir ? -0.15f : 0;
     SetDefaultChainPose(spine);
     if (spine.keys.track->HasKeyAtTime(s.time)) return;
     if (!s.atEnd && count > 0 && s.time - spine.keys.track->GetLastKeyTime() < kClosestSpineKeys) return;
     spine.keys.InsertKeyAtTime(spine.current, s.time);
-    QuatFromYZXAngles(record.headCurrent.rotation, tilt, 0, 0);
+    record.headCurrent.rotation = QuatFromYZXAngles(tilt, 0, 0);
     record.headKeys.InsertKeyAtTime(record.headCurrent, s.time);
 }
 
@@ -165,7 +165,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             angles[0] = j == 0 ? -0.2f : float(0.1 * upwards);
             angles[1] = float(0.1 * growth * sideways);
             angles[2] = 0;
-            EulerTripleToQuat(angles[2], angles[0], angles[1], pose.rotations[j], false, 0);
+            pose.rotations[j] = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
         }
         for (int j = 0; j < links; ++j) {
             const int linkTime = time == 0 ? 0 : time + j * delay;

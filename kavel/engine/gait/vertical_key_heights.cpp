@@ -35,12 +35,12 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
         VerticalKeyRecord& key = list.records.Edit(k);
         const int time = list.track->keys[k].time;
         EvaluatePosture(record, time, 1);
-        record.comMatrix[13] = key.comHeight;
-        key.height = record.comOffset[1] + key.comHeight;
+        record.comMatrix.origin.y = key.comHeight;
+        key.height = record.comOffset.y + key.comHeight;
         key.heightFraction = GetComHeightFraction(record, time);
         const float ground =
             ComputeSupportComHeight(record, record.legStates[0], record.legStates[1], time).ground;
-        record.comMatrix[13] = key.comHeight;
+        record.comMatrix.origin.y = key.comHeight;
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
 }
@@ -56,12 +56,12 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
             VerticalKeyRecord& key = list.records.Edit(k);
             const int time = list.track->keys[k].time;
             EvaluatePosture(record, time, mode);
-            record.comMatrix[13] = key.comHeight;
+            record.comMatrix.origin.y = key.comHeight;
             EvaluatePelvisKeys(record, time);
             EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
             for (int side = 0; side < 2; ++side)
                 if (key.phase[side] < InAir)
-                    key.reach[side] = float(VecLength(record.legs[side].current.endPosition));
+                    key.reach[side] = float(Length(record.legs[side].current.endPosition));
         }
     }
     BuildAirbornePeriods(record);
@@ -78,13 +78,13 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const float supported = record.comMatrix[13] - ground;  // at least half a leg's length
+        const float supported = record.comMatrix.origin.y - ground;  // at least half a leg's length
         if (adaptLocks[AdaptLockFreeForm] && !record.freeForm && IsFreeFormAtTime(record, time)) {
             key.heightFraction = (key.comHeight - ground) / supported;
             key.legFraction = (key.comHeight - ground) / StandingLength(record);
             continue;
         }
-        if (heightOf != HeightOf::Place || record.comMatrix[13] <= 0) {
+        if (heightOf != HeightOf::Place || record.comMatrix.origin.y <= 0) {
             key.comHeight = StandingLength(record) * key.legFraction + ground;
             const bool isOnFoot =
                 record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
@@ -96,7 +96,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             key.comHeight = supported * key.heightFraction + ground;
             key.legFraction = (key.comHeight - ground) / StandingLength(record);
         }
-        key.height = record.comOffset[1] + key.comHeight;
+        key.height = record.comOffset.y + key.comHeight;
     }
 }
 
@@ -152,7 +152,7 @@ std::vector<float> SampleComHeights(SkeletonRecord& record) {
     const int frame = KavGetTicksPerFrame();
     for (int i = 0; !keys.empty() && keys.front().time + i * frame <= keys.back().time; ++i) {
         EvaluatePosture(record, keys.front().time + i * frame, 1);
-        heights.push_back(record.comMatrix[13]);
+        heights.push_back(record.comMatrix.origin.y);
     }
     return heights;
 }

@@ -15,7 +15,7 @@ void DigitRecord::RotateLink(int axis, int link, float angle) {
     if (axis < 0 || axis > 2) return;
     EulerAngles turn;
     turn[axis] = angle;
-    QuatRotateByEuler(links[link].rotation, turn);
+    links[link].rotation = QuatRotateByEuler(links[link].rotation, turn);
 }
 
 void DigitRecord::AddToChannel(int channel, float angle) {

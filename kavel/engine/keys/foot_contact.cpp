@@ -38,7 +38,7 @@ void WriteFootContactSampleList(const FootContactList& contacts) {
         RecordWriteInt(contact.time);
         RecordWriteInt(contact.footstep);
         RecordWriteInt(contact.pivot);
-        RecordWriteQuat(contact.position);
+        RecordWriteQuat(contact.position.Floats());
         RecordWriteInt(contact.toeLink);
     }
 }
@@ -48,7 +48,7 @@ void ReadFootContactSampleList(FootContactList& contacts) {
         RecordReadInt(&contact.time);
         RecordReadInt(&contact.footstep);
         RecordReadInt(&contact.pivot);
-        RecordReadQuat(contact.position);
+        RecordReadQuat(contact.position.Floats());
         RecordReadInt(&contact.toeLink);
     });
 }

@@ -114,35 +114,38 @@ float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, fl
                   v2 - ToControlPoint(shape.arriving, v1, v2, v3), v2, shape.u);
 }
 
-void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
-                          const float v3[3], int link, const KeySegment& segment, float out[3]) {
-    InterpolateTCBVector(SegmentShape(track, link, segment), v0, v1, v2, v3, out);
+Vec InterpolateTCBVector(const KeyTrack& track, const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3,
+                         int link, const KeySegment& segment) {
+    return InterpolateTCBVector(SegmentShape(track, link, segment), v0, v1, v2, v3);
 }
 
-void InterpolateTCBVector(const SegmentShape& shape, const float v0[3], const float v1[3], const float v2[3],
-                          const float v3[3], float out[3]) {
+Vec InterpolateTCBVector(const SegmentShape& shape, const Vec& v0, const Vec& v1, const Vec& v2,
+                         const Vec& v3) {
+    Vec out;
     for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(shape, v0[i], v1[i], v2[i], v3[i]);
+    return out;
 }
 
-void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
-                        const float q3[4], int link, const KeySegment& segment, float out[4]) {
+void InterpolateTCBQuat(const KeyTrack& track, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+                        const Rotation& q3, int link, const KeySegment& segment, Rotation& out) {
     InterpolateTCBQuat(SegmentShape(track, link, segment), q0, q1, q2, q3, out);
 }
 
-void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                        const float q3[4], float out[4]) {
+void InterpolateTCBQuat(const SegmentShape& shape, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+                        const Rotation& q3, Rotation& out) {
     RotationCurves curves;
     curves.Add(shape, q0, q1, q2, q3, out);
 }
 
-void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
-                      float out[3]) {
+Vec CatmullRomVector(const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3, float u) {
+    Vec out;
     const SegmentShape neutral({}, {}, u);
     for (int i = 0; i < 3; ++i) out[i] = InterpolateTCB(neutral, v0[i], v1[i], v2[i], v3[i]);
+    return out;
 }
 
-void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],
-                                   const float next[3], float inControl[3], float outControl[3]) {
+void ComputeTCBControlPointsVector(const TCBFactors& factors, const Vec& previous, const Vec& key,
+                                   const Vec& next, Vec& inControl, Vec& outControl) {
     const TangentWeights arriving = ArrivingAt(factors), leaving = Leaving(factors);
     for (int i = 0; i < 3; ++i) {
         const float before = previous[i], value = key[i], after = next[i];
@@ -151,9 +154,10 @@ void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previo
     }
 }
 
-void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,
-                  float out[3]) {
+Vec BezierVector(const Vec& p0, const Vec& c1, const Vec& c2, const Vec& p3, float u) {
+    Vec out;
     for (int i = 0; i < 3; ++i) out[i] = Bezier(p0[i], c1[i], c2[i], p3[i], u);
+    return out;
 }
 
 float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link, int component,
@@ -166,21 +170,22 @@ float InterpolateKeysBezierEx(const KeyTrack& track, float v1, float v2, int lin
     return InterpolateAlongHandles(track, v1, v2, link, component, segment, wholeKey, false, sign);
 }
 
-void InterpolateEulerKeysBezier(const KeyTrack& track, const float e1[3], const float e2[3], int order,
-                                int link, const KeySegment& segment, float outQuat[4], float outEuler[3]) {
-    float from[3], to[3], angles[3];
-    SwapEulerAxes(e1, from);
-    SwapEulerAxes(e2, to);
+RotationByAngles InterpolateEulerKeysBezier(const KeyTrack& track, const EulerAngles& e1,
+                                            const EulerAngles& e2, int order, int link,
+                                            const KeySegment& segment) {
+    EulerAngles angles;
+    Vec from = SwapEulerAxes(e1);
+    Vec to = SwapEulerAxes(e2);
     for (int slot = 0; slot < 3; ++slot) {
         const EulerComponent component = ReorderEulerComponents(slot, order);
         angles[slot] = InterpolateKeysBezierEx(track, from[slot], to[slot], link, component.axis, segment,
                                                false, component.sign);
     }
-    SwapEulerAxes(angles, outEuler);
+    angles = SwapEulerAxes(angles);
     Matrix3 m;
-    ::EulerToMatrix(outEuler, m, order);
+    ::EulerToMatrix(angles.Floats(), m, order);
     const Quat rotation(m);
-    for (int i = 0; i < 4; ++i) outQuat[i] = rotation[i];
+    return {angles, {rotation.x, rotation.y, rotation.z, rotation.w}};
 }
 
 }  // namespace kavel

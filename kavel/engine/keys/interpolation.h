@@ -3,6 +3,8 @@
 // and bias per key) for every track, and Bezier curves along tangent handles for tracks that keep tangents.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct KeySegment;
@@ -28,26 +30,24 @@ struct SegmentShape {
 float InterpolateTCB(const KeyTrack& track, float v0, float v1, float v2, float v3, int link,
                      const KeySegment& segment);
 float InterpolateTCB(const SegmentShape& shape, float v0, float v1, float v2, float v3);
-void InterpolateTCBVector(const KeyTrack& track, const float v0[3], const float v1[3], const float v2[3],
-                          const float v3[3], int link, const KeySegment& segment, float out[3]);
-void InterpolateTCBVector(const SegmentShape& shape, const float v0[3], const float v1[3], const float v2[3],
-                          const float v3[3], float out[3]);
+Vec InterpolateTCBVector(const KeyTrack& track, const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3,
+                         int link, const KeySegment& segment);
+Vec InterpolateTCBVector(const SegmentShape& shape, const Vec& v0, const Vec& v1, const Vec& v2,
+                         const Vec& v3);
 // The short way from key to key, whatever their signs: keys that only other links have may lie between them.
 // For several at once see rotation_curves.h.
-void InterpolateTCBQuat(const KeyTrack& track, const float q0[4], const float q1[4], const float q2[4],
-                        const float q3[4], int link, const KeySegment& segment, float out[4]);
-void InterpolateTCBQuat(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                        const float q3[4], float out[4]);
+void InterpolateTCBQuat(const KeyTrack& track, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+                        const Rotation& q3, int link, const KeySegment& segment, Rotation& out);
+void InterpolateTCBQuat(const SegmentShape& shape, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+                        const Rotation& q3, Rotation& out);
 
 // The same curve with neutral values and evenly spaced keys, without a track.
-void CatmullRomVector(const float v0[3], const float v1[3], const float v2[3], const float v3[3], float u,
-                      float out[3]);
+Vec CatmullRomVector(const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3, float u);
 
 // The control points on both sides of a key.
-void ComputeTCBControlPointsVector(const TCBFactors& factors, const float previous[3], const float key[3],
-                                   const float next[3], float inControl[3], float outControl[3]);
-void BezierVector(const float p0[3], const float c1[3], const float c2[3], const float p3[3], float u,
-                  float out[3]);
+void ComputeTCBControlPointsVector(const TCBFactors& factors, const Vec& previous, const Vec& key,
+                                   const Vec& next, Vec& inControl, Vec& outControl);
+Vec BezierVector(const Vec& p0, const Vec& c1, const Vec& c2, const Vec& p3, float u);
 
 // Tangent handles. One component of a value, from v1 at the segment's first key to v2 at its second; the
 // handles are those of the link, or with wholeKey the key's own. A stepped tangent holds v1.
@@ -57,7 +57,12 @@ float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link,
 float InterpolateKeysBezierEx(const KeyTrack& track, float v1, float v2, int link, int component,
                               const KeySegment& segment, bool wholeKey, int sign);
 // A rotation given by its angles, each along its own handles.
-void InterpolateEulerKeysBezier(const KeyTrack& track, const float e1[3], const float e2[3], int order,
-                                int link, const KeySegment& segment, float outQuat[4], float outEuler[3]);
+struct RotationByAngles {
+    EulerAngles angles;
+    Rotation rotation;
+};
+RotationByAngles InterpolateEulerKeysBezier(const KeyTrack& track, const EulerAngles& e1,
+                                            const EulerAngles& e2, int order, int link,
+                                            const KeySegment& segment);
 
 }  // namespace kavel

@@ -47,23 +47,29 @@ Window FitWindow(int first, int last, int count) {
     return window;
 }
 
+// True if it changed the rotation.
+bool Align(Rotation& rotation, const Rotation& reference) {
+    const bool isOther = Dot(reference, rotation) < 0;
+    if (isOther) rotation = -rotation;
+    return isOther;
+}
+
 bool AlignPoses(const HandFootPose& reference, HandFootPose& pose) {
-    bool isChanged = QuatAlign(reference.rotation, pose.rotation);
-    isChanged |= QuatAlign(reference.orientation, pose.orientation);
+    bool isChanged = Align(pose.rotation, reference.rotation);
+    isChanged |= Align(pose.orientation, reference.orientation);
     for (int d = 0; d < kMaxDigits; ++d)
         for (int l = 0; l < kMaxDigitLinks; ++l) {
             const DigitRecord::Link& from = reference.digits[d].links[l];
             DigitRecord::Link& link = pose.digits[d].links[l];
-            isChanged |= QuatAlign(from.rotation, link.rotation);
-            isChanged |= QuatAlign(from.derivedRotation, link.derivedRotation);
+            isChanged |= Align(link.rotation, from.rotation);
+            isChanged |= Align(link.derivedRotation, from.derivedRotation);
         }
     return isChanged;
 }
 
 bool AlignChains(const ChainKeyRecord& reference, ChainKeyRecord& chain) {
     bool isChanged = false;
-    for (int l = 0; l < kMaxChainLinks; ++l)
-        isChanged |= QuatAlign(reference.rotations[l], chain.rotations[l]);
+    for (int l = 0; l < kMaxChainLinks; ++l) isChanged |= Align(chain.rotations[l], reference.rotations[l]);
     return isChanged;
 }
 
@@ -293,14 +299,14 @@ void HeadKeyList::SetKey(const HeadKeyRecord& record, int i, LinkTrackSet linkTr
 
 void LimbKeyList::EnforceQuatContinuity() {
     records.AlignNeighbours(kContinuous, [](const LimbKeyRecord& former, LimbKeyRecord& key) {
-        return QuatAlign(former.upperRotation, key.upperRotation);
+        return Align(key.upperRotation, former.upperRotation);
     });
 }
 
 void LimbKeyList::EnforceQuatContinuityNear(int first, int last) {
     const Window window = FitWindow(first, last, int(records.size()));
     for (int i = window.first; i <= window.last; ++i)
-        QuatAlign(records[i].upperRotation, records.Edit(i + 1).upperRotation);
+        Align(records.Edit(i + 1).upperRotation, records[i].upperRotation);
 }
 
 void LimbKeyList::EnforceLinkQuatContinuity() {
@@ -320,7 +326,7 @@ void ChainKeyList::EnforceLinkQuatContinuity() {
 
 void HeadKeyList::EnforceQuatContinuity() {
     records.AlignNeighbours(kContinuous, [](const HeadKeyRecord& former, HeadKeyRecord& key) {
-        const bool isChanged = QuatAlign(former.rotation, key.rotation);
+        const bool isChanged = Align(key.rotation, former.rotation);
         return AlignChains(former.neck, key.neck) || isChanged;
     });
 }
@@ -328,14 +334,14 @@ void HeadKeyList::EnforceQuatContinuity() {
 void PropKeyList::EnforceQuatContinuity() {
     records.AlignNeighbours(kContinuous, [](const PropKeyRecord& former, PropKeyRecord& key) {
         bool isChanged = false;
-        for (int r = 0; r < 4; ++r) isChanged |= QuatAlign(former.rotations[r], key.rotations[r]);
+        for (int r = 0; r < 4; ++r) isChanged |= Align(key.rotations[r], former.rotations[r]);
         return isChanged;
     });
 }
 
 void TurnKeyList::EnforceQuatContinuity() {
     records.AlignNeighbours(kContinuous, [](const TurnKeyRecord& former, TurnKeyRecord& key) {
-        return QuatAlign(former.rotation, key.rotation);
+        return Align(key.rotation, former.rotation);
     });
 }
 

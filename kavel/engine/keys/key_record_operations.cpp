@@ -16,44 +16,38 @@ int LinksOf(const ChainKeyRecord& chain) {
     return std::clamp(chain.valueCount / 3, 0, kMaxChainLinks);
 }
 
-void ResetPoint(float point[4]) {
-    std::copy_n(Point().value, 4, point);
+Point ResetPoint() {
+    return Point();
 }
 
 // The direction of the bend plane: the part of the pole that stands on the limb's axis. Without one the pole.
-void PoleAcrossAxis(const float axis[3], const float pole[3], float out[3]) {
-    float side[3];
-    VecCross(axis, pole, side);
-    VecNormalize(side);
-    VecCross(side, axis, out);
-    VecNormalize(out);
-    if (VecDot(out, out) == 0) VecCopy(pole, out);
+Vec PoleAcrossAxis(const Vec& axis, const Vec& pole) {
+    const Vec side = Unit(Cross(axis, pole));
+    Vec out = Unit(Cross(side, axis));
+    if (Dot(out, out) == 0) out = pole;
+    return out;
 }
 
 // The angle from b's bend plane to a's about a's axis, in the sense of quaternions.
 float SwivelBetween(const LimbKeyRecord& a, const LimbKeyRecord& b) {
-    float axis[3], across[3], side[3];
-    VecCopy(a.endPosition, axis);
-    VecNormalize(axis);
-    PoleAcrossAxis(axis, b.pole, across);
-    const float angle = float(VecAngle(a.pole, across));
-    VecCross(a.pole, across, side);
-    return VecDot(axis, side) < 0 ? -angle : angle;
+    const Vec axis = Unit(a.endPosition);
+    const Vec across = PoleAcrossAxis(axis, b.pole);
+    const float angle = float(AngleBetween(a.pole, across));
+    const Vec side = Cross(a.pole, across);
+    return Dot(axis, side) < 0 ? -angle : angle;
 }
 
 // The pole of a base whose bend plane is turned by the swivel. The end lies on the limb's axis.
-void TurnPole(const float end[3], const float basePole[3], float swivel, float out[4]) {
-    float axis[3], across[3];
-    VecCopy(end, axis);
-    VecNormalize(axis);
-    PoleAcrossAxis(axis, basePole, across);
-    RotateVectorAboutAxis(across, axis, swivel, out);
-    VecNormalize(out);
-    out[3] = 0;
+Point TurnPole(const Vec& end, const Vec& basePole, float swivel) {
+    const Vec axis = Unit(end);
+    const Vec across = PoleAcrossAxis(axis, basePole);
+    Point out = Unit(RotateVectorAboutAxis(across, axis, swivel));
+    out.w = 0;
+    return out;
 }
 
-using Combine = void (*)(const float a[3], const float b[3], float out[3]);
-using CombineRotations = void (*)(const float a[4], const float b[4], float out[4]);
+using Combine = Vec (*)(const Vec& a, const Vec& b);
+using CombineRotations = Rotation (*)(const Rotation& a, const Rotation& b);
 
 // How two poses are combined: subtracted or added.
 struct Operation {
@@ -69,8 +63,8 @@ constexpr Operation kSum = {AddKeyVector, AddKeyRotation, 1};
 void CombineDigits(const Operation& op, const DigitRecord& a, const DigitRecord& b, DigitRecord& out) {
     constexpr int kBendAngle = 2;
     for (int l = 0; l < kMaxDigitLinks; ++l) {
-        op.rotations(a.links[l].rotation, b.links[l].rotation, out.links[l].rotation);
-        op.rotations(a.links[l].derivedRotation, b.links[l].derivedRotation, out.links[l].derivedRotation);
+        out.links[l].rotation = op.rotations(a.links[l].rotation, b.links[l].rotation);
+        out.links[l].derivedRotation = op.rotations(a.links[l].derivedRotation, b.links[l].derivedRotation);
         if (l < kMaxDigitLinks - 1)
             out.links[l].angles[kBendAngle] =
                 op.Numbers(a.links[l].angles[kBendAngle], b.links[l].angles[kBendAngle]);
@@ -78,8 +72,8 @@ void CombineDigits(const Operation& op, const DigitRecord& a, const DigitRecord&
 }
 
 void CombinePoses(const Operation& op, const HandFootPose& a, const HandFootPose& b, HandFootPose& out) {
-    op.rotations(a.rotation, b.rotation, out.rotation);
-    op.rotations(a.orientation, b.orientation, out.orientation);
+    out.rotation = op.rotations(a.rotation, b.rotation);
+    out.orientation = op.rotations(a.orientation, b.orientation);
     for (int d = 0; d < kMaxDigits; ++d) CombineDigits(op, a.digits[d], b.digits[d], out.digits[d]);
 }
 
@@ -88,26 +82,26 @@ void CombineLimbs(const Operation& op, const LimbKeyRecord& a, const LimbKeyReco
                   LimbKeyRecord& out) {
     for (int j = firstJoint; j < 4; ++j) out.joint[j] = op.Numbers(a.joint[j], b.joint[j]);
     for (int c = 0; c < 2; ++c) out.clavicle[c] = op.Numbers(a.clavicle[c], b.clavicle[c]);
-    op.vectors(a.endPosition, b.endPosition, out.endPosition);
-    op.vectors(a.ikTarget, b.ikTarget, out.ikTarget);
-    op.vectors(a.footstepPoint, b.footstepPoint, out.footstepPoint);
+    out.endPosition = op.vectors(a.endPosition, b.endPosition);
+    out.ikTarget = op.vectors(a.ikTarget, b.ikTarget);
+    out.footstepPoint = op.vectors(a.footstepPoint, b.footstepPoint);
     CombinePoses(op, a.pose, b.pose, out.pose);
 }
 
 void CombineChains(const Operation& op, const ChainKeyRecord& a, const ChainKeyRecord& b,
                    ChainKeyRecord& out) {
-    for (int l = 0; l < LinksOf(a); ++l) op.rotations(a.rotations[l], b.rotations[l], out.rotations[l]);
-    op.vectors(a.base, b.base, out.base);
+    for (int l = 0; l < LinksOf(a); ++l) out.rotations[l] = op.rotations(a.rotations[l], b.rotations[l]);
+    out.base = op.vectors(a.base, b.base);
 }
 
 void CombineProps(const Operation& op, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out) {
     constexpr int kCombinedPoints = 6;
     out.posSpace = a.posSpace;
     out.rotSpace = a.rotSpace;
-    for (int i = 0; i < 4; ++i) op.rotations(a.rotations[i], b.rotations[i], out.rotations[i]);
+    for (int i = 0; i < 4; ++i) out.rotations[i] = op.rotations(a.rotations[i], b.rotations[i]);
     for (int i = 0; i < kCombinedPoints; ++i) {
-        op.vectors(a.points[i], b.points[i], out.points[i]);
-        out.points[i][3] = 1;
+        out.points[i] = op.vectors(a.points[i], b.points[i]);
+        out.points[i].w = 1;
     }
 }
 
@@ -197,7 +191,7 @@ void ResetLimbKeyRecord(LimbKeyRecord& record, int digitCount) {
 void ResetChainKeyRecord(ChainKeyRecord& record) {
     std::fill_n(record.eulers, std::clamp(record.valueCount, 0, 3 * kMaxChainLinks), 0.0f);
     std::fill_n(record.rotations, LinksOf(record), Rotation());
-    ResetPoint(record.base);
+    record.base = ResetPoint();
 }
 
 void ResetHeadKeyRecord(HeadKeyRecord& record) {
@@ -215,8 +209,8 @@ void ResetVerticalKeyRecord(VerticalKeyRecord& record) {
 }
 
 void ResetTurnKeyRecord(TurnKeyRecord& record) {
-    QuatIdentity(record.rotation);
-    QuatIdentity(record.eulers);
+    record.rotation = Rotation();
+    Store(Rotation(), record.eulers);
 }
 
 void ResetPropKeyRecord(PropKeyRecord& record) {
@@ -226,30 +220,30 @@ void ResetPropKeyRecord(PropKeyRecord& record) {
 
 // Differences and sums
 
-void DiffKeyRotation(const float a[4], const float b[4], float out[4]) {
-    QuatMultiplyInverse(a, b, out);
+Rotation DiffKeyRotation(const Rotation& a, const Rotation& b) {
+    return a * Inverse(b);
 }
 
-void AddKeyRotation(const float a[4], const float b[4], float out[4]) {
-    QuatMultiplyRev(a, b, out);
+Rotation AddKeyRotation(const Rotation& a, const Rotation& b) {
+    return b * a;
 }
 
-void DiffKeyVector(const float a[3], const float b[3], float out[3]) {
-    VecSubtract(a, b, out);
+Vec DiffKeyVector(const Vec& a, const Vec& b) {
+    return a - b;
 }
 
-void AddKeyVector(const float a[3], const float b[3], float out[3]) {
-    VecAdd(a, b, out);
+Vec AddKeyVector(const Vec& a, const Vec& b) {
+    return a + b;
 }
 
 void DiffLimbKeyRecordRotations(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
     CombineLimbs(kDifference, a, b, 0, out);
-    DiffKeyRotation(a.upperRotation, b.upperRotation, out.upperRotation);
+    out.upperRotation = DiffKeyRotation(a.upperRotation, b.upperRotation);
 }
 
 void AddLimbKeyRecordRotations(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
     CombineLimbs(kSum, a, b, 0, out);
-    AddKeyRotation(a.upperRotation, b.upperRotation, out.upperRotation);
+    out.upperRotation = AddKeyRotation(a.upperRotation, b.upperRotation);
 }
 
 void DiffLimbKeyRecordIK(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
@@ -262,7 +256,7 @@ void AddLimbKeyRecordIK(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyR
     const float swivel = b.swivel;
     const Point pole = a.pole;
     CombineLimbs(kSum, a, b, 1, out);
-    TurnPole(out.endPosition, pole, swivel, out.pole);
+    out.pole = TurnPole(out.endPosition, pole, swivel);
 }
 
 void DiffLimbKeyRecordSwivel(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
@@ -271,7 +265,7 @@ void DiffLimbKeyRecordSwivel(const LimbKeyRecord& a, const LimbKeyRecord& b, Lim
 }
 
 void AddLimbKeyRecordSwivel(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out) {
-    TurnPole(a.endPosition, a.pole, b.swivel, out.pole);
+    out.pole = TurnPole(a.endPosition, a.pole, b.swivel);
     out.endPosition = a.endPosition;
 }
 
@@ -300,12 +294,12 @@ void AddChainKeyRecord(const ChainKeyRecord& a, const ChainKeyRecord& b, ChainKe
 }
 
 void DiffHeadKeyRecord(const HeadKeyRecord& a, const HeadKeyRecord& b, HeadKeyRecord& out) {
-    DiffKeyRotation(a.rotation, b.rotation, out.rotation);
+    out.rotation = DiffKeyRotation(a.rotation, b.rotation);
     DiffChainKeyRecord(a.neck, b.neck, out.neck);
 }
 
 void AddHeadKeyRecord(const HeadKeyRecord& a, const HeadKeyRecord& b, HeadKeyRecord& out) {
-    AddKeyRotation(a.rotation, b.rotation, out.rotation);
+    out.rotation = AddKeyRotation(a.rotation, b.rotation);
     AddChainKeyRecord(a.neck, b.neck, out.neck);
 }
 

@@ -2,6 +2,8 @@
 // are made of. Whole records are assigned with =.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainKeyRecord;
@@ -52,9 +54,9 @@ void AddVerticalKeyRecord(const VerticalKeyRecord& a, const VerticalKeyRecord& b
 void DiffPropKeyRecord(const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out);
 void AddPropKeyRecord(const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out);
 // The leading rotation of pelvis and turn records, and the position of horizontal ones.
-void DiffKeyRotation(const float a[4], const float b[4], float out[4]);
-void AddKeyRotation(const float a[4], const float b[4], float out[4]);
-void DiffKeyVector(const float a[3], const float b[3], float out[3]);
-void AddKeyVector(const float a[3], const float b[3], float out[3]);
+Rotation DiffKeyRotation(const Rotation& a, const Rotation& b);
+Rotation AddKeyRotation(const Rotation& a, const Rotation& b);
+Vec DiffKeyVector(const Vec& a, const Vec& b);
+Vec AddKeyVector(const Vec& a, const Vec& b);
 
 }  // namespace kavel

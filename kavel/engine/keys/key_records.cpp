@@ -14,7 +14,7 @@ ChainKeyRecord& ChainKeyRecord::operator=(const ChainKeyRecord& other) {
         std::fill(eulers + valueCount, eulers + former, 0.0f);
         std::fill(rotations + valueCount / 3, rotations + former / 3, Rotation());
     }
-    std::copy_n(other.base, 4, base);
+    base = other.base;
     return *this;
 }
 

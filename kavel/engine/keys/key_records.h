@@ -80,7 +80,7 @@ struct LimbKeyRecord {
 
 // Spine, tail, ponytails, Xtras, neck.
 struct ChainKeyRecord {
-    float base[4] = {0, 0, 0, 0};  // offset of the chain's base (Xtras); a reset gives (0, 0, 0, 1)
+    Point base = {0, 0, 0, 0};  // offset of the chain's base (Xtras); a reset gives (0, 0, 0, 1)
     float eulers[3 * kMaxChainLinks] = {};
     Rotation rotations[kMaxChainLinks];
     int valueCount = 0;  // 3 x links in use; only those are copied

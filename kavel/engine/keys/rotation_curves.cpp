@@ -12,16 +12,12 @@
 namespace kavel {
 namespace {
 
-Quat ToQuat(const float q[4]) {
-    return {q[0], q[1], q[2], q[3]};
+Quat ToQuat(const Rotation& q) {
+    return {q.x, q.y, q.z, q.w};
 }
 
-Rotation ToRotation(const float q[4]) {
-    return {{q[0], q[1], q[2], q[3]}};
-}
-
-void Store(const Quat& q, float out[4]) {
-    for (int i = 0; i < 4; ++i) out[i] = q[i];
+Rotation ToRotation(const Quat& q) {
+    return {q.x, q.y, q.z, q.w};
 }
 
 struct Weights {
@@ -30,21 +26,20 @@ struct Weights {
 
 // One curve, whatever its turns: from the first inner key to the second, drawn towards a control rotation of
 // each.
-void FollowCurve(const Rotation& q1, Rotation q0, Rotation q2, Rotation q3, const Weights& weights, float u,
-                 float out[4]) {
-    QuatAlign(q1, q0);
-    QuatAlign(q1, q2);
-    QuatAlign(q2, q3);
+Rotation FollowCurve(const Rotation& q1, Rotation q0, Rotation q2, Rotation q3, const Weights& weights,
+                     float u) {
+    q0 = Aligned(q0, q1);
+    q2 = Aligned(q2, q1);
+    q3 = Aligned(q3, q2);
     const Quat from = ToQuat(q1), to = ToQuat(q2);
     const Quat before = LnDif(ToQuat(q0), from), between = LnDif(from, to), after = LnDif(to, ToQuat(q3));
     const Quat start = before * weights.outBefore + between * weights.outAfter;
     const Quat end = between * weights.inBefore + after * weights.inAfter;
-    float outControl[4], inControl[4], outer[4], inner[4];
-    Store(from * Exp((start - between) * 0.5f), outControl);
-    Store(to * Exp((between - end) * 0.5f), inControl);
-    QuatSlerp(q1, q2, outer, u);
-    QuatSlerp(outControl, inControl, inner, u);
-    QuatSlerp(outer, inner, out, 2 * u * (1 - u));
+    const Rotation outControl = ToRotation(from * Exp((start - between) * 0.5f));
+    const Rotation inControl = ToRotation(to * Exp((between - end) * 0.5f));
+    const Rotation outer = Slerp(q1, q2, u);
+    const Rotation inner = Slerp(outControl, inControl, u);
+    return Slerp(outer, inner, 2 * u * (1 - u));
 }
 
 // The same curves with the usual turns, of less than a right angle between quaternions. One component of
@@ -56,8 +51,8 @@ Vector Fill(float value) {
     return Vector{value, value, value, value};
 }
 
-Rotations Gather(const float* const from[4]) {
-    return Transposed(LoadFour(from[0]), LoadFour(from[1]), LoadFour(from[2]), LoadFour(from[3]));
+Rotations Gather(const Rotation* const from[4]) {
+    return Transposed(LoadFour(*from[0]), LoadFour(*from[1]), LoadFour(*from[2]), LoadFour(*from[3]));
 }
 
 // Exact to the last digits of a float up to a right angle, where none of them is steep or divides by zero.
@@ -146,11 +141,11 @@ struct Calculation {
 
 }  // namespace
 
-void RotationCurves::AddTurning(const SegmentShape& shape, const float q0[4], const float q1[4],
-                                const float q2[4], const float q3[4], float out[4]) {
-    const float* rotations[4] = {q0, q1, q2, q3};
+void RotationCurves::AddTurning(const SegmentShape& shape, const Rotation& q0, const Rotation& q1,
+                                const Rotation& q2, const Rotation& q3, Rotation& out) {
+    const Rotation* rotations[4] = {&q0, &q1, &q2, &q3};
     for (int i = 0; i < 4; ++i) keys[i][count] = rotations[i];
-    outs[count] = out;
+    outs[count] = &out;
     outBefore[count] = shape.leaving.before;
     outAfter[count] = shape.leaving.after;
     inBefore[count] = shape.arriving.before;
@@ -190,11 +185,10 @@ void RotationCurves::Run() {
     const Vector results[kLanes] = {each.x, each.y, each.z, each.w};
     for (int i = 0; i < added; ++i) {
         if (with.IsExact(i))
-            StoreFour(results[i], outs[i]);
+            StoreFour(results[i], *outs[i]);
         else
-            FollowCurve(ToRotation(keys[1][i]), ToRotation(keys[0][i]), ToRotation(keys[2][i]),
-                        ToRotation(keys[3][i]), {outBefore[i], outAfter[i], inBefore[i], inAfter[i]},
-                        fraction[i], outs[i]);
+            *outs[i] = FollowCurve(*keys[1][i], *keys[0][i], *keys[2][i], *keys[3][i],
+                                   {outBefore[i], outAfter[i], inBefore[i], inAfter[i]}, fraction[i]);
     }
 }
 

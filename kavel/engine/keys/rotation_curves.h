@@ -25,11 +25,11 @@ class RotationCurves {
 
     // The short way from key to key, whatever their signs. Keys are read, and out is written, before Finish
     // returns.
-    void Add(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-             const float q3[4], float out[4]) {
+    void Add(const SegmentShape& shape, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+             const Rotation& q3, Rotation& out) {
         // Most links, above all those of fingers, keep their pose over many keys.
         if (IsSame(q1, q2) && IsSame(q1, q0) && IsSame(q1, q3))
-            QuatCopy(out, q1);
+            out = q1;
         else
             AddTurning(shape, q0, q1, q2, q3, out);
     }
@@ -40,16 +40,14 @@ class RotationCurves {
   private:
     static constexpr int kLanes = 4;
 
-    static bool IsSame(const float a[4], const float b[4]) {
-        return std::memcmp(a, b, 4 * sizeof(float)) == 0;
-    }
-    void AddTurning(const SegmentShape& shape, const float q0[4], const float q1[4], const float q2[4],
-                    const float q3[4], float out[4]);
+    static bool IsSame(const Rotation& a, const Rotation& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+    void AddTurning(const SegmentShape& shape, const Rotation& q0, const Rotation& q1, const Rotation& q2,
+                    const Rotation& q3, Rotation& out);
     void Run();
 
     int count = 0;
-    const float* keys[4][kLanes];
-    float* outs[kLanes];
+    const Rotation* keys[4][kLanes];
+    Rotation* outs[kLanes];
     // Of the tangents that leave the first inner key and arrive at the second, and the place between them.
     float outBefore[kLanes], outAfter[kLanes], inBefore[kLanes], inAfter[kLanes], fraction[kLanes];
 };

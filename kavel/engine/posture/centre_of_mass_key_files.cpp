@@ -21,11 +21,11 @@ void DropFloats(int count) {
 }
 
 void ReadHorizontalKey(HorizontalKeyRecord& key, int version) {
-    RecordReadQuat(key.position);
+    RecordReadQuat(key.position.Floats());
     if (version < kWithoutSpares) {
-        float dropped[4];
-        RecordReadQuat(dropped);
-        RecordReadQuat(dropped);
+        Point dropped;
+        RecordReadQuat(dropped.Floats());
+        RecordReadQuat(dropped.Floats());
     }
     RecordReadInt(&key.supportState);
     for (int& state : key.legStates) RecordReadInt(&state);
@@ -65,7 +65,7 @@ void ReadVerticalKey(VerticalKeyRecord& key, int leg, int version) {
 void WriteHorizontalKeys(const HorizontalKeyList& list) {
     RecordWriteInt(int(list.records.size()));
     for (const HorizontalKeyRecord& key : list.records) {
-        RecordWriteQuat(key.position);
+        RecordWriteQuat(key.position.Floats());
         RecordWriteInt(key.supportState);
         for (int state : key.legStates) RecordWriteInt(state);
         RecordWriteFloat(key.polarAngle);

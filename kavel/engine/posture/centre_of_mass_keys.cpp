@@ -36,7 +36,7 @@ void ClearMarks(KeyTrack* track) {
     for (int i = 0; i < track->GetNumKeys(); ++i) track->keys.Set(i, &Key::footstepLocked, 0);
 }
 
-void AddToPositions(HorizontalKeyList& list, std::size_t first, const float offset[3]) {
+void AddToPositions(HorizontalKeyList& list, std::size_t first, const Vec& offset) {
     for (std::size_t i = first; i < list.records.size(); ++i)
         for (int c = 0; c < 3; ++c) list.records.Edit(i).position[c] += offset[c];
 }
@@ -45,28 +45,28 @@ void AddToPositions(HorizontalKeyList& list, std::size_t first, const float offs
 
 // The path on the ground
 
-void EvaluateHorizontalAtTime(const HorizontalKeyList& list, float keyParameter, float position[3]) {
+void EvaluateHorizontalAtTime(const HorizontalKeyList& list, float keyParameter, Vec& position) {
     KeySegment s;
     if (!list.track || !FindSegment(*list.track, keyParameter, s)) return;
-    const auto key = [&list](int i) { return list.records[i].position.value; };
+    const auto key = [&list](int i) -> const Point& { return list.records[i].position; };
     if (list.track->type == 1) {
         // Curves show the depth as -z, and so do its handles.
-        position[0] =
+        position.x =
             InterpolateKeysBezierEx(*list.track, key(s.first)[0], key(s.second)[0], 0, 0, s, false, 1);
-        position[2] =
+        position.z =
             InterpolateKeysBezierEx(*list.track, key(s.first)[2], key(s.second)[2], 0, 1, s, false, -1);
         return;
     }
-    float point[3];
-    InterpolateTCBVector(*list.track, key(s.previous), key(s.first), key(s.second), key(s.following), 0, s,
-                         point);
-    position[0] = point[0];
-    position[2] = point[2];
+    const Vec point = InterpolateTCBVector(*list.track, key(s.previous), key(s.first), key(s.second),
+                                           key(s.following), 0, s);
+    position.x = point.x;
+    position.z = point.z;
 }
 
-void GetHorizontalPositionAtTime(float out[4], const HorizontalKeyList& list, int time) {
-    std::copy_n(Point().value, 4, out);
+Point GetHorizontalPositionAtTime(const HorizontalKeyList& list, int time) {
+    Point out;
     if (list.track) EvaluateHorizontalAtTime(list, ParameterAt(*list.track, time), out);
+    return out;
 }
 
 void ClearHorizontalKeyMarks(HorizontalKeyList& list) {
@@ -86,7 +86,7 @@ void RemoveReplaceableHorizontalKeys(HorizontalKeyList& list, TurnKeyList& turnL
     }
 }
 
-void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& source, const float offset[3]) {
+void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& source, const Vec& offset) {
     const std::size_t former = list.records.size();
     list.AppendKeys(source);
     AddToPositions(list, former, offset);
@@ -94,7 +94,7 @@ void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& sour
 }
 
 void InsertHorizontalKeysAt(const HorizontalKeyList& source, HorizontalKeyList& list, int time,
-                            const float offset[3]) {
+                            const Vec& offset) {
     const int inserted = list.InsertKeysAt(source, time);
     AddToPositions(list, inserted, offset);
     ClearHorizontalKeyMarks(list);
@@ -119,7 +119,7 @@ void EvaluateVerticalPair(const VerticalKeyList& list, float keyParameter, float
 void EvaluateVerticalAtTime(SkeletonRecord& record, const VerticalKeyList& list, VerticalKeyRecord& out,
                             int time) {
     if (list.records.empty()) {
-        record.verticalCurrent.comHeight = record.comMatrix[13];
+        record.verticalCurrent.comHeight = record.comMatrix.origin.y;
         return;
     }
     const float parameter = ParameterAt(*list.track, time);

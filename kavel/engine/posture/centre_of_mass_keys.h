@@ -5,6 +5,8 @@
 // GetEasedKeyParameter gives it. Directions and turns of the path are those on the ground.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FootprintTrack;
@@ -15,14 +17,14 @@ struct VerticalKeyList;
 struct VerticalKeyRecord;
 
 // Where the path is. Only x and z are written, and nothing outside the keys.
-void EvaluateHorizontalAtTime(const HorizontalKeyList& list, float keyParameter, float position[3]);
-void GetHorizontalPositionAtTime(float out[4], const HorizontalKeyList& list, int time);
+void EvaluateHorizontalAtTime(const HorizontalKeyList& list, float keyParameter, Vec& position);
+Point GetHorizontalPositionAtTime(const HorizontalKeyList& list, int time);
 
 // How fast it goes: per frame, over the last 160 ticks, over the next 800. Each returns the length.
-void GetHorizontalVelocity(float out[4], const HorizontalKeyList& list, int time);
+Point GetHorizontalVelocity(const HorizontalKeyList& list, int time);
 float GetHorizontalSpeed(const HorizontalKeyList& list, int time);
-float GetHorizontalDisplacementOverFrame(const HorizontalKeyList& list, int time, float out[3]);
-float GetHorizontalDisplacementAhead(const HorizontalKeyList& list, int time, float out[3]);
+float GetHorizontalDisplacementOverFrame(const HorizontalKeyList& list, int time, Vec& out);
+float GetHorizontalDisplacementAhead(const HorizontalKeyList& list, int time, Vec& out);
 
 // How it turns, from 0, straight on, to 1, a right angle or more.
 struct PathTurn {
@@ -31,7 +33,7 @@ struct PathTurn {
     float outgoing = 0;
 };
 PathTurn PathTurnAtKey(const HorizontalKeyList& list, int key);
-float PathTurnAtPoints(const float before[3], const float point[3], const float after[3]);
+float PathTurnAtPoints(const Vec& before, const Vec& point, const Vec& after);
 bool IsHorizontalPathTurnAtKey(const HorizontalKeyList& list, int key, float threshold);  // in radians
 
 // Whether the body faces its direction of travel: as the key at or before the time says, and by the turn.
@@ -40,7 +42,7 @@ bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& t
 void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList);
 
 // The body leans into the turns of its path, the more the faster it goes.
-float LeanAngleAtKey(const HorizontalKeyList& list, int key, const float facing[3]);
+float LeanAngleAtKey(const HorizontalKeyList& list, int key, const Vec& facing);
 void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, float speedScale);
 
 // Draws the path's inner keys towards their neighbours, the more the sharper the turn.
@@ -48,7 +50,7 @@ void SmoothHorizontalPath(HorizontalKeyList& list, float maximumStep, int first,
 // A point of the segment before the key, or with side 2 of the one behind it, that cuts the corner and stays
 // near the key. Returns its distance from the key.
 float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int side, float maximumDistance,
-                         float out[3]);
+                         Vec& out);
 // Turns everything after a time about the vertical through the path there.
 void RotateMotionAfter(HorizontalKeyList& list, TurnKeyList& turnList, int time, float angle);
 
@@ -59,9 +61,9 @@ void RemoveReplaceableHorizontalKeys(HorizontalKeyList& list, TurnKeyList& turnL
                                      const FootprintTrack& footsteps);
 
 // The offset is added to the source's positions.
-void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& source, const float offset[3]);
+void AppendHorizontalKeys(HorizontalKeyList& list, const HorizontalKeyList& source, const Vec& offset);
 void InsertHorizontalKeysAt(const HorizontalKeyList& source, HorizontalKeyList& list, int time,
-                            const float offset[3]);
+                            const Vec& offset);
 
 // The height at a time, with what the keys say of the feet and of flights. Without keys only the record's
 // current height is set.

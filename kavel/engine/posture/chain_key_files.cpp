@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/chain_key_files.h"
 
 #include <algorithm>
+#include <span>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/record_io.h"
@@ -26,9 +27,9 @@ void ReadValues(float values[kMaxValues], int count) {
 }
 
 void DropUnusedValues() {
-    float unused[4];
-    for (float& value : unused) RecordReadFloat(&value);
-    for (int i = 0; i < 3; ++i) RecordReadQuat(unused);
+    Point unused;
+    for (float& value : std::span(unused.Floats(), 4)) RecordReadFloat(&value);
+    for (int i = 0; i < 3; ++i) RecordReadQuat(unused.Floats());
     for (int i = 0; i < 2; ++i) RecordReadInt();
 }
 
@@ -43,9 +44,8 @@ void ConvertOldChainAngles(float v[12]) {
 void AddFigurePose(const ChainKeyRecord& figure, ChainKeyRecord& key) {
     for (int link = 0; link < key.valueCount / 3; ++link) {
         const float* angles = figure.eulers + 3 * link;
-        Rotation reference;
-        EulerTripleToQuat(angles[2], angles[0], angles[1], reference, false, 0);
-        QuatMultiplyRev(reference, key.rotations[link], key.rotations[link]);
+        const Rotation reference = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
+        key.rotations[link] = key.rotations[link] * reference;
     }
     ChainKeyQuatsToEuler(key, false, 0);
 }
@@ -56,7 +56,7 @@ void WriteChainKeyRecord(const ChainKeyRecord& record, int valueCount) {
     valueCount = std::clamp(valueCount, 0, kMaxValues);
     RecordWriteInt(valueCount);
     for (int i = 0; i < valueCount; ++i) RecordWriteFloat(record.eulers[i]);
-    RecordWriteQuat(record.base);
+    RecordWriteQuat(record.base.Floats());
 }
 
 void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, int order) {
@@ -67,7 +67,7 @@ void ReadChainKeyRecord(ChainKeyRecord& record, int valueCount, bool useOrder, i
     ReadValues(record.eulers, stored);
     if (expected == kOldSpineValues && version < kNewAnglesVersion) ConvertOldChainAngles(record.eulers);
     if (version < kValueCountVersion) DropUnusedValues();
-    if (version >= kBaseVersion) RecordReadQuat(record.base);
+    if (version >= kBaseVersion) RecordReadQuat(record.base.Floats());
     if (!RecordsAreGood()) return;
 
     record.valueCount = std::min(stored, kMaxValues) / 3 * 3;

@@ -20,7 +20,7 @@ int LinksOf(int valueCount) {
 }
 
 void AlignNeighbours(Rotations& rotations, int count) {
-    for (int i = 1; i < count; ++i) QuatAlign(rotations[i - 1], rotations[i]);
+    for (int i = 1; i < count; ++i) rotations[i] = Aligned(rotations[i], rotations[i - 1]);
 }
 
 // How the links stand in space, seen from the chain's base.
@@ -30,7 +30,7 @@ Rotations AccumulateChainRotations(const ChainKeyRecord& key, int links) {
         if (i == 0)
             world[0] = key.rotations[0];
         else
-            QuatMultiplyRev(world[i - 1], key.rotations[i], world[i]);
+            world[i] = key.rotations[i] * world[i - 1];
     AlignNeighbours(world, links);
     return world;
 }
@@ -41,8 +41,8 @@ void SetChainKeyFromWorldRotations(ChainKeyRecord& key, int links, const Rotatio
         if (i == 0)
             key.rotations[0] = world[0];
         else
-            QuatMultiplyInverse(world[i], world[i - 1], key.rotations[i]);
-        if (i > 0) QuatAlign(key.rotations[i - 1], key.rotations[i]);
+            key.rotations[i] = world[i] * Inverse(world[i - 1]);
+        if (i > 0) key.rotations[i] = Aligned(key.rotations[i], key.rotations[i - 1]);
         float* angles = key.eulers + 3 * i;
         QuatToEulerAngles(&angles[2], &angles[0], &angles[1], key.rotations[i], useOrder, order);
     }
@@ -55,67 +55,66 @@ Rotations ProgressiveSlerp(int links, float t, const Rotations& a, const Rotatio
         const float weight = i == links - 1 ? 1
                              : t <= 0.5f    ? 2 * t * height + (1 - 2 * t)
                                             : (2 - 2 * t) * height;
-        SlerpAligned(weight, a[i], b[i], out[i]);
+        out[i] = SlerpAligned(a[i], b[i], weight);
     }
     AlignNeighbours(out, links);
     return out;
 }
 
-bool GivesRotation(const float angles[3], const float rotation[4], bool useOrder, int order) {
+bool GivesRotation(const EulerAngles& angles, const Rotation& rotation, bool useOrder, int order) {
     constexpr float kRounding = 1e-6f;
-    Rotation given;
-    EulerTripleToQuat(angles[2], angles[0], angles[1], given, useOrder, order);
-    QuatAlign(rotation, given);
-    return std::equal(given.value, given.value + 4, rotation,
+    Rotation given = EulerTripleToQuat(angles[2], angles[0], angles[1], useOrder, order);
+    given = Aligned(given, rotation);
+    return std::equal(given.Floats(), given.Floats() + 4, rotation.Floats(),
                       [](float a, float b) { return std::abs(a - b) <= kRounding; });
 }
 
 }  // namespace
 
-void QuatToEulerAngles(float* x, float* y, float* z, const float q[4], bool useOrder, int order) {
+void QuatToEulerAngles(float* x, float* y, float* z, const Rotation& q, bool useOrder, int order) {
     if (useOrder) {
-        float angles[3] = {*y, *z, *x};
-        QuatToEulerOrdered(Quat(q[0], q[1], q[2], q[3]), angles, order);
+        EulerAngles angles = {*y, *z, *x};
+        angles = QuatToEulerOrdered(Quat(q.x, q.y, q.z, q.w), angles, order);
         *y = angles[0];
         *z = angles[1];
         *x = angles[2];
     } else {
-        float m[16];
-        QuatToMatrix(q, m);
+        const Matrix m = QuatToMatrix(q);
         MatrixToEulerReversed(x, y, z, m);
     }
 }
 
 void MirrorChainKey(ChainKeyRecord& key, int valueCount, bool useOrder, int order) {
-    key.base[2] = -key.base[2];
+    key.base.z = -key.base.z;
     for (int link = 0; link < std::min(valueCount / 3, kMaxChainLinks); ++link) {
-        float* rotation = key.rotations[link];
-        QuatMirror(rotation);
+        Rotation& rotation = key.rotations[link];
+        rotation = Mirrored(rotation);
         float* angles = key.eulers + 3 * link;
         if (useOrder)
-            MirrorEulerAngles(angles, order);
+            Store(MirrorEulerAngles(LoadVec(angles), order), angles);
         else
             QuatToEulerAngles(angles + 2, angles, angles + 1, rotation, false, 0);
     }
 }
 
-void EulerTripleToQuat(float x, float y, float z, float q[4], bool useOrder, int order) {
+Rotation EulerTripleToQuat(float x, float y, float z, bool useOrder, int order) {
+    Rotation q;
     if (useOrder) {
-        const float angles[3] = {y, z, x};
-        constexpr float kIdentity[4] = {0, 0, 0, 1};
-        EulerToQuatAligned(q, kIdentity, angles, order);
+        const EulerAngles angles = {y, z, x};
+        constexpr Rotation kIdentity = {0, 0, 0, 1};
+        q = EulerToQuatAligned(kIdentity, angles, order);
     } else {
-        float m[16];
-        MatrixIdentity(m);
-        EulerToMatrixReversed(x, y, z, m);
-        MatrixToQuat(m, q);
+        Matrix m;
+        SetTurn(m, EulerToMatrixReversed(x, y, z));
+        q = MatrixToQuat(m);
     }
+    return q;
 }
 
 void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order) {
     for (int link = 0; 3 * link + 2 < record.valueCount; ++link) {
         const float* angles = record.eulers + 3 * link;
-        EulerTripleToQuat(angles[2], angles[0], angles[1], record.rotations[link], useOrder, order);
+        record.rotations[link] = EulerTripleToQuat(angles[2], angles[0], angles[1], useOrder, order);
     }
 }
 
@@ -123,7 +122,7 @@ void ChainKeyQuatsToEuler(ChainKeyRecord& record, bool useOrder, int order) {
     for (int link = 0; link < LinksOf(record.valueCount); ++link) {
         float* angles = record.eulers + 3 * link;
         const Rotation& rotation = record.rotations[link];
-        if (GivesRotation(angles, rotation, useOrder, order)) continue;
+        if (GivesRotation(LoadVec(angles), rotation, useOrder, order)) continue;
         QuatToEulerAngles(&angles[2], &angles[0], &angles[1], rotation, useOrder, order);
     }
 }
@@ -151,14 +150,14 @@ void ResampleChainKey(ChainKeyRecord& key, int newCount, int oldCount, bool useO
     if (oldLinks == 2) {
         // The lower of two links stands for half of the chain: its bend begins earlier.
         constexpr float kTowardsUpper = 0.7f;
-        QuatSlerp(old[0], old[1], old[0], kTowardsUpper);
-        QuatAlign(old[0], old[1]);
+        old[0] = Slerp(old[0], old[1], kTowardsUpper);
+        old[1] = Aligned(old[1], old[0]);
     }
     Rotations world;
     for (int i = 0; i < links; ++i) {
         const float place = std::max(float(i + 1) * float(oldLinks) / float(links) - 1, 0.0f);
         const int below = std::min(int(place), oldLinks - 1), above = std::min(below + 1, oldLinks - 1);
-        QuatSlerp(old[below], old[above], world[i], place - float(below));
+        world[i] = Slerp(old[below], old[above], place - float(below));
     }
     SetChainKeyFromWorldRotations(key, links, world, useOrder, order);
 }

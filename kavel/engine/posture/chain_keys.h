@@ -5,14 +5,16 @@
 // Value counts are three for each link.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainKeyList;
 struct ChainKeyRecord;
 
 // One link. With useOrder the angles run on from the ones passed in.
-void QuatToEulerAngles(float* x, float* y, float* z, const float rotation[4], bool useOrder, int order);
-void EulerTripleToQuat(float x, float y, float z, float rotation[4], bool useOrder, int order);
+void QuatToEulerAngles(float* x, float* y, float* z, const Rotation& rotation, bool useOrder, int order);
+Rotation EulerTripleToQuat(float x, float y, float z, bool useOrder, int order);
 
 // All links of a key, and of all keys. Angles that give the rotation already stay as they are.
 void ChainKeyEulerToQuats(ChainKeyRecord& record, bool useOrder, int order);

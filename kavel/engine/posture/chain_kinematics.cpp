@@ -19,23 +19,26 @@ namespace {
 void InterpolateBase(ChainRecord& chain, const KeySegment& segment) {
     const KeyTrack& track = *chain.keys.track;
     const auto& keys = chain.keys.records;
-    float* base = chain.current.base;
+    Point& base = chain.current.base;
     if (chain.keys.eulerMode) {
-        const float *from = keys[segment.first].base, *to = keys[segment.second].base;
+        const Point& from = keys[segment.first].base;
+        const Point& to = keys[segment.second].base;
         for (int i = 0; i < 3; ++i)
             base[i] = InterpolateKeysBezier(track, from[i], to[i], 0, i, segment, true);
     } else {
-        InterpolateTCBVector(track, keys[segment.previous].base, keys[segment.first].base,
-                             keys[segment.second].base, keys[segment.following].base, 0, segment, base);
+        base = InterpolateTCBVector(track, keys[segment.previous].base, keys[segment.first].base,
+                                    keys[segment.second].base, keys[segment.following].base, 0, segment);
     }
 }
 
 void InterpolateAngles(ChainRecord& chain, int link, const KeySegment& segment) {
     const ChainKeyList& list = chain.keys;
     const auto& keys = list.records;
-    InterpolateEulerKeysBezier(*list.track, keys[segment.first].eulers + 3 * link,
-                               keys[segment.second].eulers + 3 * link, list.eulerOrder, link, segment,
-                               chain.current.rotations[link], chain.current.eulers + 3 * link);
+    const auto [angles, rotation] = InterpolateEulerKeysBezier(
+        *list.track, LoadVec(keys[segment.first].eulers + 3 * link),
+        LoadVec(keys[segment.second].eulers + 3 * link), list.eulerOrder, link, segment);
+    chain.current.rotations[link] = rotation;
+    Store(angles, chain.current.eulers + 3 * link);
 }
 
 }  // namespace
@@ -74,24 +77,24 @@ void UpdateChainCentre(ChainRecord& chain) {
     const int links = chain.entryCount / 3;
     chain.accumulated = Matrix();
     chain.endWorld = chain.baseWorld;
-    chain.centre = {{0, 0, 0, 0}};
+    chain.centre = {0, 0, 0, 0};
     if (links == 0) return;
     for (int link = 0; link < links; ++link) {
         ChainLinkEntry& entry = chain.entries[3 * link + 2];
         entry.local = Matrix();
-        MatrixSetRotationFromQuat(chain.current.rotations[link], entry.local);
-        VecScaleTo(entry.local + 4, entry.length, entry.local + 12);
-        MatrixMultiply(chain.accumulated, entry.local, chain.accumulated);
-        VecAdd(chain.centre, chain.accumulated + 12, chain.centre);
+        SetTurn(entry.local, QuatToMatrix(chain.current.rotations[link]));
+        entry.local.origin = entry.local.y * entry.length;
+        chain.accumulated = chain.accumulated * entry.local;
+        chain.centre += chain.accumulated.origin;
     }
-    MatrixMultiply(chain.baseWorld, chain.accumulated, chain.endWorld);
+    chain.endWorld = chain.baseWorld * chain.accumulated;
     // How far it leans, whatever its height.
-    chain.centre = {{chain.centre[0] / links + chain.baseOffset[12], 0, chain.centre[2] / links, 0}};
-    MatrixTransformVec4(chain.baseWorld, chain.centre, chain.centre);
+    chain.centre = {chain.centre.x / links + chain.baseOffset.origin.x, 0, chain.centre.z / links, 0};
+    chain.centre = chain.baseWorld * chain.centre;
 }
 
 void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain) {
-    MatrixMultiply(record.comMatrix, chain.baseOffset, chain.baseWorld);
+    chain.baseWorld = record.comMatrix * chain.baseOffset;
 }
 
 void UpdateSpineCentre(SkeletonRecord& record) {
@@ -100,8 +103,7 @@ void UpdateSpineCentre(SkeletonRecord& record) {
 }
 
 void SetDefaultChainPose(ChainRecord& chain) {
-    const float a = chain.curvature[0] * 0.125f, b = chain.curvature[1] * 0.25f,
-                c = chain.curvature[2] * 0.5f;
+    const float a = chain.curvature.x * 0.125f, b = chain.curvature.y * 0.25f, c = chain.curvature.z * 0.5f;
     const int count = chain.entryCount;
     float* values = chain.current.eulers;
     if (count / 3 == 4) {
@@ -125,26 +127,26 @@ void ResetChainPose(ChainRecord& chain) {
     std::fill_n(chain.current.rotations, links, Rotation());
 }
 
-void RotateAllChainLinks(ChainRecord& chain, const float turn[4]) {
+void RotateAllChainLinks(ChainRecord& chain, const Rotation& turn) {
     for (int link = 0; link < chain.entryCount / 3; ++link)
-        QuatMultiply(turn, chain.current.rotations[link], chain.current.rotations[link]);
+        chain.current.rotations[link] = turn * chain.current.rotations[link];
 }
 
-void RotateChainLinkAndNext(ChainRecord& chain, int link, const float nodeTurn[4]) {
+void RotateChainLinkAndNext(ChainRecord& chain, int link, const Rotation& nodeTurn) {
     const int links = chain.entryCount / 3;
     if (link < 0 || link >= links) return;
-    const Rotation turn = {{nodeTurn[1], nodeTurn[0], -nodeTurn[2], nodeTurn[3]}};
+    const Rotation turn = {nodeTurn.y, nodeTurn.x, -nodeTurn.z, nodeTurn.w};
     Rotation* rotations = chain.current.rotations;
-    QuatMultiply(turn, rotations[link], rotations[link]);
-    if (link + 1 < links) QuatMultiplyInverse(rotations[link + 1], turn, rotations[link + 1]);
+    rotations[link] = turn * rotations[link];
+    if (link + 1 < links) rotations[link + 1] = rotations[link + 1] * Inverse(turn);
 }
 
-void RotateChainProgressive(ChainRecord& chain, const float nodeTurn[4]) {
+void RotateChainProgressive(ChainRecord& chain, const Rotation& nodeTurn) {
     const int links = chain.entryCount / 3;
     for (int link = 0; link < links; ++link) {
-        Quat turn(nodeTurn[0] * (float(link) + 0.5f) / float(links), nodeTurn[1], nodeTurn[2], nodeTurn[3]);
+        Quat turn(nodeTurn.x * (float(link) + 0.5f) / float(links), nodeTurn.y, nodeTurn.z, nodeTurn.w);
         turn = turn / std::sqrt(turn % turn);
-        const float q[4] = {turn.x, turn.y, turn.z, turn.w};
+        const Rotation q = {turn.x, turn.y, turn.z, turn.w};
         RotateChainLinkAndNext(chain, link, q);
     }
 }
@@ -153,15 +155,15 @@ void BuildLinkMatrix(ChainLinkEntry& link, bool withScale) {
     // Nearly half and quarter turns; the transforms in scenes have been made with these angles.
     constexpr float kHalfTurn = 3.1415899f, kQuarterTurn = 1.57f;
     Matrix step;
-    AffineRotationX(link.box, kHalfTurn);
+    link.box = AffineRotationX(kHalfTurn);
     if (withScale) {
-        AffineScale(step, link.length, link.width, link.depth);
-        AffineMultiply(link.box, step, link.box);
+        step = AffineScale(link.length, link.width, link.depth);
+        link.box = AffineMultiply(link.box, step);
     }
-    AffineTranslation(step, -link.length, 0, 0);
-    AffineMultiply(link.box, step, link.box);
-    AffineRotationZ(step, kQuarterTurn);
-    AffineMultiply(link.box, step, link.box);
+    step = AffineTranslation(-link.length, 0, 0);
+    link.box = AffineMultiply(link.box, step);
+    step = AffineRotationZ(kQuarterTurn);
+    link.box = AffineMultiply(link.box, step);
 }
 
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // Chains of links: from the keys to the current posture, and where its links lie.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainLinkEntry;
@@ -28,10 +30,10 @@ void SetDefaultChainPose(ChainRecord& chain);
 
 // Changes of the current posture's rotations; the angles follow when the pose is keyed or written.
 void ResetChainPose(ChainRecord& chain);  // straight; here the angles follow at once
-void RotateAllChainLinks(ChainRecord& chain, const float turn[4]);  // each within its own frame
+void RotateAllChainLinks(ChainRecord& chain, const Rotation& turn);  // each within its own frame
 // Twists a link about its length, the x axis of its node; the links behind it stay as they are.
-void RotateChainLinkAndNext(ChainRecord& chain, int link, const float nodeTurn[4]);
-void RotateChainProgressive(ChainRecord& chain, const float nodeTurn[4]);  // the more the farther up
+void RotateChainLinkAndNext(ChainRecord& chain, int link, const Rotation& nodeTurn);
+void RotateChainProgressive(ChainRecord& chain, const Rotation& nodeTurn);  // the more the farther up
 
 // How a link's node lies on the link; withScale it carries the link's size.
 void BuildLinkMatrix(ChainLinkEntry& link, bool withScale);

@@ -12,30 +12,30 @@ namespace {
 // The matrix of a link relative to the one before it. Links run along their x axis.
 void PoseLink(DigitLink& link, const DigitRecord& pose, int i, bool isToe) {
     if (i == 0 || isToe) return link.UpdateLinkBendMatrix(i == 0 ? 0 : pose.GetBendAngle(i));
-    const float end[3] = {link.length, 0, 0};
+    const Vec end = {link.length, 0, 0};
     link.local = Matrix();
-    QuatToMatrix(pose.links[i].rotation, link.local);
-    AffineTransformPoint(end, link.local, link.local + 12);
+    SetTurn(link.local, QuatToMatrix(pose.links[i].rotation));
+    link.local.origin = AffineTransformPoint(end, link.local);
 }
 
 void StartChain(DigitChain& digit, const DigitRecord& pose) {
     digit.chain = Matrix();
-    QuatToMatrix(pose.links[0].rotation, digit.chain);
+    SetTurn(digit.chain, QuatToMatrix(pose.links[0].rotation));
 }
 
 void AddLink(DigitChain& digit, const DigitRecord& pose, int i, bool isToe) {
     PoseLink(digit.links[i], pose, i, isToe);
-    MatrixMultiply(digit.chain, digit.links[i].local, digit.chain);
+    digit.chain = digit.chain * digit.links[i].local;
 }
 
 }  // namespace
 
 void DigitLink::UpdateLinkBendMatrix(float angle) {
     const float c = std::cos(angle), s = std::sin(angle);
-    const Matrix bent = {{c, s, 0, 0,                                    //
-                          -s * tiltCosine, c * tiltCosine, tiltSine, 0,  //
-                          s * tiltSine, -c * tiltSine, tiltCosine, 0,    //
-                          length * c, length * s, 0, 1}};
+    const Matrix bent = {{c, s, 0, 0},
+                         {-s * tiltCosine, c * tiltCosine, tiltSine, 0},
+                         {s * tiltSine, -c * tiltSine, tiltCosine, 0},
+                         {length * c, length * s, 0, 1}};
     local = bent;
 }
 
@@ -55,15 +55,14 @@ void DigitChain::RotateBase(int axis, float angle) {
     if (axis < 0 || axis > 2) return;
     float angles[3] = {0, 0, 0};
     angles[axis] = angle;
-    Matrix turn;
-    EulerToMatrix(angles[1], angles[2], angles[0], turn);
-    MatrixMultiply(base, turn, base);
+    const Matrix turn = EulerToMatrix(angles[1], angles[2], angles[0]);
+    base = base * turn;
 }
 
 void DigitChain::UpdateTransforms(const DigitRecord& pose, int count, bool isToe) {
     StartChain(*this, pose);
     for (int i = 0; i < std::min(count, linkCount); ++i) AddLink(*this, pose, i, isToe);
-    MatrixMultiply(worldBase, chain, linkEnd);
+    linkEnd = worldBase * chain;
 }
 
 DigitChain::Lowest DigitChain::UpdateTransformsFindLowest(const DigitRecord& pose, bool isToe) {
@@ -71,11 +70,11 @@ DigitChain::Lowest DigitChain::UpdateTransformsFindLowest(const DigitRecord& pos
     StartChain(*this, pose);
     for (int i = 0; i < linkCount; ++i) {
         AddLink(*this, pose, i, isToe);
-        MatrixMultiply(worldBase, chain, linkEnd);
+        linkEnd = worldBase * chain;
         links[i].node = linkEnd;
-        if (i > 0 && linkEnd[13] >= lowest.position[1]) continue;
-        VecCopy(linkEnd + 12, lowest.position);
-        VecCopy(chain + 12, lowest.chainPosition);
+        if (i > 0 && linkEnd.origin.y >= lowest.position.y) continue;
+        lowest.position = Vec(linkEnd.origin);
+        lowest.chainPosition = Vec(chain.origin);
         lowest.link = i;
     }
     return lowest;

@@ -25,44 +25,42 @@ struct LinkPlace {
     int tangents;
 };
 
-bool TurnsFarther(const float from[3], const float to[3]) {
-    return !std::equal(from, from + 3, to, [](float a, float b) { return std::abs(a - b) <= kPi; });
+bool TurnsFarther(const EulerAngles& from, const EulerAngles& to) {
+    for (int i = 0; i < 3; ++i)
+        if (!(std::abs(from[i] - to[i]) <= kPi)) return true;
+    return false;
 }
 
 // The angles that those of a pose at the time continue. anglesOf finds a link's angles in a key.
 template <typename Record, typename Get>
-void FindFormerAngles(const KeyList<Record>& list, int order, int time, LinkPlace link, Get anglesOf,
-                      float angles[3]) {
-    std::fill_n(angles, 3, 0.0f);
-    if (list.records.empty()) return;
+EulerAngles FindFormerAngles(const KeyList<Record>& list, int order, int time, LinkPlace link, Get anglesOf) {
+    if (list.records.empty()) return {};
     const KeyTrack& track = *list.track;
     const LinkTrackSet linkTracks = LinkTrackBit(link.linkTrack);
     const int key = track.FindLinkKeyAtOrBeforeTime(time, linkTracks);
     const bool isAtKey = track.keys[key].time == time;
     const int former = isAtKey ? track.PrevKeyInLinkTracks(key, linkTracks) : key;
-    std::copy_n(anglesOf(list.records[former]), 3, angles);
+    const EulerAngles angles = LoadVec(anglesOf(list.records[former]));
 
     // Between keys that turn the link more than half round, the way there would be lost.
     const int next = isAtKey ? key : track.NextKeyInLinkTracks(key, linkTracks);
-    if (!TurnsFarther(angles, anglesOf(list.records[next]))) return;
+    if (!TurnsFarther(angles, LoadVec(anglesOf(list.records[next])))) return angles;
     const KeySegment s = track.GetLinkTrackSegment(time, link.linkTrack);
-    Rotation unused;
-    InterpolateEulerKeysBezier(track, anglesOf(list.records[s.first]), anglesOf(list.records[s.second]),
-                               order, link.tangents, s, unused, angles);
+    return InterpolateEulerKeysBezier(track, LoadVec(anglesOf(list.records[s.first])),
+                                      LoadVec(anglesOf(list.records[s.second])), order, link.tangents, s)
+        .angles;
 }
 
-void Continue(const float rotation[4], const float formerAngles[3], int order, float angles[3]) {
-    float found[3];
-    std::copy_n(formerAngles, 3, found);
-    QuatToEulerOrdered(Quat(rotation[0], rotation[1], rotation[2], rotation[3]), found, order);
-    std::copy_n(found, 3, angles);
+EulerAngles Continue(const Rotation& rotation, const EulerAngles& formerAngles, int order) {
+    return QuatToEulerOrdered(Quat(rotation.x, rotation.y, rotation.z, rotation.w), formerAngles, order);
 }
 
-bool Describe(const float angles[3], const float rotation[4], int order) {
+bool Describe(const EulerAngles& angles, const Rotation& rotation, int order) {
     constexpr float kSame = 0.01f;
-    float found[3];
-    Continue(rotation, angles, order, found);
-    return std::equal(found, found + 3, angles, [](float a, float b) { return std::abs(a - b) < kSame; });
+    const EulerAngles found = Continue(rotation, angles, order);
+    for (int i = 0; i < 3; ++i)
+        if (!(std::abs(found[i] - angles[i]) < kSame)) return false;
+    return true;
 }
 
 // What is done with each link of a part, whose angles and rotation two functions find in a key.
@@ -70,9 +68,8 @@ bool Describe(const float angles[3], const float rotation[4], int order) {
 template <typename Record>
 auto RefreshPose(const KeyList<Record>& list, int order, Record& pose, int time) {
     return [&list, order, &pose, time](LinkPlace link, auto anglesOf, auto rotationOf) {
-        float former[3];
-        FindFormerAngles(list, order, time, link, anglesOf, former);
-        Continue(rotationOf(pose), former, order, anglesOf(pose));
+        const EulerAngles former = FindFormerAngles(list, order, time, link, anglesOf);
+        Store(Continue(rotationOf(pose), former, order), anglesOf(pose));
     };
 }
 
@@ -81,8 +78,7 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
     return [&list, order, newKeys](LinkPlace link, auto anglesOf, auto rotationOf) {
         const KeyTrack& track = *list.track;
         std::vector<EulerAngles> before(list.records.size());
-        for (std::size_t i = 0; i < before.size(); ++i)
-            std::copy_n(anglesOf(list.records[i]), 3, before[i].value);
+        for (std::size_t i = 0; i < before.size(); ++i) before[i] = LoadVec(anglesOf(list.records[i]));
         const auto goesOn = [&](int former, int i) {
             const bool isNew = newKeys.Contains(track.keys[i].time);
             if (isNew != newKeys.Contains(track.keys[former].time)) return false;
@@ -91,11 +87,10 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
         };
         for (int i = 0; i < int(before.size()); ++i) {
             const int former = track.PrevKeyInLinkTracks(i, LinkTrackBit(link.linkTrack));
-            EulerAngles expected;
-            std::copy_n(anglesOf(list.records[former]), 3, expected.value);
+            EulerAngles expected = LoadVec(anglesOf(list.records[former]));
             if (goesOn(former, i))
                 for (int a = 0; a < 3; ++a) expected[a] += before[i][a] - before[former][a];
-            Continue(rotationOf(list.records[i]), expected, order, anglesOf(list.records.Edit(i)));
+            Store(Continue(rotationOf(list.records[i]), expected, order), anglesOf(list.records.Edit(i)));
         }
     };
 }
@@ -106,10 +101,10 @@ void VisitLimbLinks(const LimbRecord& limb, const Visit& visit) {
     const int end = IsLegLimb(limb) && limb.hasExtraLink != 1 ? 2 : 3;
     visit(
         LinkPlace{upper, upper}, [](auto& key) { return &key.upperEuler[0]; },
-        [](auto& key) { return &key.upperRotation[0]; });
+        [](auto& key) -> auto& { return key.upperRotation; });
     visit(
         LinkPlace{end, end}, [](auto& key) { return &key.pose.euler[0]; },
-        [](auto& key) { return &key.pose.rotation[0]; });
+        [](auto& key) -> auto& { return key.pose.rotation; });
 }
 
 template <typename Visit>
@@ -122,7 +117,7 @@ void VisitFingerLinks(const LimbRecord& arm, const Visit& visit) {
             visit(
                 LinkPlace{kArmLinks + (shareTrack ? 0 : d), kArmLinks + d * linksPerDigit + l},
                 [d, l](auto& key) { return &key.pose.digits[d].links[l].angles[0]; },
-                [d, l](auto& key) { return &key.pose.digits[d].links[l].rotation[0]; });
+                [ d, l ](auto& key) -> auto& { return key.pose.digits[d].links[l].rotation; });
 }
 
 // chainOf finds the chain in a key.
@@ -131,7 +126,7 @@ void VisitChainLinks(int valueCount, Get chainOf, const Visit& visit) {
     for (int link = 0; link < std::min(valueCount / 3, kMaxChainLinks); ++link)
         visit(
             LinkPlace{link, link}, [=](auto& key) { return chainOf(key).eulers + 3 * link; },
-            [=](auto& key) { return &chainOf(key).rotations[link][0]; });
+            [=](auto& key) -> auto& { return chainOf(key).rotations[link]; });
 }
 
 void TakeDefaultAngles(ChainKeyRecord& pose, int valueCount) {
@@ -153,20 +148,21 @@ void VisitHead(int neckValues, const Visit& visit) {
     VisitChainLinks(neckValues, kNeck, visit);
     visit(
         LinkPlace{neckValues / 3, neckValues / 3}, [](auto& key) { return &key.euler[0]; },
-        [](auto& key) { return &key.rotation[0]; });
+        [](auto& key) -> auto& { return key.rotation; });
 }
 
 template <typename Visit>
 void VisitPelvis(const Visit& visit) {
     visit(
-        LinkPlace{0, 0}, [](auto& key) { return &key.euler[0]; }, [](auto& key) { return &key.rotation[0]; });
+        LinkPlace{0, 0}, [](auto& key) { return &key.euler[0]; },
+        [](auto& key) -> auto& { return key.rotation; });
 }
 
 template <typename Visit>
 void VisitTurn(const Visit& visit) {
     visit(
         LinkPlace{0, 0}, [](auto& key) { return &key.eulers[0]; },
-        [](auto& key) { return &key.rotation[0]; });
+        [](auto& key) -> auto& { return key.rotation; });
 }
 
 }  // namespace
@@ -198,7 +194,7 @@ void RefreshChainEulerValues(const ChainKeyList& list, ChainKeyRecord& pose, int
 
 void RefreshHeadNeckEulerValues(const HeadKeyList& list, HeadKeyRecord& pose, int time) {
     if (list.eulerMode && pose.neck.valueCount < 3)
-        Continue(pose.rotation, pose.euler, list.eulerOrder, pose.euler);
+        pose.euler = Continue(pose.rotation, pose.euler, list.eulerOrder);
     else if (list.eulerMode)
         VisitHead(pose.neck.valueCount, RefreshPose(list, list.eulerOrder, pose, time));
     else

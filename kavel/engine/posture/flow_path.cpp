@@ -29,29 +29,31 @@ Place FindPlace(const SkeletonRecord& record, int time) {
 
 }  // namespace
 
-void GetFlowPathPosition(float out[4], const SkeletonRecord& record, int time) {
-    std::copy_n(Point().value, 4, out);
+Point GetFlowPathPosition(const SkeletonRecord& record, int time) {
+    Point out;
+    if (record.flowPath.empty()) return out;
+    const Place place = FindPlace(record, time);
+    out = Lerp(place.first.position, place.second.position, place.fraction);
+    return out;
+}
+
+Point GetFlowPathPositionXZ(const SkeletonRecord& record, int time) {
+    Point out = GetFlowPathPosition(record, time);
+    out.y = 0;
+    return out;
+}
+
+Point GetFlowPathVelocity(const SkeletonRecord& record, int time) {
+    const Point before = GetFlowPathPosition(record, std::max(time - KavGetTicksPerFrame(), 0));
+    Point out = GetFlowPathPosition(record, time);
+    out -= before;
+    return out;
+}
+
+void GetFlowPathRotation(const SkeletonRecord& record, int time, Rotation& out) {
     if (record.flowPath.empty()) return;
     const Place place = FindPlace(record, time);
-    LerpVector3(place.fraction, place.first.position, place.second.position, out);
-}
-
-void GetFlowPathPositionXZ(float out[4], const SkeletonRecord& record, int time) {
-    GetFlowPathPosition(out, record, time);
-    out[1] = 0;
-}
-
-void GetFlowPathVelocity(float out[4], const SkeletonRecord& record, int time) {
-    float before[4];
-    GetFlowPathPosition(before, record, std::max(time - KavGetTicksPerFrame(), 0));
-    GetFlowPathPosition(out, record, time);
-    VecSubtract(out, before, out);
-}
-
-void GetFlowPathRotation(const SkeletonRecord& record, int time, float out[4]) {
-    if (record.flowPath.empty()) return;
-    const Place place = FindPlace(record, time);
-    QuatSlerp(place.first.rotation, place.second.rotation, out, place.fraction);
+    out = Slerp(place.first.rotation, place.second.rotation, place.fraction);
 }
 
 bool IsFlowPathNearlyStill(SkeletonRecord& record, int time) {
@@ -59,17 +61,15 @@ bool IsFlowPathNearlyStill(SkeletonRecord& record, int time) {
     constexpr float kShareOfLeg = 0.05f;
     const int span = kFrames * KavGetTicksPerFrame();
     if (time < span) return false;
-    float before[4], now[4];
-    GetFlowPathPositionXZ(before, record, time - span);
-    GetFlowPathPositionXZ(now, record, time);
-    return VecDistance(before, now) < kShareOfLeg * ComputeLegLengths(record);
+    const Point before = GetFlowPathPositionXZ(record, time - span);
+    const Point now = GetFlowPathPositionXZ(record, time);
+    return Distance(before, now) < kShareOfLeg * ComputeLegLengths(record);
 }
 
-float GetHeadingChange(const float a[4], const float b[4]) {
-    Matrix from, to;
-    QuatToMatrix(b, from);
-    QuatToMatrix(a, to);
-    return SignedAngleAboutUp(from.value, to.value);
+float GetHeadingChange(const Rotation& a, const Rotation& b) {
+    const Matrix from = QuatToMatrix(b);
+    const Matrix to = QuatToMatrix(a);
+    return SignedAngleAboutUp(from.x, to.x);
 }
 
 float GetFlowPathHeadingChange(const SkeletonRecord& record, int from, int to) {
@@ -79,17 +79,17 @@ float GetFlowPathHeadingChange(const SkeletonRecord& record, int from, int to) {
     return GetHeadingChange(second, first);
 }
 
-void StoreFlowSample(SkeletonRecord& record, int frame, const float position[3], const float rotation[4]) {
+void StoreFlowSample(SkeletonRecord& record, int frame, const Vec& position, const Rotation& rotation) {
     if (frame < 0) return;
     if (frame >= int(record.flowPath.size())) record.flowPath.resize(frame + 1);
     FlowPathSample& sample = record.flowPath[frame];
-    VecCopy(position, sample.position);
-    QuatCopy(sample.rotation, rotation);
+    sample.position = position;
+    sample.rotation = rotation;
 }
 
 void AlignFlowSampleRotations(SkeletonRecord& record) {
     for (std::size_t i = 1; i < record.flowPath.size(); ++i)
-        QuatAlign(record.flowPath[i - 1].rotation, record.flowPath[i].rotation);
+        record.flowPath[i].rotation = Aligned(record.flowPath[i].rotation, record.flowPath[i - 1].rotation);
 }
 
 void StampFlowSampleTimes(SkeletonRecord& record) {

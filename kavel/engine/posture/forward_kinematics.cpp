@@ -27,7 +27,7 @@ float ComNodeSize(const SkeletonRecord& record) {
 
 // out = parent x local; local takes effect first.
 void Place(const Matrix& parent, const Matrix& local, Matrix& out) {
-    MatrixMultiply(parent, local, out);
+    out = parent * local;
 }
 
 // From a link's place to its node's: the box, then the link, then the host's axes.
@@ -49,15 +49,15 @@ void RunDigit(const Frame& hand, const DigitRecord& pose, bool isToe, DigitChain
         if (k > 0) end = isToe ? Bent(end, pose.GetBendAngle(k)) : Turned(end, pose.links[k].rotation);
         end.origin += end.x * link.length;
         const Matrix& box = link.box;  // sizes and a shift along the link, no turn
-        StoreFrame(
-            InHostAxes({end.x * box[0], end.y * box[5], end.z * box[10], end.origin + end.x * box[12]}),
-            link.node);
+        StoreFrame(InHostAxes({end.x * box.x.x, end.y * box.y.y, end.z * box.z.z,
+                               end.origin + end.x * box.origin.x}),
+                   link.node);
     }
     StoreFrame(end, digit.linkEnd);
 }
 
-void SetTranslation(Matrix& m, const float p[3]) {
-    VecCopy(p, m + 12);
+void SetTranslation(Matrix& m, const Vec& p) {
+    m.origin = p;
 }
 
 void RunLegs(SkeletonRecord& record) {
@@ -71,7 +71,7 @@ void RunNeck(SkeletonRecord& record) {
     ChainRecord& neck = record.neck;
     if (record.bodySpaceNeckRotation) {
         Place(record.comMatrix, neck.baseOffset, neck.baseWorld);
-        AffineTransformPoint(neck.baseOffset + 12, record.spine.endWorld, neck.baseWorld + 12);
+        neck.baseWorld.origin = AffineTransformPoint(neck.baseOffset.origin, record.spine.endWorld);
     } else {
         Place(record.spine.endWorld, neck.baseOffset, neck.baseWorld);
     }
@@ -82,9 +82,8 @@ void RunClavicle(SkeletonRecord& record, LimbRecord& arm) {
     Place(record.spine.endWorld, arm.baseMatrices[0], arm.baseMatrices[1]);
     Matrix box = ClavicleNodeMount();
     if (record.scaledDisplay) {
-        Matrix scale;
-        AffineScale(scale, arm.baseSize[0], arm.baseSize[1], arm.baseSize[2]);
-        AffineMultiply(scale, box, box);
+        const Matrix scale = AffineScale(arm.baseSize[0], arm.baseSize[1], arm.baseSize[2]);
+        box = AffineMultiply(scale, box);
     }
     arm.baseMatrices[2] = arm.baseMatrices[1];
     FinishNode(box, arm.baseMatrices[2]);
@@ -129,20 +128,19 @@ void UpdateComHostMatrix(SkeletonRecord& record) {
     for (int i = 0; i < 3; ++i) com[12 + i] += record.comOffset[i];
     Matrix3 host;
     Matrix4ToMatrix3SwapYZ(com, host);
-    HostMatrix3ToMatrix(record.comHostMatrix, host);
+    record.comHostMatrix = HostMatrix3ToMatrix(host);
     if (!record.scaledDisplay) return;
-    Matrix scale;
     const float size = ComNodeSize(record);
-    AffineScale(scale, size, size, size);
-    AffineMultiply(scale, record.comHostMatrix, record.comHostMatrix);
+    const Matrix scale = AffineScale(size, size, size);
+    record.comHostMatrix = AffineMultiply(scale, record.comHostMatrix);
 }
 
 void UpdatePelvisMatrix(SkeletonRecord& record) {
     Place(record.comMatrix, record.pelvisLocal, record.pelvisWorld);
     Matrix3 host;
     Matrix4ToMatrix3SwapYZ(record.pelvisWorld, host);
-    HostMatrix3ToMatrix(record.pelvisMatrix, host);
-    AffineMultiply(PelvisNodeMount(), record.pelvisMatrix, record.pelvisMatrix);
+    record.pelvisMatrix = HostMatrix3ToMatrix(host);
+    record.pelvisMatrix = AffineMultiply(PelvisNodeMount(), record.pelvisMatrix);
 }
 
 void RunChainForwardKinematics(ChainRecord& chain) {
@@ -166,28 +164,27 @@ void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
         BuildLimbLinkMatrix(limb, k);
         Place(limb.linkWorld[4], link.local, limb.linkWorld[5]);
         link.node = limb.linkWorld[5];
-        if (scaledDisplay) AffineMultiply(link.box, link.node, link.node);
+        if (scaledDisplay) link.node = AffineMultiply(link.box, link.node);
         TurnToHostAxes(link.node);
     }
 }
 
-void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool scaledDisplay) {
+void RunLimbForwardKinematics(LimbRecord& limb, const Matrix& parent, bool scaledDisplay) {
     UpdateLimbLinkMatrices(limb, scaledDisplay);
-    Point end;
-    GetLimbEndPosition(limb, end);
-    RunHandFootForwardKinematics(limb, IsLegLimb(limb) ? parent : limb.linkWorld[5], end);
+    const Point end = GetLimbEndPosition(limb);
+    RunHandFootForwardKinematics(limb, (IsLegLimb(limb) ? parent : limb.linkWorld[5]), end);
 }
 
-void PlaceHandFoot(LimbRecord& limb, const float parent[16], const float end[4]) {
+void PlaceHandFoot(LimbRecord& limb, const Matrix& parent, const Point& end) {
     HandFootRecord& hand = limb.hand;
-    MatrixCopy(hand.parentMatrix, parent);
+    hand.parentMatrix = parent;
     SetTranslation(hand.parentMatrix, end);
     hand.rotationMatrix = Matrix();
-    MatrixSetRotationFromQuat(limb.current.pose.rotation, hand.rotationMatrix);
+    SetTurn(hand.rotationMatrix, QuatToMatrix(limb.current.pose.rotation));
     Place(hand.parentMatrix, hand.rotationMatrix, hand.worldMatrix);
 }
 
-void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]) {
+void RunHandFootForwardKinematics(LimbRecord& limb, const Matrix& parent, const Point& end) {
     PlaceHandFoot(limb, parent, end);
     HandFootRecord& hand = limb.hand;
     const Frame place = LoadFrame(hand.worldMatrix);
@@ -199,15 +196,13 @@ void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], cons
 
 void RunHeadForwardKinematics(SkeletonRecord& record) {
     LimbLinkRecord& head = record.headLink;
-    Matrix rotation;
-    MatrixSetRotationFromQuat(record.headCurrent.rotation, rotation);
+    const Matrix rotation = QuatToMatrix(record.headCurrent.rotation);
     Place(record.comMatrix, rotation, head.local);
     if (record.neck.entryCount > 0) {
-        AffineTransformPoint(record.headAttach, record.neck.endWorld, head.local + 12);
+        head.local.origin = AffineTransformPoint(record.headAttach, record.neck.endWorld);
     } else {
-        float offset[3];
-        VecScaleTo(head.local + 4, record.pelvisDims[0], offset);
-        VecAdd(record.spine.endWorld + 12, offset, head.local + 12);
+        const Vec offset = head.local.y * record.pelvisDims[0];
+        head.local.origin = record.spine.endWorld.origin + offset;
     }
 
     const int ponytailExists[2] = {record.pony1Exists, record.pony2Exists};
@@ -219,9 +214,8 @@ void RunHeadForwardKinematics(SkeletonRecord& record) {
 
     Matrix box = HeadNodeMount();
     if (record.scaledDisplay) {
-        Matrix scale;
-        AffineScale(scale, record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
-        AffineMultiply(box, scale, box);
+        const Matrix scale = AffineScale(record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
+        box = AffineMultiply(box, scale);
     }
     head.node = head.local;
     FinishNode(box, head.node);
@@ -230,48 +224,48 @@ void RunHeadForwardKinematics(SkeletonRecord& record) {
 void RunPropForwardKinematics(PropRecord& prop, SkeletonRecord& record) {
     PropKeyRecord pose = prop.current;
     ComputePropFromParents(record, pose);
-    const float *rotation = pose.rotations[0], *position = pose.points[0];
-    prop.node = Matrix3(Quat(rotation[0], rotation[1], rotation[2], rotation[3]));
-    prop.node.SetTranslation(Point3(position[0], position[1], position[2]));
+    const Rotation& rotation = pose.rotations[0];
+    const Point& position = pose.points[0];
+    prop.node = Matrix3(Quat(rotation.x, rotation.y, rotation.z, rotation.w));
+    prop.node.SetTranslation(Point3(position.x, position.y, position.z));
 }
 
 void RunXtraForwardKinematics(SkeletonRecord& record) {
     for (const auto& xtra : record.xtras) {  // an Xtra comes after the one that it hangs from
-        Matrix parent, base = xtra->baseOffset;
-        GetLinkEngineMatrix(record, xtra->parentPart, xtra->parentLink, parent);
-        VecAdd(base + 12, xtra->current.base, base + 12);
+        Matrix base = xtra->baseOffset;
+        const Matrix parent = GetLinkEngineMatrix(record, xtra->parentPart, xtra->parentLink);
+        base.origin += xtra->current.base;
         Place(parent, base, xtra->baseWorld);
         RunChainForwardKinematics(*xtra);
     }
 }
 
 void UpdateLinkBoxMatrix(DigitLink& link, bool scaledDisplay) {
-    AffineTranslation(link.box, -link.length, 0, 0);
+    link.box = AffineTranslation(-link.length, 0, 0);
     if (!scaledDisplay) return;
-    Matrix scale;
-    AffineScale(scale, link.length, link.width, link.depth);
-    AffineMultiply(scale, link.box, link.box);
+    const Matrix scale = AffineScale(link.length, link.width, link.depth);
+    link.box = AffineMultiply(scale, link.box);
 }
 
 void UpdateHandFootBaseMatrix(HandFootRecord& hand, bool scaledDisplay) {
     constexpr float kPalmTurn = -1.57f;
     const float* size = hand.size;
     hand.baseMatrix = Matrix();
-    if (hand.kind == 0) AffineRotationX(hand.baseMatrix, kPalmTurn);
+    if (hand.kind == 0) hand.baseMatrix = AffineRotationX(kPalmTurn);
     if (!scaledDisplay) return;
     Matrix scale;
     if (hand.kind == 0)
-        AffineScale(scale, size[0], size[1], size[2]);
+        scale = AffineScale(size[0], size[1], size[2]);
     else
-        AffineScale(scale, size[1], size[3] + size[0], size[2]);
-    AffineMultiply(hand.baseMatrix, scale, hand.baseMatrix);
+        scale = AffineScale(size[1], size[3] + size[0], size[2]);
+    hand.baseMatrix = AffineMultiply(hand.baseMatrix, scale);
 }
 
 void UpdateLimbLinkBoxes(SkeletonRecord& record) {
     for (LimbRecord* limb : {&record.legs[0], &record.arms[0], &record.legs[1], &record.arms[1]}) {
         for (int k = 0; k < std::min(limb->boxLinkCount, 4); ++k) {
             LimbLinkRecord& link = limb->links[k];
-            AffineScale(link.box, link.length, link.width, link.depth);
+            link.box = AffineScale(link.length, link.width, link.depth);
             link.volume = link.length * link.width * link.depth;
         }
     }
@@ -288,10 +282,9 @@ float ComputeLegLengths(SkeletonRecord& record) {
 const Matrix& ClavicleNodeMount() {
     static const Matrix mount = [] {
         constexpr float kQuarterTurn = 1.5707964f;
-        Matrix m, turn;
-        AffineRotationY(m, -kQuarterTurn);
-        AffineRotationZ(turn, kQuarterTurn);
-        AffineMultiply(m, turn, m);
+        Matrix m = AffineRotationY(-kQuarterTurn);
+        const Matrix turn = AffineRotationZ(kQuarterTurn);
+        m = AffineMultiply(m, turn);
         return m;
     }();
     return mount;
@@ -300,10 +293,9 @@ const Matrix& ClavicleNodeMount() {
 // Nearly quarter and half turns; the transforms in scenes have been made with these angles.
 const Matrix& HeadNodeMount() {
     static const Matrix mount = [] {
-        Matrix m, turn;
-        AffineRotationZ(m, 1.570794940f);
-        AffineRotationY(turn, 3.141589880f);
-        AffineMultiply(m, turn, m);
+        Matrix m = AffineRotationZ(1.570794940f);
+        const Matrix turn = AffineRotationY(3.141589880f);
+        m = AffineMultiply(m, turn);
         return m;
     }();
     return mount;
@@ -312,10 +304,9 @@ const Matrix& HeadNodeMount() {
 const Matrix& PelvisNodeMount() {
     static const Matrix mount = [] {
         constexpr float kNearlyQuarterTurn = 1.5707949f;
-        Matrix m, turn;
-        AffineRotationY(m, -kNearlyQuarterTurn);
-        AffineRotationZ(turn, -kNearlyQuarterTurn);
-        AffineMultiply(m, turn, m);
+        Matrix m = AffineRotationY(-kNearlyQuarterTurn);
+        const Matrix turn = AffineRotationZ(-kNearlyQuarterTurn);
+        m = AffineMultiply(m, turn);
         return m;
     }();
     return mount;

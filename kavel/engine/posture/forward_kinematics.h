@@ -4,6 +4,8 @@
 // world matrix, then the turn to the host's axes; with scaled display the box carries the link's size.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainRecord;
@@ -22,9 +24,9 @@ void UpdatePelvisMatrix(SkeletonRecord& record);
 void RunChainForwardKinematics(ChainRecord& chain);                 // from its baseWorld on
 void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay);  // from the limb's base in the world on
 // The links and the hand or foot, from the limb's base in the world on. A foot keeps the axes of the parent.
-void RunLimbForwardKinematics(LimbRecord& limb, const float parent[16], bool scaledDisplay);
-void PlaceHandFoot(LimbRecord& limb, const float parent[16], const float end[4]);  // to where its digits begin
-void RunHandFootForwardKinematics(LimbRecord& limb, const float parent[16], const float end[4]);
+void RunLimbForwardKinematics(LimbRecord& limb, const Matrix& parent, bool scaledDisplay);
+void PlaceHandFoot(LimbRecord& limb, const Matrix& parent, const Point& end);  // to where its digits begin
+void RunHandFootForwardKinematics(LimbRecord& limb, const Matrix& parent, const Point& end);
 void RunHeadForwardKinematics(SkeletonRecord& record);  // and the ponytails
 void RunPropForwardKinematics(PropRecord& prop, SkeletonRecord& record);
 void RunXtraForwardKinematics(SkeletonRecord& record);

@@ -7,7 +7,7 @@
 
 namespace kavel {
 
-void SolveCircleReach(const float a[3], const float b[3], const float direction[3], float radius, float reach,
+void SolveCircleReach(const Vec& a, const Vec& b, const Vec& direction, float radius, float reach,
                       float* angle, float* height) {
     constexpr float kUpright = 1.5629815f;  // a little below a right angle
     *angle = kUpright;
@@ -15,13 +15,12 @@ void SolveCircleReach(const float a[3], const float b[3], const float direction[
 
     // In the plane through b, x against the direction and y up: a lies at (ax, ay), the point on the circle
     // around b. The difference of both circles is a line, y = m x + q.
-    const double heading = SafeAtan2(direction[0], -direction[2]);
+    const double heading = SafeAtan2(direction.x, -direction.z);
     const double c = std::cos(heading), s = std::sin(heading);
-    float v[3];
-    VecSubtract(a, b, v);
-    const double ax = v[2] * c - v[0] * s;
-    const double side = v[2] * s + v[0] * c;
-    const double ay = v[1];
+    const Vec v = a - b;
+    const double ax = v.z * c - v.x * s;
+    const double side = v.z * s + v.x * c;
+    const double ay = v.y;
     if (ay == 0) return;
     const double r2 = double(radius) * radius;
     const double q = (ax * ax + ay * ay + side * side + r2 - double(reach) * reach) / (2 * ay);
@@ -45,15 +44,14 @@ void SolveCircleReach(const float a[3], const float b[3], const float direction[
     *height = float(y);
 }
 
-float SignedAngleAboutUp(const float a[3], const float b[3]) {
-    float from[3], to[3], cross[3];
-    VecCopy(a, from);
-    VecCopy(b, to);
-    VecNormalize(from);
-    VecNormalize(to);
-    VecCross(from, to, cross);
-    const float angle = float(VecAngle(from, to));
-    return cross[1] >= 0 ? -angle : angle;
+float SignedAngleAboutUp(const Vec& a, const Vec& b) {
+    Vec from = a;
+    Vec to = b;
+    from = Unit(from);
+    to = Unit(to);
+    const Vec cross = Cross(from, to);
+    const float angle = float(AngleBetween(from, to));
+    return cross.y >= 0 ? -angle : angle;
 }
 
 }  // namespace kavel

@@ -46,7 +46,7 @@ struct Surroundings {
 
     // The curve of a rotation that get finds in a key.
     template <typename Get>
-    void Add(RotationCurves& curves, const SegmentShape& shape, Get get, float out[4]) const {
+    void Add(RotationCurves& curves, const SegmentShape& shape, Get get, Rotation& out) const {
         curves.Add(shape, get(*keys[0]), get(*keys[1]), get(*keys[2]), get(*keys[3]), out);
     }
 
@@ -123,12 +123,15 @@ void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int 
             DigitRecord::Link& link = out.digits[d].links[l];
             link.derivedRotation = first.derivedRotation;  // whoever needs it makes it from the other
             if (list.digitEulerMode) {
-                InterpolateEulerKeysBezier(*around.track, first.angles, linkOf(*around.keys[2]).angles,
-                                           list.digitEulerOrder,
-                                           GetCombinedLinkIndex(record, kFingers, links * d + l),
-                                           around.segment, link.rotation, link.angles);
+                const auto [angles, rotation] = InterpolateEulerKeysBezier(
+                    *around.track, first.angles, linkOf(*around.keys[2]).angles, list.digitEulerOrder,
+                    GetCombinedLinkIndex(record, kFingers, links * d + l), around.segment);
+                link.angles = angles;
+                link.rotation = rotation;
             } else {
-                const auto rotationOf = [&](const LimbKeyRecord& key) { return linkOf(key).rotation.value; };
+                const auto rotationOf = [&](const LimbKeyRecord& key) -> const Rotation& {
+                    return linkOf(key).rotation;
+                };
                 around.Add(curves, shape, rotationOf, link.rotation);
             }
         }
@@ -136,10 +139,10 @@ void EvaluateFingers(const SkeletonRecord& record, const LimbKeyList& list, int 
 }
 
 void EaseRotation(float t, const Rotation& from, const Rotation& to, Rotation& out) {
-    if (std::memcmp(from, to, sizeof from) == 0)
+    if (std::memcmp(from.Floats(), to.Floats(), sizeof from) == 0)
         out = from;
     else
-        SlerpAligned(t, from, to, out);
+        out = SlerpAligned(from, to, t);
 }
 
 // What toes keep in the space of an IK object counts only while it holds the foot.
@@ -184,14 +187,19 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
     };
     const SegmentShape shape = shapeOf(around);
     HandFootPose& pose = out.pose;
-    const auto rotationOf = [](const LimbKeyRecord& key) { return key.pose.rotation.value; };
-    const auto orientationOf = [](const LimbKeyRecord& key) { return key.pose.orientation.value; };
-    if (list.eulerMode)
-        InterpolateEulerKeysBezier(*around.track, around.keys[1]->pose.euler, around.keys[2]->pose.euler,
-                                   list.eulerOrder, GetCombinedLinkIndex(record, end.part, end.link),
-                                   around.segment, pose.rotation, pose.euler);
-    else
+    const auto rotationOf = [](const LimbKeyRecord& key) -> const Rotation& { return key.pose.rotation; };
+    const auto orientationOf = [](const LimbKeyRecord& key) -> const Rotation& {
+        return key.pose.orientation;
+    };
+    if (list.eulerMode) {
+        const auto [angles, rotation] = InterpolateEulerKeysBezier(
+            *around.track, around.keys[1]->pose.euler, around.keys[2]->pose.euler, list.eulerOrder,
+            GetCombinedLinkIndex(record, end.part, end.link), around.segment);
+        pose.euler = angles;
+        pose.rotation = rotation;
+    } else {
         around.Add(curves, shape, rotationOf, pose.rotation);
+    }
     if (followsObject || isArm || (record.freeForm && around.IsPlanted())) {
         const Surroundings held = around.AsHeld();
         held.Add(curves, shapeOf(held), orientationOf, pose.orientation);

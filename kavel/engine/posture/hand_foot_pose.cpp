@@ -11,7 +11,7 @@ namespace kavel {
 namespace {
 
 // A foot that stands level: its own x axis points down to the sole.
-constexpr Rotation kLevel = {{0, 0, 0.70710678f, 0.70710678f}};
+constexpr Rotation kLevel = {0, 0, 0.70710678f, 0.70710678f};
 
 int DigitCount(const LimbRecord& limb) {
     return std::clamp(limb.hand.digitCount, 0, kMaxDigits);
@@ -25,39 +25,30 @@ constexpr float kSpread[kMaxDigits + 1][kMaxDigits] = {
 }  // namespace
 
 void UpdateAnglesFromQuat(HandFootPose& pose) {
-    static const Matrix fromLevel = [] {
-        Matrix level;
-        MatrixSetRotationFromQuat(kLevel, level);
-        MatrixInvertRigid(level, level);
-        return level;
-    }();
-    Matrix turn;
-    MatrixSetRotationFromQuat(pose.orientation, turn);
-    MatrixMultiply(turn, fromLevel, turn);
+    static const Matrix fromLevel = [] { return InverseRigid(QuatToMatrix(kLevel)); }();
+    const Matrix turn = QuatToMatrix(pose.orientation) * fromLevel;
     MatrixToEulerReversed(&pose.angles[0], &pose.angles[1], &pose.angles[2], turn);
     pose.angles[0] = -pose.angles[0];
 }
 
 void UpdateQuatFromAngles(HandFootPose& pose) {
-    Matrix turn;
-    EulerToMatrixReversed(-pose.angles[0], pose.angles[1], pose.angles[2], turn);
-    MatrixMultiplyQuat(turn, kLevel, pose.orientation);
+    const Matrix turn = EulerToMatrixReversed(-pose.angles[0], pose.angles[1], pose.angles[2]);
+    pose.orientation = MatrixMultiplyQuat(turn, kLevel);
 }
 
 void SetHandFootAngles(LimbRecord& limb, float heading, float lean, float pitch) {
-    limb.current.pose.angles = {{heading, lean, pitch}};
+    limb.current.pose.angles = {heading, lean, pitch};
     UpdateQuatFromAngles(limb.current.pose);
     limb.hand.worldMatrix = Matrix();
-    MatrixSetRotationFromQuat(limb.current.pose.orientation, limb.hand.worldMatrix);
+    SetTurn(limb.hand.worldMatrix, QuatToMatrix(limb.current.pose.orientation));
 }
 
-void SetHandFootPoseFromMatrix(LimbRecord& limb, const float frame[16]) {
+void SetHandFootPoseFromMatrix(LimbRecord& limb, const Matrix& frame) {
     HandFootPose& pose = limb.current.pose;
     UpdateQuatFromAngles(pose);
-    MatrixSetRotationFromQuat(pose.orientation, limb.hand.worldMatrix);
-    Matrix toFrame;
-    MatrixInvertRigid(toFrame, frame);
-    MatrixMultiplyQuat(toFrame, pose.orientation, pose.rotation);
+    SetTurn(limb.hand.worldMatrix, QuatToMatrix(pose.orientation));
+    const Matrix toFrame = InverseRigid(frame);
+    pose.rotation = MatrixMultiplyQuat(toFrame, pose.orientation);
 }
 
 void SetHandFootKind(LimbRecord& limb, HandFootKind kind) {
@@ -87,8 +78,8 @@ void CurlDigits(LimbRecord& limb, float curl, float spread) {
             if (limb.hand.kind) {
                 digit.SetBendAngle(l, bend);
             } else {
-                digit.links[l].angles = {{0, 0, bend}};
-                EulerToQuat(digit.links[l].angles, digit.links[l].rotation);
+                digit.links[l].angles = {0, 0, bend};
+                digit.links[l].rotation = EulerToQuat(digit.links[l].angles);
             }
         }
     }
@@ -101,7 +92,7 @@ void SpreadDigits(LimbRecord& limb, float spread) {
     for (int d = 0; d < count; ++d) {
         DigitRecord::Link& link = limb.current.pose.digits[d].links[0];
         link.angles[1] = spread * kSpread[count][d];
-        EulerToQuat(link.angles, link.rotation);
+        link.rotation = EulerToQuat(link.angles);
     }
 }
 
@@ -115,7 +106,7 @@ void CopyDigitsToAllKeys(LimbKeyList& list, const LimbKeyRecord& source) {
 
 void InterpolatePoseKeys(const LimbKeyList& list, float t, int from, int to, HandFootPose& out) {
     const HandFootPose &a = list.records[from].pose, &b = list.records[to].pose;
-    SlerpAligned(t, a.rotation, b.rotation, out.rotation);
+    out.rotation = SlerpAligned(a.rotation, b.rotation, t);
     for (int i = 0; i < 3; ++i) out.angles[i] = float(LerpAngle(a.angles[i], b.angles[i], t));
 }
 

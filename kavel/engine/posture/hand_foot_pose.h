@@ -1,6 +1,8 @@
 // The pose of a hand or foot.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct HandFootPose;
@@ -15,7 +17,7 @@ void UpdateQuatFromAngles(HandFootPose& pose);
 // The current pose of a limb, with the matrix of its hand or foot.
 void SetHandFootAngles(LimbRecord& limb, float heading, float lean, float pitch);
 // From the angles the orientation, and from that the rotation relative to a frame.
-void SetHandFootPoseFromMatrix(LimbRecord& limb, const float frame[16]);
+void SetHandFootPoseFromMatrix(LimbRecord& limb, const Matrix& frame);
 enum class HandFootKind { RightFoot, LeftFoot, RightHand, LeftHand };
 void SetHandFootKind(LimbRecord& limb, HandFootKind kind);
 void ResetFootRelativeRotation(LimbRecord& limb);

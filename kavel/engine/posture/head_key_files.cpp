@@ -1,5 +1,6 @@
 // Keys of head and neck in motion files and scenes.
 #include <algorithm>
+#include <span>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_lists.h"
@@ -17,17 +18,17 @@ constexpr int kTargetVersion = 30;
 }  // namespace
 
 void HeadKeyRecord::Write(int valueCount) const {
-    for (float value : rotation.value) RecordWriteFloat(value);
-    for (float value : euler.value) RecordWriteFloat(value);
+    for (float value : std::span(rotation.Floats(), 4)) RecordWriteFloat(value);
+    for (float value : std::span(euler.Floats(), 3)) RecordWriteFloat(value);
     WriteChainKeyRecord(neck, valueCount);
     RecordWriteFloat(headBlend);
 }
 
 void HeadKeyRecord::Read(int valueCount, bool useOrder, int order) {
     const int version = CurrentFileVersion();
-    for (float& value : rotation.value) RecordReadFloat(&value);
+    for (float& value : std::span(rotation.Floats(), 4)) RecordReadFloat(&value);
     if (version >= kEulerVersion)
-        for (float& value : euler.value) RecordReadFloat(&value);
+        for (float& value : std::span(euler.Floats(), 3)) RecordReadFloat(&value);
     if (version >= kNeckVersion) {
         ReadChainKeyRecord(neck, valueCount, useOrder, order);
     } else {

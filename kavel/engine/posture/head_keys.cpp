@@ -30,15 +30,20 @@ void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& ou
     // One link, given by where its rotation and its angles lie in a key.
     RotationCurves curves;
     const auto interpolate = [&](int link, auto rotationOf, auto anglesOf) {
-        if (list.eulerMode)
-            InterpolateEulerKeysBezier(track, anglesOf(keys[s.first]), anglesOf(keys[s.second]),
-                                       list.eulerOrder, link, s, rotationOf(out), anglesOf(out));
-        else
+        if (list.eulerMode) {
+            const auto [angles, rotation] =
+                InterpolateEulerKeysBezier(track, LoadVec(anglesOf(keys[s.first])),
+                                           LoadVec(anglesOf(keys[s.second])), list.eulerOrder, link, s);
+            Store(angles, anglesOf(out));
+            rotationOf(out) = rotation;
+        } else {
             curves.Add(shape, rotationOf(keys[s.previous]), rotationOf(keys[s.first]),
                        rotationOf(keys[s.second]), rotationOf(keys[s.following]), rotationOf(out));
+        }
     };
     interpolate(
-        neckLinks, [](auto& key) { return &key.rotation[0]; }, [](auto& key) { return &key.euler[0]; });
+        neckLinks, [](auto& key) -> auto& { return key.rotation; },
+        [](auto& key) { return key.euler.Floats(); });
     out.neck.valueCount = 3 * neckLinks;
     for (int l = 0; l < neckLinks; ++l) {
         if (track.separateTracks) {
@@ -46,27 +51,29 @@ void EvaluateHeadKeysAtTime(const HeadKeyList& list, int time, HeadKeyRecord& ou
             shape = SegmentShape(track, l, s);
         }
         interpolate(
-            l, [l](auto& key) { return &key.neck.rotations[l][0]; },
+            l, [l](auto& key) -> auto& { return key.neck.rotations[l]; },
             [l](auto& key) { return &key.neck.eulers[3 * l]; });
     }
 }
 
 void MirrorHeadKey(HeadKeyRecord& key) {
-    QuatMirror(key.rotation);
-    for (int l = 0; l < NeckLinks(key.neck.valueCount); ++l) QuatMirror(key.neck.rotations[l]);
+    key.rotation = Mirrored(key.rotation);
+    for (int l = 0; l < NeckLinks(key.neck.valueCount); ++l)
+        key.neck.rotations[l] = Mirrored(key.neck.rotations[l]);
 }
 
 void ApplyNeckReferenceRotations(const ChainRecord& neck, HeadKeyList& list) {
     constexpr int kLinksOfOldNecks = 5;
     for (HeadKeyRecord& key : list.records.EditAll())
         for (int l = 0; l < kLinksOfOldNecks; ++l)
-            QuatMultiplyRev(neck.second.rotations[l], key.neck.rotations[l], key.neck.rotations[l]);
+            key.neck.rotations[l] = key.neck.rotations[l] * neck.second.rotations[l];
 }
 
-void QuatFromYZXAngles(float q[4], float y, float z, float x) {
+Rotation QuatFromYZXAngles(float y, float z, float x) {
     const float turns[3][3] = {{0, y, 0}, {0, 0, z}, {x, 0, 0}};
-    QuatIdentity(q);
-    for (const float* turn : turns) QuatRotateByEuler(q, turn);
+    Rotation q;
+    for (const float* turn : turns) q = QuatRotateByEuler(q, LoadVec(turn));
+    return q;
 }
 
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // Keys of the head, which hold the neck too.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainRecord;
@@ -16,6 +18,6 @@ void MirrorHeadKey(HeadKeyRecord& key);
 void ApplyNeckReferenceRotations(const ChainRecord& neck, HeadKeyList& list);
 
 // About y, then z, then x.
-void QuatFromYZXAngles(float q[4], float y, float z, float x);
+Rotation QuatFromYZXAngles(float y, float z, float x);
 
 }  // namespace kavel

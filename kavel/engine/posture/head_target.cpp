@@ -16,22 +16,21 @@ namespace {
 bool AimHead(SkeletonRecord& record) {
     Matrix3 head;
     GetLinkTransform(record, part::Head, 0, head);
-    const float* target = record.headTargetPoint;
-    const float up[3] = {0, 0, 1};
-    float direction[3], side[3], top[3];
-    VecSubtract(target, head.m[3], direction);
-    VecNormalize(direction);
-    VecCross(up, direction, side);
-    if (VecNormalizeTo(side, side) < 0.0001) return false;
-    VecCross(direction, side, top);
-    const auto row = [](const float v[3]) { return Point3(v[0], v[1], v[2]); };
+    const Vec& target = record.headTargetPoint;
+    const Vec up = {0, 0, 1};
+    const Vec direction = Unit(target - LoadVec(head.m[3]));
+    Vec side = Cross(up, direction);
+    if (Length(side) < 0.0001) return false;
+    side = Unit(side);
+    const Vec top = Cross(direction, side);
+    const auto row = [](const Vec& v) { return Point3(v.x, v.y, v.z); };
     SetLinkTransform(record, part::Head, 0, Matrix3(row(top), row(direction), row(side), head.Translation()));
     return true;
 }
 
 bool HasHeadTarget(const SkeletonRecord& record) {
-    const float* target = record.headTargetPoint;
-    return target[0] != 0 || target[1] != 0 || target[2] != 0;
+    const Vec& target = record.headTargetPoint;
+    return target.x != 0 || target.y != 0 || target.z != 0;
 }
 
 }  // namespace
@@ -41,7 +40,7 @@ void TurnHeadToTarget(SkeletonRecord& record) {
     RunForwardKinematics(record, true);
     Rotation& rotation = record.headCurrent.rotation;
     const Rotation keyed = rotation;
-    if (AimHead(record)) SlerpAligned(record.headCurrent.headBlend, keyed, rotation, rotation);
+    if (AimHead(record)) rotation = SlerpAligned(keyed, rotation, record.headCurrent.headBlend);
 }
 
 Rotation GetHeadWithoutTarget(SkeletonRecord& record) {
@@ -51,7 +50,7 @@ Rotation GetHeadWithoutTarget(SkeletonRecord& record) {
     RunForwardKinematics(record, true);
     Rotation rotation = shown.rotation;
     if (AimHead(record))
-        SlerpAligned(-blend / (1 - blend), shown.rotation, record.headCurrent.rotation, rotation);
+        rotation = SlerpAligned(shown.rotation, record.headCurrent.rotation, -blend / (1 - blend));
     record.headCurrent = shown;
     return rotation;
 }

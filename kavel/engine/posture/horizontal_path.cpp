@@ -21,31 +21,30 @@ constexpr int kTravelSpan = 800;
 
 // From a to b on the ground.
 struct GroundDirection {
-    GroundDirection(const float a[3], const float b[3]) : value{b[0] - a[0], 0, b[2] - a[2]} {
-        length = float(VecLength(value));
-        VecNormalize(value);
+    GroundDirection(const Vec& a, const Vec& b) : value{b.x - a.x, 0, b.z - a.z} {
+        length = float(Length(value));
+        value = Unit(value);
     }
-    float value[3];
+    Vec value;
     float length;
 };
 
-const float* PositionOf(const HorizontalKeyList& list, int key) {
+const Point& PositionOf(const HorizontalKeyList& list, int key) {
     return list.records[std::clamp(key, 0, int(list.records.size()) - 1)].position;
 }
 
 float NormalisedTurn(const GroundDirection& incoming, const GroundDirection& outgoing) {
-    const float angle = float(ClampedAcos(VecDot(incoming.value, outgoing.value)));
+    const float angle = float(ClampedAcos(Dot(incoming.value, outgoing.value)));
     return std::min(angle, kHalfPi) / kHalfPi;
 }
 
 // The way from one time to another. Returns its length.
-float GetDisplacement(const HorizontalKeyList& list, int from, int to, float out[3]) {
-    float start[4], end[4];
-    GetHorizontalPositionAtTime(start, list, from);
-    GetHorizontalPositionAtTime(end, list, to);
-    VecSubtract(end, start, out);
-    out[1] = 0;
-    return float(VecLength(out));
+float GetDisplacement(const HorizontalKeyList& list, int from, int to, Vec& out) {
+    const Point start = GetHorizontalPositionAtTime(list, from);
+    const Point end = GetHorizontalPositionAtTime(list, to);
+    out = end - start;
+    out.y = 0;
+    return float(Length(out));
 }
 
 int FirstKeyTime(const HorizontalKeyList& list) {
@@ -53,15 +52,15 @@ int FirstKeyTime(const HorizontalKeyList& list) {
 }
 
 // Where the body faces. False without turn keys.
-bool GetFacing(const TurnKeyList& turnList, int time, float facing[3]) {
+bool GetFacing(const TurnKeyList& turnList, int time, Vec& facing) {
     TurnKeyRecord turn;
     Matrix rotation;
     if (!turnList.track ||
         !InterpolateRotationListToMatrix(turnList, float(turnList.track->GetEasedKeyParameter(time, true)),
                                          turn, rotation))
         return false;
-    std::copy_n(rotation.value, 3, facing);
-    VecNormalize(facing);
+    facing = rotation.x;
+    facing = Unit(facing);
     return true;
 }
 
@@ -69,30 +68,29 @@ bool GetFacing(const TurnKeyList& turnList, int time, float facing[3]) {
 
 // Speed
 
-void GetHorizontalVelocity(float out[4], const HorizontalKeyList& list, int time) {
+Point GetHorizontalVelocity(const HorizontalKeyList& list, int time) {
     const int frame = KavGetTicksPerFrame();
     const int end = time == 0 ? frame : time;
-    float before[4];
-    GetHorizontalPositionAtTime(before, list, end - frame);
-    GetHorizontalPositionAtTime(out, list, end);
-    VecSubtract(out, before, out);
-    out[3] = 1;
+    const Point before = GetHorizontalPositionAtTime(list, end - frame);
+    Point out = GetHorizontalPositionAtTime(list, end);
+    out -= before;
+    out.w = 1;
+    return out;
 }
 
 float GetHorizontalSpeed(const HorizontalKeyList& list, int time) {
-    float velocity[4];
-    GetHorizontalVelocity(velocity, list, time);
-    return float(VecLength(velocity));
+    const Point velocity = GetHorizontalVelocity(list, time);
+    return float(Length(velocity));
 }
 
-float GetHorizontalDisplacementOverFrame(const HorizontalKeyList& list, int time, float out[3]) {
-    std::fill_n(out, 3, 0.0f);
+float GetHorizontalDisplacementOverFrame(const HorizontalKeyList& list, int time, Vec& out) {
+    out = Vec();
     if (time <= FirstKeyTime(list) + kDisplacementSpan) return 0;
     return GetDisplacement(list, time - kDisplacementSpan, time, out);
 }
 
-float GetHorizontalDisplacementAhead(const HorizontalKeyList& list, int time, float out[3]) {
-    std::fill_n(out, 3, 0.0f);
+float GetHorizontalDisplacementAhead(const HorizontalKeyList& list, int time, Vec& out) {
+    out = Vec();
     if (time <= FirstKeyTime(list)) return 0;
     return GetDisplacement(list, time, time + kTravelSpan, out);
 }
@@ -105,7 +103,7 @@ PathTurn PathTurnAtKey(const HorizontalKeyList& list, int key) {
     return {key > 0 ? NormalisedTurn(incoming, outgoing) : 0, incoming.length, outgoing.length};
 }
 
-float PathTurnAtPoints(const float before[3], const float point[3], const float after[3]) {
+float PathTurnAtPoints(const Vec& before, const Vec& point, const Vec& after) {
     return NormalisedTurn(GroundDirection(before, point), GroundDirection(point, after));
 }
 
@@ -124,10 +122,10 @@ bool GetHorizontalKeyFacingAtTime(const HorizontalKeyList& list, int time) {
 
 bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, int time) {
     constexpr double kFacing = 0.87;  // within 30 degrees
-    float travel[3], facing[3];
+    Vec travel, facing;
     GetHorizontalDisplacementAhead(list, time, travel);
-    VecNormalize(travel);
-    return GetFacing(turnList, time, facing) && VecDot(travel, facing) >= kFacing;
+    travel = Unit(travel);
+    return GetFacing(turnList, time, facing) && Dot(travel, facing) >= kFacing;
 }
 
 void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList) {
@@ -140,17 +138,16 @@ void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnL
 constexpr float kMostLean = 0.7853982f;
 
 // Where the path turns back, it has no side to lean to.
-float LeanAngleAtKey(const HorizontalKeyList& list, int key, const float facing[3]) {
-    const float *before = PositionOf(list, key - 1), *point = PositionOf(list, key),
-                *after = PositionOf(list, key + 1);
-    float direction[3], across[3];
-    VecAdd(GroundDirection(before, point).value, GroundDirection(point, after).value, direction);
-    const float clearness = std::min(float(VecLength(direction)), 1.0f);
-    VecNormalize(direction);
-    VecCross(facing, direction, across);
-    const float lean = float(ClampedAsin(VecLength(across))) * PathTurnAtPoints(before, point, after) *
-                       kMostLean * clearness;
-    return across[1] > 0 ? -lean : lean;
+float LeanAngleAtKey(const HorizontalKeyList& list, int key, const Vec& facing) {
+    const Point &before = PositionOf(list, key - 1), &point = PositionOf(list, key),
+                &after = PositionOf(list, key + 1);
+    Vec direction = GroundDirection(before, point).value + GroundDirection(point, after).value;
+    const float clearness = std::min(float(Length(direction)), 1.0f);
+    direction = Unit(direction);
+    const Vec across = Cross(facing, direction);
+    const float lean =
+        float(ClampedAsin(Length(across))) * PathTurnAtPoints(before, point, after) * kMostLean * clearness;
+    return across.y > 0 ? -lean : lean;
 }
 
 void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, float speedScale) {
@@ -162,17 +159,17 @@ void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, f
     for (int i = 1; i < int(turnList.records.size()) - 1; ++i) {
         const int time = turnList.track->keys[i].time;
         TurnKeyRecord& key = turnList.records.Edit(i);
-        float displacement[3], facing[3];
+        Vec displacement, facing;
         const float speed = GetHorizontalDisplacementOverFrame(list, time, displacement);
         const float factor = speedScale > 0 ? std::min(1.0f, speed / speedScale / kFullLeanAtSpeed) : 0;
         key.eulers[0] = 0;
         if (factor == 0 || list.records.empty() || !GetFacing(turnList, time, facing)) continue;
-        const float forward = float(VecDot(displacement, facing)) / speedScale * kUsualScale;
+        const float forward = float(Dot(displacement, facing)) / speedScale * kUsualScale;
         const float lean = LeanAngleAtKey(list, list.track->FindKeyAtOrBeforeTime(time), facing);
         key.eulers[0] = std::clamp(lean * factor * factor * forward, -kMostLean, kMostLean);
     }
     for (std::size_t i = 1; i + 1 < turnList.records.size(); ++i)
-        EulerFieldsToQuat(turnList.records[i].eulers, turnList.records.Edit(i).rotation);
+        turnList.records.Edit(i).rotation = EulerFieldsToQuat(LoadVec(turnList.records[i].eulers));
     turnList.EnforceQuatContinuity();
 }
 
@@ -185,10 +182,9 @@ void SmoothHorizontalPath(HorizontalKeyList& list, float maximumStep, int first,
     last = std::min(last, count - 2);
     std::vector<Point> moved;
     for (int i = first; i <= last; ++i) {
-        const float *before = PositionOf(list, i - 1), *after = PositionOf(list, i + 1);
+        const Point &before = PositionOf(list, i - 1), &after = PositionOf(list, i + 1);
         Point point = list.records[i].position;
-        float middle[3];
-        LerpVector3(0.5f, before, after, middle);
+        const Vec middle = Lerp(before, after, 0.5f);
         const GroundDirection inward(point, middle);
         const PathTurn path = PathTurnAtKey(list, i);
         const float step =
@@ -201,7 +197,7 @@ void SmoothHorizontalPath(HorizontalKeyList& list, float maximumStep, int first,
 }
 
 float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int side, float maximumDistance,
-                         float out[3]) {
+                         Vec& out) {
     constexpr int kBehindKey = 2;
     constexpr float kCornerCut = 0.3f;  // of the way to the key, in a right angle
     const int count = int(list.records.size());
@@ -212,10 +208,9 @@ float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int s
     const double start = list.track->keys[from].time, length = list.track->keys[to].time - start;
     const float fraction = length > 0 ? float(std::clamp((time - start) / length, 0.0, 1.0)) : 0;
 
-    const float* corner = PositionOf(list, key);
-    float point[3];
-    LerpVector3(fraction, PositionOf(list, from), PositionOf(list, to), point);
-    LerpVector3(kCornerCut * PathTurnAtKey(list, key).turn, point, corner, point);
+    const Point& corner = PositionOf(list, key);
+    Vec point = Lerp(PositionOf(list, from), PositionOf(list, to), fraction);
+    point = Lerp(point, corner, kCornerCut * PathTurnAtKey(list, key).turn);
     const GroundDirection away(corner, point);
     const float distance = std::min(away.length, maximumDistance);
     for (int c : {0, 2}) out[c] = corner[c] + away.value[c] * distance;
@@ -224,19 +219,18 @@ float PointOnPathNearKey(const HorizontalKeyList& list, int key, int time, int s
 
 void RotateMotionAfter(HorizontalKeyList& list, TurnKeyList& turnList, int time, float angle) {
     if (list.records.empty()) return;
-    Matrix turn;
-    EulerToMatrixReversed(angle, 0, 0, turn);
+    const Matrix turn = EulerToMatrixReversed(angle, 0, 0);
     const int centreKey = list.track->FindKeyAtOrBeforeTime(time);
     const Point centre = list.records[centreKey].position;
     for (std::size_t i = centreKey + 1; i < list.records.size(); ++i) {
-        float* position = list.records.Edit(i).position;
-        VecSubtract(position, centre, position);
-        AffineTransformPoint(position, turn, position);
-        VecAdd(position, centre, position);
+        Point& position = list.records.Edit(i).position;
+        position -= centre;
+        position = AffineTransformPoint(position, turn);
+        position += centre;
     }
     for (std::size_t i = 0; i < turnList.records.size(); ++i)
         if (turnList.track->keys[i].time > time)
-            MatrixMultiplyQuat(turn, turnList.records[i].rotation, turnList.records.Edit(i).rotation);
+            turnList.records.Edit(i).rotation = MatrixMultiplyQuat(turn, turnList.records[i].rotation);
     turnList.EnforceQuatContinuity();
 }
 

@@ -6,23 +6,23 @@
 
 namespace kavel {
 
-inline void PointToHostAxes(float p[3]) {
-    const float y = p[1];
-    p[1] = -p[2];
-    p[2] = y;
+inline void PointToHostAxes(Vec& p) {
+    const float y = p.y;
+    p.y = -p.z;
+    p.z = y;
 }
-inline void PointToEngineAxes(float p[3]) {
-    const float y = p[1];
-    p[1] = p[2];
-    p[2] = -y;
+inline void PointToEngineAxes(Vec& p) {
+    const float y = p.y;
+    p.y = p.z;
+    p.z = -y;
 }
 
 // The images of the link's own axes, and its place, as the host sees them; its own axes stay.
-inline void TurnToHostAxes(float m[16]) {
-    for (int column = 0; column < 16; column += 4) PointToHostAxes(m + column);
+inline void TurnToHostAxes(Matrix& m) {
+    for (int column = 0; column < 4; ++column) PointToHostAxes(m.Column(column));
 }
-inline void TurnToEngineAxes(float m[16]) {
-    for (int column = 0; column < 16; column += 4) PointToEngineAxes(m + column);
+inline void TurnToEngineAxes(Matrix& m) {
+    for (int column = 0; column < 4; ++column) PointToEngineAxes(m.Column(column));
 }
 
 // How the nodes of some parts are turned on their links, so that x runs along the link as everywhere. Takes

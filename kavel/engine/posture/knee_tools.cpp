@@ -90,8 +90,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
     if (!pose.digitPivot) return;
 
     RunForwardKinematics(record, false);
-    Point pivot;
-    LimbPointFromLocal(leg, record.rootMatrix, keys.records[key].firstPivot, pivot);
+    const Point pivot = LimbPointFromLocal(leg, record.rootMatrix, keys.records[key].firstPivot);
     const Point end = pose.endPosition;
     if (!AdjustLegForGround(leg, maximumAngle, pose.joint[0], end, record.comMatrix, pivot, false, true))
         return;
@@ -101,7 +100,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
         pose.ikJoinedPivot = keys.records.Edit(key).ikJoinedPivot = 0;
         ComputeLimbPivotAtTime(record, leg, keys.track->keys[key].time);
     }
-    LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation, pose.pose.orientation);
+    pose.pose.orientation = LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation);
     keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }
 

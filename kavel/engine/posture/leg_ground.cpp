@@ -18,31 +18,30 @@ namespace kavel {
 namespace {
 
 // Height of the sole above a point.
-float SoleHeight(const LimbRecord& leg, const float point[3]) {
-    Point end;
-    GetLimbEndPosition(leg, end);
-    return end[1] - point[1] - leg.hand.size[1];
+float SoleHeight(const LimbRecord& leg, const Vec& point) {
+    const Point end = GetLimbEndPosition(leg);
+    return end.y - point.y - leg.hand.size[1];
 }
 
 // Unit vector between two world points, in the frame that the foot's rotation is relative to.
-void DirectionInFrame(const float worldToFrame[16], const float from[3], const float to[3], float out[3]) {
-    float start[3];
-    AffineTransformPoint(from, worldToFrame, start);
-    AffineTransformPoint(to, worldToFrame, out);
-    VecSubtract(out, start, out);
-    VecNormalize(out);
+Vec DirectionInFrame(const Matrix& worldToFrame, const Vec& from, const Vec& to) {
+    const Vec start = AffineTransformPoint(from, worldToFrame);
+    Vec out = AffineTransformPoint(to, worldToFrame);
+    out -= start;
+    out = Unit(out);
+    return out;
 }
 
 }  // namespace
 
-float FootGroundWeight(const LimbRecord& leg, const float point[3]) {
+float FootGroundWeight(const LimbRecord& leg, const Vec& point) {
     const float margin = 0.1f * leg.hand.size[0];
     const float height = std::max(SoleHeight(leg, point), 0.0f);
     return height < margin ? (margin - height) / margin : 0;
 }
 
-bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const float formerEnd[3],
-                        const float frame[16], const float point[3], bool needGround, bool strict) {
+bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const Vec& formerEnd,
+                        const Matrix& frame, const Vec& point, bool needGround, bool strict) {
     const float reach = float(TwoBoneReach(bend, leg.linkLength));
     const float formerReach = float(TwoBoneReach(formerBend, leg.linkLength));
     const float growth = reach - formerReach;
@@ -51,24 +50,22 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const flo
 
     // The closer the point lies to the far side of the ankle, and the flatter the leg's plane stands to it,
     // the less the leg may move.
-    Point end;
-    GetLimbEndPosition(leg, end);
-    float toHip[3], toPoint[3], normal[3];
-    VecSubtract(leg.linkWorld[4] + 12, end, toHip);
-    VecSubtract(point, end, toPoint);
-    VecNormalize(toHip);
-    VecNormalize(toPoint);
+    const Point end = GetLimbEndPosition(leg);
+    Vec toHip = leg.linkWorld[4].origin - end;
+    Vec toPoint = point - end;
+    toHip = Unit(toHip);
+    toPoint = Unit(toPoint);
     constexpr double kBehind = -0.98;
-    const double cosine = VecDot(toHip, toPoint);
+    const double cosine = Dot(toHip, toPoint);
     if (cosine < kBehind) return false;
     const double opening = (cosine - kBehind) / (1 - kBehind);
     double weight = opening < 0.05 ? 1 - 20 * opening : 0;
 
     Point pole = leg.current.pole;
-    pole[3] = 0;
-    MatrixTransformVec4(leg.linkWorld[4], pole, pole);
-    VecCross(toHip, toPoint, normal);
-    double side = VecDot(pole, normal);
+    pole.w = 0;
+    pole = leg.linkWorld[4] * pole;
+    const Vec normal = Cross(toHip, toPoint);
+    double side = Dot(pole, normal);
     if (leg.limbSide == kLeftSide) side = -side;
     if (side < 0) return false;
     if (side < 0.3) weight += 1 - side / 0.3;
@@ -85,7 +82,7 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const flo
     return PivotLimbToDistance(leg, distance, frame, point, formerEnd, float(std::min(weight, 1.0)));
 }
 
-void EvaluateLegBendWithGround(LimbRecord& leg, int time, const float frame[16], const float point[3]) {
+void EvaluateLegBendWithGround(LimbRecord& leg, int time, const Matrix& frame, const Vec& point) {
     constexpr int kBendTrack = 1;
     const auto& keys = leg.keys.records;
     if (keys.empty()) return;
@@ -105,42 +102,39 @@ void EvaluateLegBendWithGround(LimbRecord& leg, int time, const float frame[16],
     AdjustLegForGround(leg, keyed + (former - keyed) * held, former, formerEnd, frame, point, true, false);
 }
 
-bool PivotLimbToDistance(LimbRecord& leg, float distance, const float frame[16], const float point[3],
-                         const float formerEnd[3], float weight) {
+bool PivotLimbToDistance(LimbRecord& leg, float distance, const Matrix& frame, const Vec& point,
+                         const Vec& formerEnd, float weight) {
     LimbKeyRecord& pose = leg.current;
-    const float* toWorld = leg.linkWorld[4];
-    constexpr float kHip[3] = {0, 0, 0};
-    Matrix toLimb, worldToFrame;
-    MatrixInvertRigid(toLimb, toWorld);
-    MatrixInvertRigid(worldToFrame, frame);
-    float pivot[3], end[3], worldEnd[3], before[3], after[3];
-    AffineTransformPoint(point, toLimb, pivot);
-    const float radius = float(VecDistance(pose.endPosition, pivot));
+    const Matrix& toWorld = leg.linkWorld[4];
+    constexpr Vec kHip = {0, 0, 0};
+    const Matrix toLimb = InverseRigid(toWorld);
+    const Matrix worldToFrame = InverseRigid(frame);
+    Vec end;
+    const Vec pivot = AffineTransformPoint(point, toLimb);
+    const float radius = float(Distance(pose.endPosition, pivot));
     if (!SolveMiddleJointOnSide(kHip, pose.endPosition, end, pose.pole, pivot, distance, radius))
         return false;
     if (weight > 0) {
-        LerpVector3(weight, end, formerEnd, end);
-        VecSubtract(end, pivot, end);
-        VecNormalize(end);
-        VecScale(radius, end);
-        VecAdd(end, pivot, end);
+        end = Lerp(end, formerEnd, weight);
+        end -= pivot;
+        end = Unit(end);
+        end *= radius;
+        end += pivot;
     }
 
-    AffineTransformPoint(pose.endPosition, toWorld, worldEnd);
-    DirectionInFrame(worldToFrame, worldEnd, point, before);
-    AffineTransformPoint(end, toWorld, worldEnd);
-    DirectionInFrame(worldToFrame, worldEnd, point, after);
-    float axis[3];
-    VecCross(before, after, axis);
-    VecNormalize(axis);
-    const double half = -0.5 * VecAngle(after, before);
-    const float turn[4] = {float(axis[0] * std::sin(half)), float(axis[1] * std::sin(half)),
-                           float(axis[2] * std::sin(half)), float(std::cos(half))};
-    QuatMultiply(pose.pose.rotation, turn, pose.pose.rotation);
+    Vec worldEnd = AffineTransformPoint(pose.endPosition, toWorld);
+    const Vec before = DirectionInFrame(worldToFrame, worldEnd, point);
+    worldEnd = AffineTransformPoint(end, toWorld);
+    const Vec after = DirectionInFrame(worldToFrame, worldEnd, point);
+    const Vec axis = Unit(Cross(before, after));
+    const double half = -0.5 * AngleBetween(after, before);
+    const Rotation turn = {float(axis.x * std::sin(half)), float(axis.y * std::sin(half)),
+                           float(axis.z * std::sin(half)), float(std::cos(half))};
+    pose.pose.rotation = pose.pose.rotation * turn;
 
-    VecCopy(end, pose.endPosition);
+    pose.endPosition = end;
     SolveLimbIK(leg);
-    MatrixMultiplyQuat(frame, pose.pose.rotation, pose.pose.orientation);
+    pose.pose.orientation = MatrixMultiplyQuat(frame, pose.pose.rotation);
     UpdateAnglesFromQuat(pose.pose);
     return true;
 }

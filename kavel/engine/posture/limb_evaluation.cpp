@@ -60,7 +60,7 @@ struct LimbPose {
 // Draws the current pose towards the former one, all the way at weight 0.
 void BlendFrom(const LimbPose& former, float weight, LimbKeyRecord& pose) {
     for (int i = 0; i < 4; ++i) pose.joint[i] = former.joint[i] + (pose.joint[i] - former.joint[i]) * weight;
-    SlerpAligned(weight, former.upperRotation, pose.upperRotation, pose.upperRotation);
+    pose.upperRotation = SlerpAligned(former.upperRotation, pose.upperRotation, weight);
 }
 
 void UpdateWorldBase(const SkeletonRecord& record, LimbRecord& limb) {
@@ -72,12 +72,12 @@ void UpdateWorldBase(const SkeletonRecord& record, LimbRecord& limb) {
 
 // The target follows the end of a limb that nothing holds.
 void UpdateTargetFromEnd(LimbRecord& limb) {
-    MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+    limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
 }
 
 void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
     HandFootPose& foot = leg.current.pose;
-    MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
+    foot.orientation = MatrixMultiplyQuat(record.comMatrix, foot.rotation);
 }
 
 // An offset of a layer is added to the end position and bend plane of the layers below, and to where a horse
@@ -101,11 +101,10 @@ void EvaluateLayerOffset(LimbRecord& limb, int time) {
 void EvaluateObjectTarget(const SkeletonRecord& record, LimbRecord& limb, int time) {
     LimbKeyRecord& pose = limb.current;
     EvaluateLimbTargetAtTime(record, limb, time, pose.ikTarget, pose.firstPivot);
-    MatrixTransformVec4(limb.limbMatrix, pose.ikTarget, pose.ikTarget);
+    pose.ikTarget = limb.limbMatrix * pose.ikTarget;
     if (!HasLimbIKObjectMatrix(limb)) return;
-    Matrix toRig;
-    MatrixInvertRigid(toRig, record.rootMatrix);
-    MatrixTransformVec4(toRig, pose.ikTarget, pose.ikTarget);
+    const Matrix toRig = InverseRigid(record.rootMatrix);
+    pose.ikTarget = toRig * pose.ikTarget;
 }
 
 // The limb and its hand or foot from their keys, for a limb whose base in the world is up to date. One that is
@@ -189,7 +188,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     }
     if (!isBlended || (!isLeg && isAtKey)) return;  // an arm's key has the held pose itself
     BlendFrom(keyed, pose.ikBlend, pose);
-    SlerpAligned(pose.ikBlend, keyed.endRotation, pose.pose.rotation, pose.pose.rotation);
+    pose.pose.rotation = SlerpAligned(keyed.endRotation, pose.pose.rotation, pose.ikBlend);
     LimbForwardKinematics(limb);
 }
 
@@ -285,32 +284,32 @@ void UpdateClavicleMatrices(SkeletonRecord& record) {
             angles[a] = side * (record.figureMode ? angle : angle + arm.second.clavicle[a]);
         }
         Matrix& clavicle = arm.baseMatrices[0];
-        EulerToMatrixReversed(angles[0], 0, angles[1], clavicle);
-        if (!isRight) VecScale(-1, clavicle + 8);
-        VecScaleTo(arm.baseOffset, side, clavicle + 12);
-        const float end[3] = {0, 0, arm.baseSize[0]};
-        AffineTransformPoint(end, clavicle, arm.linkWorld[0] + 12);
+        SetTurn(clavicle, EulerToMatrixReversed(angles[0], 0, angles[1]));
+        if (!isRight) clavicle.z *= -1;
+        clavicle.origin = arm.baseOffset * side;
+        const Vec end = {0, 0, arm.baseSize[0]};
+        arm.linkWorld[0].origin = AffineTransformPoint(end, clavicle);
     }
 }
 
 void UpdateHipAttachPoints(SkeletonRecord& record) {
-    MatrixSetRotationFromQuat(record.pelvisCurrent.rotation, record.pelvisLocal);
+    SetTurn(record.pelvisLocal, QuatToMatrix(record.pelvisCurrent.rotation));
     for (int i = 0; i < 2; ++i) {
         const float side = i == 0 ? 1 : -1;
-        VecScaleTo(record.pelvisLocal + 8, side * record.pelvisDims[6], record.legs[i].linkWorld[0] + 12);
+        record.legs[i].linkWorld[0].origin = record.pelvisLocal.z * (side * record.pelvisDims[6]);
     }
 }
 
 void UpdateLegWorldBase(const SkeletonRecord& record, LimbRecord& leg) {
     Matrix base = leg.linkWorld[0];
-    VecAdd(base + 12, leg.legOffset, base + 12);
-    MatrixMultiply(record.comMatrix, base, leg.linkWorld[4]);
+    base.origin += leg.legOffset;
+    leg.linkWorld[4] = record.comMatrix * base;
 }
 
 // Turns with the body, not with the spine that carries it.
 void UpdateArmWorldBase(const SkeletonRecord& record, LimbRecord& arm) {
-    MatrixMultiply(record.comMatrix, arm.linkWorld[0], arm.linkWorld[4]);
-    AffineTransformPoint(arm.linkWorld[0] + 12, record.spine.endWorld, arm.linkWorld[4] + 12);
+    arm.linkWorld[4] = record.comMatrix * arm.linkWorld[0];
+    arm.linkWorld[4].origin = AffineTransformPoint(arm.linkWorld[0].origin, record.spine.endWorld);
 }
 
 }  // namespace kavel

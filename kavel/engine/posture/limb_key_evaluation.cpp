@@ -47,12 +47,13 @@ float InterpolateAngle(const LimbKeyList& list, const LinkSegment& s, int compon
                                  get(list.records[s.keys.second]), s.link, component, s.keys, false);
 }
 
-void InterpolateEnd(const LimbRecord& limb, const KeySegment& s, float end[4]) {
+Point InterpolateEnd(const LimbRecord& limb, const KeySegment& s) {
     const auto& keys = limb.keys.records;
-    InterpolateTCBVector(*limb.keys.track, keys[s.previous].endPosition, keys[s.first].endPosition,
-                         keys[s.second].endPosition, keys[s.following].endPosition, EndLinkIndex(limb), s,
-                         end);
-    end[3] = 1;
+    Point end = InterpolateTCBVector(*limb.keys.track, keys[s.previous].endPosition,
+                                     keys[s.first].endPosition, keys[s.second].endPosition,
+                                     keys[s.following].endPosition, EndLinkIndex(limb), s);
+    end.w = 1;
+    return end;
 }
 
 bool GetSegment(const SkeletonRecord& record, const LimbKeyList& list, int part, int time,
@@ -67,37 +68,38 @@ bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
 }
 
 // Where the pivot of a key lies at the key behind it.
-const float* PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next) {
+const Point& PivotAtNextKey(const LimbKeyRecord& key, const LimbKeyRecord& next) {
     if (!LimbKeyIKStateDiffers(key, next)) return next.firstPivot;
     return next.ikJoinedPivot ? key.firstPivot : next.secondPivot;
 }
 
 // The pivot's path between two keys. Its tangents belong to the whole key and count in the host's axes.
-void InterpolatePivot(const LimbKeyList& list, const KeySegment& s, const SegmentShape& shape,
-                      float pivot[4]) {
+Point InterpolatePivot(const LimbKeyList& list, const KeySegment& s, const SegmentShape& shape) {
+    Point pivot;
     const LimbKeyRecord &former = list.records[s.previous], &first = list.records[s.first],
                         &second = list.records[s.second];
-    pivot[3] = 1;
+    pivot.w = 1;
     if (second.ikJoinedPivot) {
-        std::copy_n(first.firstPivot.value, 3, pivot);
-        return;
+        pivot = Vec(first.firstPivot);
+        return pivot;
     }
     const bool changes = LimbKeyIKStateDiffers(first, second);
-    const float* from = first.firstPivot;
-    const float* to = changes ? second.secondPivot : second.firstPivot;
+    const Point& from = first.firstPivot;
+    const Point& to = changes ? second.secondPivot : second.firstPivot;
     if (!list.eulerMode) {
-        const float* before = changes || LimbKeyIKStateDiffers(former, first) ? from : former.firstPivot;
-        const float* after = changes ? to : PivotAtNextKey(second, list.records[s.following]);
-        InterpolateTCBVector(shape, before, from, to, after, pivot);
-        return;
+        const Point& before = changes || LimbKeyIKStateDiffers(former, first) ? from : former.firstPivot;
+        const Point& after = changes ? to : PivotAtNextKey(second, list.records[s.following]);
+        pivot = InterpolateTCBVector(shape, before, from, to, after);
+        return pivot;
     }
     const auto along = [&](float v1, float v2, int component) {
         return InterpolateKeysBezier(*list.track, v1, v2, 0, component, s, true);
     };
-    const float x = along(from[0], to[0], 0), y = along(from[1], to[1], 2), z = -along(-from[2], -to[2], 1);
-    pivot[0] = x;
-    pivot[1] = y;
-    pivot[2] = z;
+    const float x = along(from.x, to.x, 0), y = along(from.y, to.y, 2), z = -along(-from.z, -to.z, 1);
+    pivot.x = x;
+    pivot.y = y;
+    pivot.z = z;
+    return pivot;
 }
 
 }  // namespace
@@ -132,12 +134,15 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
     }
 
     KeySegment s = shared.keys;
-    if (list.eulerMode)
-        InterpolateEulerKeysBezier(track, keys[s.first].upperEuler, keys[s.second].upperEuler,
-                                   list.eulerOrder, upper, s, pose.upperRotation, pose.upperEuler);
-    else
+    if (list.eulerMode) {
+        const auto [angles, rotation] = InterpolateEulerKeysBezier(
+            track, keys[s.first].upperEuler, keys[s.second].upperEuler, list.eulerOrder, upper, s);
+        pose.upperEuler = angles;
+        pose.upperRotation = rotation;
+    } else {
         curves.Add(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
                    keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
+    }
     pose.joint[0] = InterpolateAngle(list, segmentOf(lower), kBendComponent,
                                      [](const LimbKeyRecord& key) { return key.joint[0]; });
 
@@ -159,29 +164,29 @@ void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle
                                        [i](const LimbKeyRecord& key) { return key.clavicle[i]; });
 }
 
-bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float target[4],
-                              float pivot[4]) {
+bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, Point& target,
+                              Point& pivot) {
     KeySegment s;
     if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
     const auto& keys = limb.keys.records;
     if (!IsHeldInObjectSpace(keys[s.previous])) s.previous = s.first;
     if (!IsHeldInObjectSpace(keys[s.following])) s.following = s.second;
     const SegmentShape shape(*limb.keys.track, EndLinkIndex(limb), s);
-    InterpolateTCBVector(shape, keys[s.previous].ikTarget, keys[s.first].ikTarget, keys[s.second].ikTarget,
-                         keys[s.following].ikTarget, target);
-    target[3] = 1;
-    InterpolatePivot(limb.keys, s, shape, pivot);
+    target = InterpolateTCBVector(shape, keys[s.previous].ikTarget, keys[s.first].ikTarget,
+                                  keys[s.second].ikTarget, keys[s.following].ikTarget);
+    target.w = 1;
+    pivot = InterpolatePivot(limb.keys, s, shape);
     return true;
 }
 
-bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float end[4]) {
+bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, Point& end) {
     KeySegment s;
     if (!GetSegment(record, limb.keys, PartOf(limb), time, &s)) return false;
-    InterpolateEnd(limb, s, end);
+    end = InterpolateEnd(limb, s);
     return true;
 }
 
-bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, float end[4]) {
+bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, Point& end) {
     const int count = int(limb.keys.records.size());
     if (!(keyIndex >= 0 && keyIndex < count)) return false;
     KeySegment s;
@@ -190,7 +195,7 @@ bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, float
     s.second = std::min(s.first + 1, count - 1);
     s.following = std::min(s.first + 2, count - 1);
     s.fraction = float(keyIndex - s.first);
-    InterpolateEnd(limb, s, end);
+    end = InterpolateEnd(limb, s);
     return true;
 }
 

@@ -2,6 +2,8 @@
 // where.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct KeySegment;
@@ -25,13 +27,13 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
 void InterpolateLimbKeyScalars(const LimbKeyList& list, int time, float clavicle[2]);
 
 // Where the end is held, and its pivot. Both are in the IK object's space. False without keys.
-bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float target[4],
-                              float pivot[4]);
+bool EvaluateLimbTargetAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, Point& target,
+                              Point& pivot);
 
 // The end position in limb space; false, and nothing written, where there are no keys. A key index may lie
 // between two keys, as GetEasedKeyParameter gives it.
-bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, float end[4]);
-bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, float end[4]);
+bool EvaluateLimbEndAtTime(const SkeletonRecord& record, const LimbRecord& limb, int time, Point& end);
+bool InterpolateLimbEndAtKeyIndex(const LimbRecord& limb, double keyIndex, Point& end);
 
 // The keys around a time that move the limb, without those that only its digits have.
 bool GetLimbKeySegment(const SkeletonRecord& record, int part, int time, KeySegment* segment);

@@ -50,8 +50,8 @@ void ReadPivot(const LimbRecord& limb, LimbKeyRecord& key) {
     for (int* value : {&key.pivotLink, &key.pivotDigit, &key.solePivot, &key.digitPivot, &key.ikJoinedPivot})
         RecordReadInt(value);
     if (version < kAnkleTensionVersion) key.ikJoinedPivot = !key.ikJoinedPivot;
-    RecordReadQuat(key.firstPivot);
-    RecordReadQuat(key.secondPivot);
+    RecordReadQuat(key.firstPivot.Floats());
+    RecordReadQuat(key.secondPivot.Floats());
     key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(limb.hand.digitCount - 1, 0));
     key.pivotLink = std::clamp(key.pivotLink, 0, std::max(limb.hand.digits[0].linkCount, 0));
 }
@@ -61,7 +61,7 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
     const int joints = JointCount(limb);
     const bool isOldFrame = version < kNewFrameVersion && !isLayer;
     Matrix toNewFrame;
-    if (isOldFrame) ComputeHandOffsetMatrix(toNewFrame, limb);
+    if (isOldFrame) toNewFrame = ComputeHandOffsetMatrix(limb);
 
     ReadJoints(key.joint, storedJoints);
     if (storedJoints < joints) {
@@ -70,13 +70,13 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
         key.joint[2] = kHorsePitch;
         key.joint[3] = kHorseYaw;
     }
-    RecordReadFloats(key.upperRotation, 4);
+    RecordReadFloats(key.upperRotation.Floats(), 4);
     if (isOldFrame) {
         const Rotation stored = key.upperRotation;
-        MatrixMultiplyQuat(toNewFrame, stored, key.upperRotation);
-        QuatAlign(stored, key.upperRotation);
+        key.upperRotation = MatrixMultiplyQuat(toNewFrame, stored);
+        key.upperRotation = Aligned(key.upperRotation, stored);
     }
-    if (version >= kEulerVersion) RecordReadFloats(key.upperEuler, 3);
+    if (version >= kEulerVersion) RecordReadFloats(key.upperEuler.Floats(), 3);
     if (version == kFootstepRotationVersion) {
         float unused[5];
         RecordReadFloats(unused, 5);
@@ -89,12 +89,12 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
     key.swivel = 0;
     if (version >= kSwivelVersion) RecordReadFloat(&key.swivel);
 
-    RecordReadQuat(key.endPosition);
-    RecordReadQuat(key.ikTarget);
-    RecordReadQuat(key.pole);
+    RecordReadQuat(key.endPosition.Floats());
+    RecordReadQuat(key.ikTarget.Floats());
+    RecordReadQuat(key.pole.Floats());
     if (isOldFrame && storedJoints == joints) {
-        MatrixTransformVec4(toNewFrame, key.endPosition, key.endPosition);
-        MatrixTransformVec4(toNewFrame, key.pole, key.pole);
+        key.endPosition = toNewFrame * key.endPosition;
+        key.pole = toNewFrame * key.pole;
     }
     RecordReadInt(&key.footstepPhase);
     RecordReadInt(&key.gait);
@@ -108,22 +108,22 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
 
 void WriteLimbKeyRecord(const LimbRecord& limb, const LimbKeyRecord& key) {
     RecordWriteFloats(key.joint, JointCount(limb));
-    RecordWriteFloats(key.upperRotation, 4);
-    RecordWriteFloats(key.upperEuler, 3);
+    RecordWriteFloats(key.upperRotation.Floats(), 4);
+    RecordWriteFloats(key.upperEuler.Floats(), 3);
     RecordWriteFloats(key.clavicle, 2);
     RecordWriteInt(key.ikSpace);
     RecordWriteFloat(key.ikBlend);
     RecordWriteFloat(key.swivel);
-    RecordWriteQuat(key.endPosition);
-    RecordWriteQuat(key.ikTarget);
-    RecordWriteQuat(key.pole);
+    RecordWriteQuat(key.endPosition.Floats());
+    RecordWriteQuat(key.ikTarget.Floats());
+    RecordWriteQuat(key.pole.Floats());
     RecordWriteInt(key.footstepPhase);
     RecordWriteInt(key.gait);
     key.pose.Write(IsLegLimb(limb));
     for (int value : {key.pivotLink, key.pivotDigit, key.solePivot, key.digitPivot, key.ikJoinedPivot})
         RecordWriteInt(value);
-    RecordWriteQuat(key.firstPivot);
-    RecordWriteQuat(key.secondPivot);
+    RecordWriteQuat(key.firstPivot.Floats());
+    RecordWriteQuat(key.secondPivot.Floats());
     RecordWriteFloat(key.ikAnkleTension);
 }
 
@@ -165,14 +165,14 @@ void DigitRecord::Write(bool compact) const {
     const int count = compact ? 1 : kMaxDigitLinks;
     RecordWriteInt(count);
     for (int l = 0; l < count; ++l) {
-        RecordWriteFloats(links[l].rotation, 4);
-        RecordWriteFloats(links[l].derivedRotation, 4);
+        RecordWriteFloats(links[l].rotation.Floats(), 4);
+        RecordWriteFloats(links[l].derivedRotation.Floats(), 4);
     }
     RecordWriteInt(compact);
     if (compact)
         for (int l : {1, 2}) RecordWriteFloat(GetBendAngle(l));
     else
-        for (const Link& link : links) RecordWriteFloats(link.angles, 3);
+        for (const Link& link : links) RecordWriteFloats(link.angles.Floats(), 3);
 }
 
 void DigitRecord::Read() {
@@ -184,11 +184,11 @@ void DigitRecord::Read() {
         count = 0;
     }
     for (int l = 0; l < count; ++l) {
-        RecordReadFloats(links[l].rotation, 4);
-        if (version >= kSecondDigitRotationVersion) RecordReadFloats(links[l].derivedRotation, 4);
+        RecordReadFloats(links[l].rotation.Floats(), 4);
+        if (version >= kSecondDigitRotationVersion) RecordReadFloats(links[l].derivedRotation.Floats(), 4);
     }
     if (version >= kDigitAnglesVersion && RecordReadInt() == 0) {
-        for (int l = 0; l < count; ++l) RecordReadFloats(links[l].angles, 3);
+        for (int l = 0; l < count; ++l) RecordReadFloats(links[l].angles.Floats(), 3);
         return;
     }
     for (int l : {1, 2}) {
@@ -196,26 +196,26 @@ void DigitRecord::Read() {
         RecordReadFloat(&angle);
         SetBendAngle(l, angle);
         if (version >= kDigitLinksVersion) continue;
-        const float bend[3] = {0, 0, angle};
-        EulerToQuatAligned(links[l].rotation, links[l].rotation, bend, 0);
+        const EulerAngles bend = {0, 0, angle};
+        links[l].rotation = EulerToQuatAligned(links[l].rotation, bend, 0);
     }
 }
 
 void HandFootPose::Write(bool compactDigits) const {
-    RecordWriteFloats(rotation, 4);
-    RecordWriteFloats(euler, 3);
-    RecordWriteFloats(footstepRotation, 4);
-    RecordWriteFloats(orientation, 4);
+    RecordWriteFloats(rotation.Floats(), 4);
+    RecordWriteFloats(euler.Floats(), 3);
+    RecordWriteFloats(footstepRotation.Floats(), 4);
+    RecordWriteFloats(orientation.Floats(), 4);
     for (int i : {1, 2, 0}) RecordWriteFloat(angles[i]);
     for (const DigitRecord& digit : digits) digit.Write(compactDigits);
 }
 
 void HandFootPose::Read() {
     const int version = CurrentFileVersion();
-    RecordReadFloats(rotation, 4);
-    if (version >= kEulerVersion) RecordReadFloats(euler, 3);
-    if (version >= kFootstepRotationVersion) RecordReadFloats(footstepRotation, 4);
-    RecordReadFloats(orientation, 4);
+    RecordReadFloats(rotation.Floats(), 4);
+    if (version >= kEulerVersion) RecordReadFloats(euler.Floats(), 3);
+    if (version >= kFootstepRotationVersion) RecordReadFloats(footstepRotation.Floats(), 4);
+    RecordReadFloats(orientation.Floats(), 4);
     for (int i : {1, 2, 0}) RecordReadFloat(&angles[i]);
     for (DigitRecord& digit : digits) digit.Read();
 }

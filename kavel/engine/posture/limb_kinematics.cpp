@@ -23,29 +23,27 @@ bool HasKinematics(const LimbRecord& limb) {
     return limb.hasExtraLink == TwoLinks || limb.hasExtraLink == WithHorseLink;
 }
 
-void SetJoint(LimbRecord& limb, int joint, const float position[3]) {
-    VecCopy(position, limb.joints[joint]);
+void SetJoint(LimbRecord& limb, int joint, const Vec& position) {
+    limb.joints[joint] = position;
 }
 
 void ResetRoot(LimbRecord& limb) {
-    std::fill_n(limb.joints[0], 3, 0.0f);
+    limb.joints[0] = Vec();
 }
 
 // Unit vector from one joint to the next.
-void LinkDirection(const LimbRecord& limb, int link, float out[3]) {
-    VecSubtract(limb.joints[link + 1], limb.joints[link], out);
-    VecNormalize(out);
+Vec LinkDirection(const LimbRecord& limb, int link) {
+    return Unit(limb.joints[link + 1] - limb.joints[link]);
 }
 
 // The angle from the lower link to the horse link. It counts like the bend of the middle joint, against the
 // right-handed sense about the pole.
-float HorseAngle(const float lowerLink[3], const float horseLink[3], const float pole[3]) {
-    float across[3];
-    VecCross(lowerLink, horseLink, across);
-    return -float(std::atan2(VecDot(across, pole), VecDot(lowerLink, horseLink)));
+float HorseAngle(const Vec& lowerLink, const Vec& horseLink, const Vec& pole) {
+    const Vec across = Cross(lowerLink, horseLink);
+    return -float(std::atan2(Dot(across, pole), Dot(lowerLink, horseLink)));
 }
 
-void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
+void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
     LimbKeyRecord& pose = limb.current;
     Point middle;
     SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
@@ -56,24 +54,22 @@ void SolveTwoLinks(LimbRecord& limb, const float end[3]) {
 
 // Turns the horse link in the bend plane, as little as will do, until the other two links can reach its
 // start. A foot within the leg's reach thus gets to its place.
-void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
+void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
     const double upper = limb.linkLength[0], lower = limb.linkLength[1], horse = limb.linkLength[2];
-    const float* end = limb.current.endPosition;
-    const double distance = VecLength(end), product = 2 * distance * horse;
+    const Point& end = limb.current.endPosition;
+    const double distance = Length(end), product = 2 * distance * horse;
     if (!(product > 0)) return;
     // The cosine between horse link and end at which its start lies at a distance from the hip.
     const auto cosineFor = [&](double reach) {
         return std::clamp((distance * distance + horse * horse - reach * reach) / product, -1.0, 1.0);
     };
-    const double former = VecDot(direction, end) / distance;
+    const double former = Dot(direction, end) / distance;
     const double cosine = std::clamp(former, cosineFor(upper + lower), cosineFor(upper - lower));
     if (cosine == former) return;
 
-    float along[3], across[3];
-    VecCopy(end, along);
-    VecNormalize(along);
-    VecCross(along, limb.current.pole, across);
-    const double side = VecDot(direction, across) < 0 ? -1 : 1;
+    Vec along = Unit(end);
+    Vec across = Cross(along, limb.current.pole);
+    const double side = Dot(direction, across) < 0 ? -1 : 1;
     const double sine = side * std::sqrt(1 - cosine * cosine);
     for (int i = 0; i < 3; ++i) direction[i] = float(cosine * along[i] + sine * across[i]);
 }
@@ -83,17 +79,16 @@ void BringHorseLinkWithinReach(const LimbRecord& limb, float direction[3]) {
 void SolveHorseLinkLegIK(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
     if (generatingFootstepMotion) ResetHorseDirection(limb);
-    Point direction;
-    AnglesToDirection(pose.joint[2], pose.joint[3], direction);
-    MakePerpendicular(pose.endPosition, pose.pole);
-    MakePerpendicular(pose.pole, direction);
+    Point direction = AnglesToDirection(pose.joint[2], pose.joint[3]);
+    pose.pole = MakePerpendicular(pose.endPosition, pose.pole);
+    direction = MakePerpendicular(pose.pole, direction);
     BringHorseLinkWithinReach(limb, direction);
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 
-    float ankle[3], lowerLink[3];
+    Vec ankle;
     for (int i = 0; i < 3; ++i) ankle[i] = pose.endPosition[i] - limb.linkLength[2] * direction[i];
     SolveTwoLinks(limb, ankle);
-    LinkDirection(limb, 1, lowerLink);
+    const Vec lowerLink = LinkDirection(limb, 1);
     pose.joint[1] = HorseAngle(lowerLink, direction, pose.pole);
     SetJoint(limb, 3, pose.endPosition);
 }
@@ -106,13 +101,13 @@ void SolveJoints(LimbRecord& limb) {
 }
 
 void SetPole(LimbRecord& limb, float x, float y, float z) {
-    limb.current.pole = {{x, y, z, 0}};
+    limb.current.pole = {x, y, z, 0};
 }
 
 // Turns the upper link by angles about y, z and x before its own rotation.
 void TiltUpperLink(LimbRecord& limb, float angleAboutZ) {
-    const float angles[3] = {0, 0, angleAboutZ};
-    QuatRotateByEuler(limb.current.upperRotation, angles);
+    const EulerAngles angles = {0, 0, angleAboutZ};
+    limb.current.upperRotation = QuatRotateByEuler(limb.current.upperRotation, angles);
 }
 
 int LinkCount(const LimbRecord& limb) {
@@ -121,13 +116,13 @@ int LinkCount(const LimbRecord& limb) {
 
 void ScaleLink(LimbLinkRecord& link, float length) {
     link.length = length;
-    AffineScale(link.box, length, link.width, link.depth);
+    link.box = AffineScale(length, link.width, link.depth);
 }
 
 void BlendAngles(float t, bool bothAngles, const LimbKeyRecord& a, const LimbKeyRecord& b,
                  LimbKeyRecord& out) {
     for (int i = 0; i < (bothAngles ? 2 : 1); ++i) out.joint[i] = a.joint[i] + (b.joint[i] - a.joint[i]) * t;
-    SlerpAligned(t, a.upperRotation, b.upperRotation, out.upperRotation);
+    out.upperRotation = SlerpAligned(a.upperRotation, b.upperRotation, t);
 }
 
 }  // namespace
@@ -142,9 +137,7 @@ void LimbForwardKinematics(LimbRecord& limb) {
     SetJoint(limb, 2, pose.endPosition);
     if (limb.hasExtraLink != WithHorseLink) return;
 
-    float direction[3];
-    LinkDirection(limb, 1, direction);
-    RotateVectorAboutAxis(direction, pose.pole, pose.joint[1], direction);
+    Vec direction = RotateVectorAboutAxis(LinkDirection(limb, 1), pose.pole, pose.joint[1]);
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
     for (int i = 0; i < 3; ++i) pose.endPosition[i] += limb.linkLength[2] * direction[i];
     SetJoint(limb, 3, pose.endPosition);
@@ -152,14 +145,13 @@ void LimbForwardKinematics(LimbRecord& limb) {
 
 void ResetHorseDirection(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
-    float bend, direction[3];
-    float pole[3] = {pose.pole[0], pose.pole[1], pose.pole[2]};
+    float bend;
+    Vec pole = {pose.pole.x, pose.pole.y, pose.pole.z};
     Point middle;
     Rotation upper;
     SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
-    VecSubtract(pose.endPosition, middle, direction);
-    MakePerpendicular(pole, direction);
-    RotateVectorAboutAxis(direction, pole, kHorseAngle, direction);
+    Vec direction = MakePerpendicular(pole, pose.endPosition - middle);
+    direction = RotateVectorAboutAxis(direction, pole, kHorseAngle);
     DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
 }
 
@@ -173,79 +165,77 @@ void SolveLimbIK(LimbRecord& limb) {
 void SolveLimbIKSwivel(LimbRecord& limb, float swivel) {
     if (!HasKinematics(limb)) return;
     LimbKeyRecord& pose = limb.current;
-    MakePerpendicular(pose.endPosition, pose.pole);
-    RotateVectorAboutAxis(pose.pole, pose.endPosition, swivel, pose.pole);
+    pose.pole = MakePerpendicular(pose.endPosition, pose.pole);
+    pose.pole = RotateVectorAboutAxis(pose.pole, pose.endPosition, swivel);
     SolveJoints(limb);
 }
 
 void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel) {
     SetPole(limb, 0, 0, 1);
-    MakePerpendicular(limb.current.endPosition, limb.current.pole);
-    RotateVectorAboutAxis(limb.current.pole, limb.current.endPosition, swivel, limb.current.pole);
+    limb.current.pole = MakePerpendicular(limb.current.endPosition, limb.current.pole);
+    limb.current.pole = RotateVectorAboutAxis(limb.current.pole, limb.current.endPosition, swivel);
     SolveTwoLinks(limb, limb.current.endPosition);
 }
 
 void SetLimbBendAngle(LimbRecord& limb, float bend) {
-    float* end = limb.current.endPosition;
-    VecNormalize(end);
-    VecScale(float(TwoBoneReach(bend, limb.linkLength)), end);
+    Point& end = limb.current.endPosition;
+    end = Unit(end);
+    end *= float(TwoBoneReach(bend, limb.linkLength));
     SolveLimbIK(limb);
 }
 
-void SetLimbLinkFromMatrix(LimbRecord& limb, const float linkMatrix[16], int link) {
+void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link) {
     if (link < 0 || link > 2) return;
     LimbKeyRecord& pose = limb.current;
-    const float* xAxis = linkMatrix;
-    const float* zAxis = linkMatrix + 8;
-    const float* start = linkMatrix + 12;
-    float end[3];
+    const Matrix& xAxis = linkMatrix;
+    const Point& zAxis = linkMatrix.z;
+    const Point& start = linkMatrix.origin;
+    Vec end;
     for (int i = 0; i < 3; ++i) end[i] = start[i] + limb.linkLength[link] * xAxis[i];
     SetJoint(limb, link, start);
     SetJoint(limb, link + 1, end);
 
-    float upper[3], lower[3];
+    Vec upper, lower;
     if (link == 0) {
-        VecCopy(zAxis, pose.pole);
-        QuatFromFrameAxes(xAxis, pose.pole, pose.upperRotation);
+        pose.pole = Vec(zAxis);
+        pose.upperRotation = QuatFromFrameAxes(xAxis.x, pose.pole);
         LimbForwardKinematics(limb);
     } else if (link == 1) {
-        VecCopy(zAxis, pose.pole);
-        LinkDirection(limb, 0, upper);
-        QuatFromFrameAxes(upper, pose.pole, pose.upperRotation);
+        pose.pole = Vec(zAxis);
+        upper = LinkDirection(limb, 0);
+        pose.upperRotation = QuatFromFrameAxes(upper, pose.pole);
         LimbForwardKinematics(limb);
         for (int i = 0; i < 3; ++i) limb.joints[2][i] = limb.joints[1][i] + limb.linkLength[1] * xAxis[i];
-        LinkDirection(limb, 0, upper);
-        LinkDirection(limb, 1, lower);
-        VecScale(-1, upper);
-        pose.joint[0] = float(VecAngle(lower, upper));
+        upper = LinkDirection(limb, 0);
+        lower = LinkDirection(limb, 1);
+        upper *= -1;
+        pose.joint[0] = float(AngleBetween(lower, upper));
     } else {
-        float horseLink[3];
-        LinkDirection(limb, 1, lower);
-        LinkDirection(limb, 2, horseLink);
+        lower = LinkDirection(limb, 1);
+        const Vec horseLink = LinkDirection(limb, 2);
         pose.joint[1] = HorseAngle(lower, horseLink, pose.pole);
     }
 }
 
 void ComputeLimbBendFromJoints(LimbRecord& limb) {
-    float upper[3], lower[3], normal[3];
-    LinkDirection(limb, 0, upper);
-    LinkDirection(limb, 1, lower);
-    VecCross(upper, lower, normal);
-    VecNormalizeTo(normal, limb.current.pole);
-    VecScale(-1, upper);
-    limb.current.joint[0] = float(VecAngle(lower, upper));
+    Vec upper = LinkDirection(limb, 0);
+    const Vec lower = LinkDirection(limb, 1);
+    const Vec normal = Cross(upper, lower);
+    if (Length(normal) > 0.0001) limb.current.pole = Unit(normal);
+    upper *= -1;
+    limb.current.joint[0] = float(AngleBetween(lower, upper));
 }
 
 void MeasureLimbFromJoints(LimbRecord& limb) {
     for (int i = 0; i < 2; ++i) {
-        limb.linkLength[i] = float(VecDistance(limb.joints[i], limb.joints[i + 1]));
+        limb.linkLength[i] = float(Distance(limb.joints[i], limb.joints[i + 1]));
         ScaleLink(limb.links[i], limb.linkLength[i]);
     }
     ComputeLimbBendFromJoints(limb);
 }
 
 void BuildLimbLinkMatrix(LimbRecord& limb, int link) {
-    const auto load = [](const float v[3], float w) { return Frame::Column{v[0], v[1], v[2], w}; };
+    const auto load = [](const Vec& v, float w) { return Frame::Column{v.x, v.y, v.z, w}; };
     const Frame::Column start = load(limb.joints[link], 1), end = load(limb.joints[link + 1], 1);
     const Frame::Column x = Unit(end - start), z = Unit(load(limb.current.pole, 0));
     // A mirror image: the base of the limb's matrices is one too.
@@ -257,16 +247,16 @@ void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {
     LimbKeyRecord& pose = limb.current;
     pose.joint[0] = kNearlyStraight;
     pose.joint[1] = kHorseAngle;
-    QuatIdentity(pose.upperRotation);
+    pose.upperRotation = Rotation();
     TiltUpperLink(limb, kTilt);
     SetPole(limb, 0, 0, 1);
     pose.endPosition = Point();
 
-    float* base = limb.linkWorld[0];
-    HandKindMatrix(base, limb);
-    base[12] = rootX;
-    base[13] = limb.totalLength - kFootRoom + limb.heightOffset;
-    base[14] = rootZ;
+    Matrix& base = limb.linkWorld[0];
+    base = HandKindMatrix(limb);
+    base.origin.x = rootX;
+    base.origin.y = limb.totalLength - kFootRoom + limb.heightOffset;
+    base.origin.z = rootZ;
     LimbForwardKinematics(limb);
     for (int i = 0; i < LinkCount(limb); ++i) {
         LimbLinkRecord& link = limb.links[i];
@@ -281,15 +271,16 @@ void SetDefaultLegPose(LimbRecord& leg) {
     leg.current.joint[0] = kBent;
     leg.current.joint[1] = kHorseAngle;
     SetPole(leg, 0, 0, 1);
-    QuatIdentity(leg.current.upperRotation);
+    leg.current.upperRotation = Rotation();
     TiltUpperLink(leg, kTilt);
     LimbForwardKinematics(leg);
 }
 
-void GetLimbEndPosition(const LimbRecord& limb, float out[4]) {
-    const float* end = limb.joints[!HasKinematics(limb) ? 0 : limb.hasExtraLink == WithHorseLink ? 3 : 2];
-    AffineTransformPoint(end, limb.linkWorld[4], out);
-    out[3] = 1;
+Point GetLimbEndPosition(const LimbRecord& limb) {
+    const Vec& end = limb.joints[!HasKinematics(limb) ? 0 : limb.hasExtraLink == WithHorseLink ? 3 : 2];
+    Point out = AffineTransformPoint(end, limb.linkWorld[4]);
+    out.w = 1;
+    return out;
 }
 
 void BlendLimbKeys(LimbRecord& limb, int from, int to, float t) {
@@ -301,7 +292,7 @@ void BlendLimbKeys(LimbRecord& limb, int from, int to, float t) {
 void BlendLimbKeyRecords(float t, bool bothAngles, const LimbKeyRecord& a, const LimbKeyRecord& b,
                          LimbKeyRecord& out) {
     BlendAngles(t, bothAngles, a, b, out);
-    SlerpAligned(t, a.pose.rotation, b.pose.rotation, out.pose.rotation);
+    out.pose.rotation = SlerpAligned(a.pose.rotation, b.pose.rotation, t);
 }
 
 void UpdateLimbKeyStateAtTime(const SkeletonRecord& record, LimbRecord& limb, int time) {

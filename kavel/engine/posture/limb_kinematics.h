@@ -5,6 +5,8 @@
 // lower one and the foot; hasExtraLink values other than 0 and 1 mean that there are no kinematics.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct LimbKeyRecord;
@@ -28,7 +30,7 @@ void SetLimbBendAngle(LimbRecord& limb, float bend);
 
 // Takes the joints and angles from the matrix of a link: 0 upper, 1 lower, 2 horse link. The link runs along
 // the matrix's x axis and bends about its z axis.
-void SetLimbLinkFromMatrix(LimbRecord& limb, const float linkMatrix[16], int link);
+void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link);
 // Takes the bend angle and the pole from the joints; a straight limb keeps its pole. The second form takes
 // the link lengths too.
 void ComputeLimbBendFromJoints(LimbRecord& limb);
@@ -40,7 +42,7 @@ void InitLimbPose(LimbRecord& limb, float rootX, float rootZ);  // of a new or r
 void SetDefaultLegPose(LimbRecord& leg);                        // from which a step is generated
 
 // The wrist or ankle in the world, behind a horse link its end.
-void GetLimbEndPosition(const LimbRecord& limb, float out[4]);
+Point GetLimbEndPosition(const LimbRecord& limb);
 
 // Blends the angles of two keys into the current posture.
 void BlendLimbKeys(LimbRecord& limb, int from, int to, float t);

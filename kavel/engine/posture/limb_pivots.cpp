@@ -24,12 +24,12 @@ Point SolePivot(const LimbRecord& limb, int pivot) {
     const auto& [front, thickness, width, heel] = limb.hand.size;
     const bool isFront = pivot > 3;
     const float side = float((pivot - 1) % 3 - 1);
-    if (IsLegLimb(limb)) return {{thickness, isFront ? front : -heel, side * width / 2, 1}};
-    return {{isFront ? front : 0, side * 0.4f * width, thickness * -0.11111111f, 1}};
+    if (IsLegLimb(limb)) return {thickness, isFront ? front : -heel, side * width / 2, 1};
+    return {isFront ? front : 0, side * 0.4f * width, thickness * -0.11111111f, 1};
 }
 
-void GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key, float out[4]) {
-    GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot, out);
+Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key) {
+    return GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
 }
 
 void CopyPivot(LimbKeyRecord& pose, const LimbKeyRecord& key) {
@@ -49,17 +49,16 @@ void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
 }
 
 void RunEnd(const SkeletonRecord& record, LimbRecord& limb) {
-    Point end;
-    GetLimbEndPosition(limb, end);
+    const Point end = GetLimbEndPosition(limb);
     PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.linkWorld[5], end);
 }
 
 // The pivot of the current posture, whose matrices are up to date, and the way from there to the limb's end.
-void GetCurrentPivot(LimbRecord& limb, float pivot[4], float offset[3]) {
+void GetCurrentPivot(LimbRecord& limb, Point& pivot, Vec& offset) {
     LimbKeyRecord& pose = limb.current;
-    MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
-    GetPivotOf(limb, pose, pivot);
-    VecSubtract(pose.ikTarget, pivot, offset);
+    pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
+    pivot = GetPivotOf(limb, pose);
+    offset = pose.ikTarget - pivot;
 }
 
 bool IsHeld(const LimbKeyRecord& key) {
@@ -71,40 +70,40 @@ bool IsHeld(const LimbKeyRecord& key) {
 void PlaceForearm(LimbRecord& arm) {
     constexpr int kForearm = 1;
     BuildLimbLinkMatrix(arm, kForearm);
-    MatrixMultiply(arm.linkWorld[4], arm.links[kForearm].local, arm.linkWorld[5]);
+    arm.linkWorld[5] = arm.linkWorld[4] * arm.links[kForearm].local;
 }
 
-void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
-                          float out[4]) {
+Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit) {
+    Point out;
     const int digits = std::min(limb.hand.digitCount, kMaxDigits);
     if (onDigit && digits > 0) {
         const int d = std::clamp(digit, 0, digits - 1);
         DigitChain& chain = limb.hand.digits[d];
-        MatrixMultiply(limb.hand.worldMatrix, chain.base, chain.worldBase);
+        chain.worldBase = limb.hand.worldMatrix * chain.base;
         chain.UpdateTransforms(limb.current.pose.digits[d], digitLink, IsLegLimb(limb));
-        std::copy_n(chain.linkEnd + 12, 4, out);
+        out = chain.linkEnd.origin;
     } else {
-        MatrixTransformVec4(limb.hand.worldMatrix, SolePivot(limb, solePivot), out);
+        out = limb.hand.worldMatrix * SolePivot(limb, solePivot);
     }
+    return out;
 }
 
-void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]) {
+void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset) {
     RunForwardKinematics(record, true);
     GetCurrentPivot(limb, pivot, offset);
 }
 
-void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4], bool hasLinks) {
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const Point& point, bool hasLinks) {
     LimbKeyRecord& pose = limb.current;
-    Point pivot, target;
-    float toEnd[3];
-    LimbPointFromLocal(limb, record.rootMatrix, point, target);
+    Point pivot;
+    Vec toEnd;
+    const Point target = LimbPointFromLocal(limb, record.rootMatrix, point);
     if (!hasLinks) RunLinks(record, limb);
     RunEnd(record, limb);
     GetCurrentPivot(limb, pivot, toEnd);
-    VecAdd(target, toEnd, pose.ikTarget);
-    Matrix toLimb;
-    MatrixInvertRigid(toLimb, limb.linkWorld[4]);
-    MatrixTransformVec4(toLimb, pose.ikTarget, pose.endPosition);
+    pose.ikTarget = target + toEnd;
+    const Matrix toLimb = InverseRigid(limb.linkWorld[4]);
+    pose.endPosition = toLimb * pose.ikTarget;
     SolveLimbIK(limb);
     if (IsLegLimb(limb)) return;
 
@@ -130,22 +129,20 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     const LimbKeyRecord &key = limb.keys.records[i],
                         &former = limb.keys.records[GetPrevLimbKeyIndex(record, part, i)];
     LimbKeyRecord& pose = limb.current;
-    const auto toLocal = [&](float point[4]) { LimbPointToLocal(limb, record.rootMatrix, point, point); };
+    const auto toLocal = [&](Point& point) { point = LimbPointToLocal(limb, record.rootMatrix, point); };
     RunForwardKinematics(record, true);
-    Point formerPivot;
-    GetPivotOf(limb, former, formerPivot);
+    Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
     if (i > 0 && key.ikJoinedPivot && IsHeld(former)) {
-        Point pivot;
-        GetPivotOf(limb, key, pivot);
+        Point pivot = GetPivotOf(limb, key);
         toLocal(pivot);
-        VecSubtract(pivot, formerPivot, pivot);
-        VecAdd(former.firstPivot, pivot, pivot);
+        pivot -= formerPivot;
+        pivot += former.firstPivot;
         pose.firstPivot = pose.secondPivot = pivot;
         PlaceLimbPivotAt(record, limb, pivot);
     } else {
         pose.secondPivot = formerPivot;
-        MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
+        pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
     }
     toLocal(pose.ikTarget);
 }
@@ -156,7 +153,7 @@ void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
     if (!key.ikSpace || key.ikBlend == 0) return;
     Point pivot;
-    float toEnd[3];
+    Vec toEnd;
     RunEnd(record, leg);
     GetCurrentPivot(leg, pivot, toEnd);
     EvaluateLegBendWithGround(leg, time, record.comMatrix, pivot);

@@ -5,6 +5,8 @@
 // space of the limb's IK object.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct LimbRecord;
@@ -15,15 +17,14 @@ void PlaceForearm(LimbRecord& arm);
 
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
-void GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit,
-                          float out[4]);
+Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit);
 
 // The pivot of the current posture, after forward kinematics; offset leads from it to the limb's end.
-void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, float pivot[4], float offset[3]);
+void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset);
 
 // Moves the limb's end until its pivot lies at a point of IK-object space. Run forward kinematics afterwards.
 // With hasLinks the matrices of the limb's links are up to date already.
-void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const float point[4], bool hasLinks = false);
+void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const Point& point, bool hasLinks = false);
 
 // Takes the pivot of the key at or before the time and holds the limb there.
 void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, bool hasLinks = false);

@@ -13,21 +13,19 @@ namespace kavel {
 namespace {
 
 // The space in which targets and pivots are kept, seen from the rig's placement.
-Matrix ObjectFrame(const LimbRecord& limb, const float frame[16]) {
+Matrix ObjectFrame(const LimbRecord& limb, const Matrix& frame) {
     if (!HasLimbIKObjectMatrix(limb)) return limb.limbMatrix;
-    Matrix object;
-    MatrixInverseMultiply(frame, limb.limbMatrix, object);
-    return object;
+    return InverseRigid(frame) * limb.limbMatrix;
 }
 
-Matrix InverseObjectFrame(const LimbRecord& limb, const float frame[16]) {
+Matrix InverseObjectFrame(const LimbRecord& limb, const Matrix& frame) {
     Matrix inverse = ObjectFrame(limb, frame);
-    MatrixInvertRigid(inverse, inverse);
+    inverse = InverseRigid(inverse);
     return inverse;
 }
 
 void NegateColumnZ(Matrix& m) {
-    VecScale(-1, m + 8);
+    m.z *= -1;
 }
 
 // Its matrix is a mirror image.
@@ -36,30 +34,27 @@ bool IsRightHand(const LimbRecord& limb) {
 }
 
 // The left limbs are mirror images.
-void MirrorRotation(const LimbRecord& limb, float q[4]) {
-    if (limb.limbSide == kLeftSide) QuatMirror(q);
+void MirrorRotation(const LimbRecord& limb, Rotation& q) {
+    if (limb.limbSide == kLeftSide) q = Mirrored(q);
 }
 
 Matrix EndRotation(const LimbRecord& limb) {
-    Matrix turn;
-    MatrixSetRotationFromQuat(limb.current.pose.orientation, turn);
-    return turn;
+    return QuatToMatrix(limb.current.pose.orientation);
 }
 
 // How a digit is mounted on the hand or foot as it stands now.
 Rotation DigitMount(const LimbRecord& limb, const Matrix& endRotation, int digit) {
     Matrix base = limb.hand.digits[digit].base;
     if (limb.limbSide == kLeftSide) NegateColumnZ(base);
-    MatrixMultiply(endRotation, base, base);
-    Rotation mount;
-    MatrixToQuat(base, mount);
-    return mount;
+    base = endRotation * base;
+    return MatrixToQuat(base);
 }
 
 // As far as their turns go.
 bool HasSameMountAsLast(const LimbRecord& limb, int digit) {
-    const float *base = limb.hand.digits[digit].base, *last = limb.hand.digits[digit - 1].base;
-    return std::equal(base, base + 12, last);
+    const Matrix& base = limb.hand.digits[digit].base;
+    const Point& last = limb.hand.digits[digit - 1].base.x;
+    return std::equal(base.Floats(), base.origin.Floats(), last.Floats());
 }
 
 }  // namespace
@@ -72,99 +67,94 @@ bool IsHeldByIKObject(const LimbRecord& limb, const LimbKeyRecord& key) {
     return key.ikSpace == kObjectSpace && key.ikBlend > 0 && HasLimbIKObjectMatrix(limb);
 }
 
-void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]) {
-    MatrixTransformVec4(InverseObjectFrame(limb, frame), point, out);
+Point LimbPointToLocal(const LimbRecord& limb, const Matrix& frame, const Point& point) {
+    return InverseObjectFrame(limb, frame) * point;
 }
 
-void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]) {
-    MatrixTransformVec4(ObjectFrame(limb, frame), point, out);
+Point LimbPointFromLocal(const LimbRecord& limb, const Matrix& frame, const Point& point) {
+    return ObjectFrame(limb, frame) * point;
 }
 
-void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4],
-                         float out[4]) {
-    MatrixMultiplyQuat(InverseObjectFrame(limb, frame), rotation, out);
+Rotation LimbRotationToLocal(const LimbRecord& limb, const Matrix& frame, const Rotation& rotation) {
+    return MatrixMultiplyQuat(InverseObjectFrame(limb, frame), rotation);
 }
 
-void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
-                                 const float frame[16]) {
+void ConvertLimbKeyToObjectSpace(LimbRecord& limb, Point& target, Point& pivot, Rotation& orientation,
+                                 const Matrix& frame) {
     LimbKeyRecord& pose = limb.current;
-    MatrixTransformVec4(limb.linkWorld[4], pose.endPosition, pose.ikTarget);
+    pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
     const Matrix toObject = InverseObjectFrame(limb, frame);
-    MatrixTransformVec4(toObject, pose.ikTarget, target);
-    MatrixTransformVec4(toObject, pose.firstPivot, pivot);
-    MatrixMultiplyQuat(toObject, pose.pose.orientation, orientation);
+    target = toObject * pose.ikTarget;
+    pivot = toObject * pose.firstPivot;
+    orientation = MatrixMultiplyQuat(toObject, pose.pose.orientation);
 }
 
 void TakeEndOrientation(LimbRecord& limb) {
     Matrix end = limb.hand.worldMatrix;
     if (IsRightHand(limb)) NegateColumnZ(end);
-    MatrixToQuat(end, limb.current.pose.orientation);
+    limb.current.pose.orientation = MatrixToQuat(end);
 }
 
-void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const float frame[16], bool ease) {
+void UpdateLimbTargetRotation(LimbRecord& limb, const Matrix& carrier, const Matrix& frame, bool ease) {
     HandFootPose& pose = limb.current.pose;
-    Matrix held;
-    MatrixSetRotationFromQuat(pose.orientation, held);
-    MatrixMultiply(ObjectFrame(limb, frame), held, held);
+    Matrix held = ObjectFrame(limb, frame) * QuatToMatrix(pose.orientation);
     if (IsRightHand(limb)) NegateColumnZ(held);
-    MatrixInverseMultiply(carrier, held, held);
-    Rotation rotation;
-    MatrixToQuat(held, rotation);
+    held = InverseRigid(carrier) * held;
+    const Rotation rotation = MatrixToQuat(held);
     if (ease && limb.current.ikBlend < 1)
-        SlerpAligned(limb.current.ikBlend, pose.rotation, rotation, pose.rotation);
+        pose.rotation = SlerpAligned(pose.rotation, rotation, limb.current.ikBlend);
     else
         pose.rotation = rotation;
 }
 
-void MirrorHandRotation(LimbRecord& limb, const float m[16]) {
+void MirrorHandRotation(LimbRecord& limb, const Matrix& m) {
     HandFootPose& pose = limb.current.pose;
-    QuatMirror(pose.rotation);
-    MatrixMultiplyQuat(m, pose.rotation, pose.orientation);
+    pose.rotation = Mirrored(pose.rotation);
+    pose.orientation = MatrixMultiplyQuat(m, pose.rotation);
 }
 
-void ComputeDigitRotations(LimbRecord& limb, const float frame[16]) {
+void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame) {
     const Matrix toObject = InverseObjectFrame(limb, frame), endRotation = EndRotation(limb);
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation local = link.rotation;
         MirrorRotation(limb, local);
-        QuatMultiplyRev(DigitMount(limb, endRotation, digit), local, local);
-        MatrixMultiplyQuat(toObject, local, link.derivedRotation);
+        local = local * DigitMount(limb, endRotation, digit);
+        link.derivedRotation = MatrixMultiplyQuat(toObject, local);
     }
 }
 
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]) {
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame) {
     const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     Rotation toMount;
     for (int digit = 0; digit < limb.hand.digitCount; ++digit) {
         // Toes are mounted side by side, all turned alike.
         if (digit == 0 || !HasSameMountAsLast(limb, digit))
-            QuatInverse(DigitMount(limb, endRotation, digit), toMount);
+            toMount = Inverse(DigitMount(limb, endRotation, digit));
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held = link.derivedRotation;
-        if (hasObject) MatrixMultiplyQuat(fromObject, held, held);
-        QuatMultiply(held, toMount, link.rotation);
+        if (hasObject) held = MatrixMultiplyQuat(fromObject, held);
+        link.rotation = held * toMount;
         MirrorRotation(limb, link.rotation);
     }
 }
 
-void HandKindMatrix(float out[16], const LimbRecord& limb) {
-    MatrixIdentity(out);
+Matrix HandKindMatrix(const LimbRecord& limb) {
+    Matrix out;
     if (limb.hand.kind == 0)
-        EulerToMatrix(0, -kHalfPi, 0, out);
+        SetTurn(out, EulerToMatrix(0, -kHalfPi, 0));
     else
-        EulerToMatrix(kPi, kHalfPi, 0, out);
+        SetTurn(out, EulerToMatrix(kPi, kHalfPi, 0));
+    return out;
 }
 
-void ComputeHandOffsetMatrix(float out[16], const LimbRecord& limb) {
-    constexpr float kZAxis[3] = {0, 0, 1};
-    Matrix quarterTurn, halfTurn, mount;
-    AxisAngleToMatrix(kZAxis, kHalfPi, quarterTurn);
-    EulerToMatrix(0, 0, kPi, halfTurn);
-    MatrixMultiply(quarterTurn, halfTurn, halfTurn);
-    HandKindMatrix(mount, limb);
-    MatrixInverseMultiply(mount, halfTurn, out);
+Matrix ComputeHandOffsetMatrix(const LimbRecord& limb) {
+    constexpr Vec kZAxis = {0, 0, 1};
+    const Matrix quarterTurn = AxisAngleToMatrix(kZAxis, kHalfPi);
+    const Matrix halfTurn = quarterTurn * EulerToMatrix(0, 0, kPi);
+    const Matrix mount = HandKindMatrix(limb);
+    return InverseRigid(mount) * halfTurn;
 }
 
 }  // namespace kavel

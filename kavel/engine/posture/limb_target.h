@@ -4,6 +4,8 @@
 // frame passed to these functions is the rig's placement. Without an object that space is the world.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct LimbKeyRecord;
@@ -14,31 +16,31 @@ bool HasLimbIKObjectMatrix(const LimbRecord& limb);
 bool IsHeldByIKObject(const LimbRecord& limb, const LimbKeyRecord& key);
 
 // A world point in IK-object space, and back.
-void LimbPointToLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
-void LimbPointFromLocal(const LimbRecord& limb, const float frame[16], const float point[4], float out[4]);
-void LimbRotationToLocal(const LimbRecord& limb, const float frame[16], const float rotation[4], float out[4]);
+Point LimbPointToLocal(const LimbRecord& limb, const Matrix& frame, const Point& point);
+Point LimbPointFromLocal(const LimbRecord& limb, const Matrix& frame, const Point& point);
+Rotation LimbRotationToLocal(const LimbRecord& limb, const Matrix& frame, const Rotation& rotation);
 
 // Refreshes the IK target from the end position, then gives target, first pivot and orientation of the
 // current posture in IK-object space.
-void ConvertLimbKeyToObjectSpace(LimbRecord& limb, float target[4], float pivot[4], float orientation[4],
-                                 const float frame[16]);
+void ConvertLimbKeyToObjectSpace(LimbRecord& limb, Point& target, Point& pivot, Rotation& orientation,
+                                 const Matrix& frame);
 
 // Into the current posture: how the hand or foot is turned in the world, as forward kinematics left it.
 void TakeEndOrientation(LimbRecord& limb);
 
 // Turns the hand or foot relative to what carries it, so that it keeps its orientation; with ease only as
 // far as the limb's IK blend says.
-void UpdateLimbTargetRotation(LimbRecord& limb, const float carrier[16], const float frame[16], bool ease);
+void UpdateLimbTargetRotation(LimbRecord& limb, const Matrix& carrier, const Matrix& frame, bool ease);
 
 // Mirrors the hand's rotation; its orientation follows, seen through m.
-void MirrorHandRotation(LimbRecord& limb, const float m[16]);
+void MirrorHandRotation(LimbRecord& limb, const Matrix& m);
 
 // Between the digits' rotations relative to the hand or foot and those in IK-object space.
-void ComputeDigitRotations(LimbRecord& limb, const float frame[16]);
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const float frame[16]);
+void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame);
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame);
 
 // How a hand or foot is mounted on its limb, and from there to the frame of older files.
-void HandKindMatrix(float out[16], const LimbRecord& limb);
-void ComputeHandOffsetMatrix(float out[16], const LimbRecord& limb);
+Matrix HandKindMatrix(const LimbRecord& limb);
+Matrix ComputeHandOffsetMatrix(const LimbRecord& limb);
 
 }  // namespace kavel

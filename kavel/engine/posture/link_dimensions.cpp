@@ -88,14 +88,14 @@ Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link) {
     if (IsLimbPartId(part)) {
         const LimbRecord* limb = GetLimbRecordOfPart(record, part);
         if (!limb) return {0, 0, 0};
-        const float* offset = IsLegGroupPartId(part) ? limb->legOffset.value : limb->baseOffset;
+        const float* offset = IsLegGroupPartId(part) ? limb->legOffset.Floats() : limb->baseOffset.Floats();
         return {offset[0], offset[1], offset[2]};
     }
     if (!IsChainPartId(part)) return {0, 0, 0};
     const ChainRecord* chain = GetChainRecord(record, part);
     if (!chain) return {0, 0, 0};
-    const float* translation = chain->baseOffset + 12;
-    return {translation[0], translation[1], translation[2]};
+    const Point& translation = chain->baseOffset.origin;
+    return {translation.x, translation.y, translation.z};
 }
 
 void SetLinkBaseOffset(SkeletonRecord& record, int part, int link, int t, const Point3& offset) {
@@ -105,12 +105,12 @@ void SetLinkBaseOffset(SkeletonRecord& record, int part, int link, int t, const 
     };
     if (IsLimbPartId(part)) {
         if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
-            store(IsLegGroupPartId(part) ? limb->legOffset.value : limb->baseOffset);
+            store(IsLegGroupPartId(part) ? limb->legOffset.Floats() : limb->baseOffset.Floats());
         return;
     }
     ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
     if (!chain) return;
-    store(chain->baseOffset + 12);
+    store(chain->baseOffset.origin.Floats());
     if (chain->entryCount > 0) BuildLinkMatrix(chain->entries[2], record.scaledDisplay);
     if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
         EvaluateComAndSpine(record, t);

@@ -69,7 +69,7 @@ bool IsMirroredNode(const SkeletonRecord& record, int id, int link) {
 }
 
 void MirrorNode(Matrix& node) {
-    VecScale(-1, node + 8);
+    node.z *= -1;
 }
 
 // The matrix that forward kinematics left for a node. Null for nodes that the rig does not have and for those
@@ -145,15 +145,15 @@ Matrix HeadEndNode(const SkeletonRecord& record) {
     const float length = record.scaledDisplay ? 1 : record.pelvisDims[3];
     for (int i = 0; i < 3; ++i) node[12 + i] += length * node[i];
     if (record.scaledDisplay)
-        for (int column = 0; column < 12; column += 4) VecNormalize(node + column);
+        for (int column = 0; column < 3; ++column) node.Column(column) = Unit(node.Column(column));
     return node;
 }
 
 // Takes its place on the ground from the centre of mass.
 Matrix FootstepsNode(const SkeletonRecord& record) {
     Matrix node = record.comScaleMatrix;
-    node[12] = record.comHostMatrix[12];
-    node[13] = record.comHostMatrix[13];
+    node.origin.x = record.comHostMatrix.origin.x;
+    node.origin.y = record.comHostMatrix.origin.y;
     return node;
 }
 
@@ -195,19 +195,18 @@ bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
 }
 
 void SetTurnFromNode(SkeletonRecord& record, const Matrix3& transform) {
-    Matrix turn;
-    Matrix3ToMatrix4SwapYZ(transform, turn);
-    for (int column = 0; column < 12; column += 4) {
-        VecNormalize(turn + column);  // the node may carry its size
-        VecCopy(turn + column, record.comMatrix + column);
+    Matrix turn = Matrix3ToMatrix4SwapYZ(transform);
+    for (int column = 0; column < 3; ++column) {
+        turn.Column(column) = Unit(turn.Column(column));  // the node may carry its size
+        record.comMatrix.Column(column) = Vec(turn.Column(column));
     }
-    MatrixToQuat(record.comMatrix, record.turnCurrent.rotation);
+    record.turnCurrent.rotation = MatrixToQuat(record.comMatrix);
 }
 
 void SetPropFromNode(SkeletonRecord& record, PropRecord& prop, const Matrix3& transform) {
     ComputePropFromParents(record, prop.current);  // it stays where they hold it now
     const Quat rotation(transform);
-    prop.current.rotations[0] = {{rotation.x, rotation.y, rotation.z, rotation.w}};
+    prop.current.rotations[0] = {rotation.x, rotation.y, rotation.z, rotation.w};
     ComputePropParentOffsetsEx(record, prop.current, true);
 }
 
@@ -254,13 +253,13 @@ void SetLinkTransform(SkeletonRecord& record, int id, int link, const Matrix3& t
     switch (id) {
         case part::Vertical:
         case part::Horizontal:
-            VecCopy(record.horizontalCurrent.position, record.comMatrix + 12);
+            record.comMatrix.origin = Vec(record.horizontalCurrent.position);
             return;
         case part::Turn:
             SetTurnFromNode(record, transform);
             return;
         case part::Footprints:
-            HostMatrix3ToMatrix(record.comScaleMatrix, transform);
+            record.comScaleMatrix = HostMatrix3ToMatrix(transform);
             return;
         case part::Prop1:
         case part::Prop2:
@@ -272,94 +271,93 @@ void SetLinkTransform(SkeletonRecord& record, int id, int link, const Matrix3& t
     }
     Matrix* node = const_cast<Matrix*>(FindNodeMatrix(record, id, link));
     if (!node) return;
-    HostMatrix3ToMatrix(*node, transform);
+    *node = HostMatrix3ToMatrix(transform);
     if (IsMirroredNode(record, id, link)) MirrorNode(*node);
     SetPostureFromNode(record, id, link, Matrix(*node));
 }
 
-void SetLinkRotation(SkeletonRecord& record, int id, int link, const float q[4]) {
-    SetLinkTransform(record, id, link, Matrix3(Quat(q[0], q[1], q[2], q[3])));
+void SetLinkRotation(SkeletonRecord& record, int id, int link, const Rotation& q) {
+    SetLinkTransform(record, id, link, Matrix3(Quat(q.x, q.y, q.z, q.w)));
 }
 
-void SetLimbEndTarget(SkeletonRecord& record, int id, const float point[3]) {
+void SetLimbEndTarget(SkeletonRecord& record, int id, const Vec& point) {
     if (!IsLimbPartId(id)) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, id);
     LimbKeyRecord& pose = limb.current;
-    pose.ikTarget = {{point[0], point[1], point[2], 1}};
+    pose.ikTarget = {point.x, point.y, point.z, 1};
     PointToEngineAxes(pose.ikTarget);
-    Matrix toLimb;
-    MatrixInvertRigid(toLimb, limb.linkWorld[4]);
-    MatrixTransformVec4(toLimb, pose.ikTarget, pose.endPosition);
+    const Matrix toLimb = InverseRigid(limb.linkWorld[4]);
+    pose.endPosition = toLimb * pose.ikTarget;
     SolveLimbIK(limb);
 }
 
-void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, float out[16]) {
+void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& out) {
     if (!record.scaledDisplay) {
         float x = 1, y = 1, z = 1;
         if (!GetLinkSize(record, id, link, &x, &y, &z)) x = y = z = 1;
-        AffineScale(out, x, y, z);
+        out = AffineScale(x, y, z);
     }
     Matrix3 transform;
     if (!GetNodeTransform(record, id, link, transform)) return;
-    Matrix node;
-    HostMatrix3ToMatrix(node, transform);
+    Matrix node = HostMatrix3ToMatrix(transform);
     if (IsPropPartId(id)) MirrorNode(node);
     if (record.scaledDisplay)
-        MatrixCopy(out, node);
+        out = node;
     else
-        AffineMultiply(out, node, out);
+        out = AffineMultiply(out, node);
 }
 
-void GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link, float out[16]) {
+Matrix GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link) {
+    Matrix out;
     link = std::clamp(link, 0, std::max(GetLinkCount(record, id) - 1, 0));
     if (IsChainPartId(id) && GetChainRecord(record, id)) {
-        MatrixCopy(out, GetChainRecord(record, id)->entries[3 * link + 2].world);
-        return;
+        out = GetChainRecord(record, id)->entries[3 * link + 2].world;
+        return out;
     }
     const LimbRecord* limb = GetLimbRecordOfPart(record, id);
     const Matrix* node = limb ? FindNodeMatrix(record, id, link) : nullptr;
     if (!node) {
-        MatrixCopy(out, id == part::Head     ? record.headLink.local
-                        : id == part::Pelvis ? record.pelvisWorld
-                                             : record.comMatrix);
-        return;
+        out = id == part::Head     ? record.headLink.local
+              : id == part::Pelvis ? record.pelvisWorld
+                                   : record.comMatrix;
+        return out;
     }
     const bool isEnd = IsLimbPartId(id) && IsFoot(record, id, link);
-    MatrixCopy(out, isEnd ? limb->hand.worldMatrix : *node);
+    out = isEnd ? limb->hand.worldMatrix : *node;
     if (!isEnd) {
         TurnToEngineAxes(out);
         if (record.scaledDisplay)  // the sizes are the node's only
-            for (int column = 0; column < 12; column += 4) VecNormalize(out + column);
+            for (int column = 0; column < 3; ++column) out.Column(column) = Unit(out.Column(column));
     }
-    if (id == part::LeftArm || (id == part::LeftLeg && !isEnd)) VecScale(-1, out + 8);
+    if (id == part::LeftArm || (id == part::LeftLeg && !isEnd)) out.z *= -1;
+    return out;
 }
 
 void ComputeGroundLevel(SkeletonRecord& record, int time) {
     const float size = record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
-    AffineScale(record.comScaleMatrix, size, size, size);
-    float& ground = record.comScaleMatrix[14];
+    record.comScaleMatrix = AffineScale(size, size, size);
+    float& ground = record.comScaleMatrix.origin.z;
     const FootprintTrack& footsteps = GetBaseLayer(record).footsteps;
     if (footsteps.count > 0) {
         ground = footsteps.GetGroundHeightAt(time);
         return;
     }
     const auto soleHeight = [](const LimbRecord& leg) {
-        Point ankle;
-        GetLimbEndPosition(leg, ankle);
-        return ankle[1] - leg.hand.size[1];
+        const Point ankle = GetLimbEndPosition(leg);
+        return ankle.y - leg.hand.size[1];
     };
     ground = std::min(soleHeight(record.legs[0]), soleHeight(record.legs[1]));
 }
 
-void MatrixToHostMatrix3(const float m[16], Matrix3& host) {
-    host = Matrix3({m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}, {m[12], m[13], m[14]});
+void MatrixToHostMatrix3(const Matrix& m, Matrix3& host) {
+    host = Matrix3({m.x.x, m.x.y, m.x.z}, {m.y.x, m.y.y, m.y.z}, {m.z.x, m.z.y, m.z.z},
+                   {m.origin.x, m.origin.y, m.origin.z});
 }
 
-void HostMatrix3ToMatrix(float m[16], const Matrix3& host) {
-    for (int row = 0; row < 4; ++row) {
-        VecCopy(host.m[row], m + 4 * row);
-        m[4 * row + 3] = row == 3;
-    }
+Matrix HostMatrix3ToMatrix(const Matrix3& host) {
+    Matrix m;
+    for (int row = 0; row < 4; ++row) m.Column(row) = LoadVec(host.m[row]);
+    return m;
 }
 
 void StripScale(Matrix3& out, const Matrix3& source) {

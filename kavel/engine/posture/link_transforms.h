@@ -5,6 +5,8 @@
 // on the way out and on the way in.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 class Matrix3;
 
 namespace kavel {
@@ -18,21 +20,21 @@ inline bool removeNonUniformScale = false;
 void GetLinkTransform(const SkeletonRecord& record, int part, int link, Matrix3& out);
 // Nothing happens for a node that the rig does not have.
 void SetLinkTransform(SkeletonRecord& record, int part, int link, const Matrix3& transform);
-void SetLinkRotation(SkeletonRecord& record, int part, int link, const float rotation[4]);  // in host axes
+void SetLinkRotation(SkeletonRecord& record, int part, int link, const Rotation& rotation);  // in host axes
 // Holds a wrist or ankle at a point in host axes. Other parts than arms and legs do nothing.
-void SetLimbEndTarget(SkeletonRecord& record, int part, const float point[3]);
+void SetLimbEndTarget(SkeletonRecord& record, int part, const Vec& point);
 
 // For drawing a unit box in place of the link.
-void GetLinkDrawMatrix(const SkeletonRecord& record, int part, int link, float out[16]);
+void GetLinkDrawMatrix(const SkeletonRecord& record, int part, int link, Matrix& out);
 // In engine axes.
-void GetLinkEngineMatrix(const SkeletonRecord& record, int part, int link, float out[16]);
+Matrix GetLinkEngineMatrix(const SkeletonRecord& record, int part, int link);
 
 // Size and height of the footsteps node: the footsteps' ground, or without any the lower sole.
 void ComputeGroundLevel(SkeletonRecord& record, int time);
 
 // Between a node's matrix and the host's, row by row. Axes are the same on both sides.
-void MatrixToHostMatrix3(const float matrix[16], Matrix3& host);
-void HostMatrix3ToMatrix(float matrix[16], const Matrix3& host);
+void MatrixToHostMatrix3(const Matrix& matrix, Matrix3& host);
+Matrix HostMatrix3ToMatrix(const Matrix3& host);
 void StripScale(Matrix3& out, const Matrix3& source);
 
 }  // namespace kavel

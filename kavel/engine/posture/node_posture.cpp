@@ -15,34 +15,33 @@ constexpr int kLeft = 1;
 constexpr int kFoot = 1;
 
 // From a node's matrix to that of its link: without the host's axes and the box.
-Matrix LinkOfNode(const float node[16], const float box[16]) {
+Matrix LinkOfNode(const Matrix& node, const Matrix& box) {
     Matrix3 inverse;
     MatrixToHostMatrix3(box, inverse);
     inverse.Invert();
-    Matrix link, unbox;
-    MatrixCopy(link, node);
+    Matrix link = node;
     TurnToEngineAxes(link);
-    HostMatrix3ToMatrix(unbox, inverse);
-    AffineMultiply(unbox, link, link);
+    const Matrix unbox = HostMatrix3ToMatrix(inverse);
+    link = AffineMultiply(unbox, link);
     return link;
 }
 
 // The sizes of scaled display.
 void RemoveScale(Matrix& m) {
-    for (int column = 0; column < 12; column += 4) VecNormalize(m + column);
+    for (int column = 0; column < 3; ++column) m.Column(column) = Unit(m.Column(column));
 }
 
 void NegateZAxis(Matrix& m) {
-    VecScale(-1, m + 8);
+    m.z *= -1;
 }
 
 }  // namespace
 
-void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const float node[16]) {
+void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const Matrix& node) {
     LimbRecord& limb = record.arms[arm];
     Matrix clavicle = LinkOfNode(node, ClavicleNodeMount());
     RemoveScale(clavicle);
-    MatrixInverseMultiply(record.spine.endWorld, clavicle, clavicle);
+    clavicle = InverseRigid(record.spine.endWorld) * clavicle;
     const float side = arm == kLeft ? -1 : 1;
     if (arm == kLeft) NegateZAxis(clavicle);
     float angles[2], roll;
@@ -54,84 +53,78 @@ void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const float node
     UpdateClavicleMatrices(record);
 }
 
-void SetHeadFromNodeMatrix(SkeletonRecord& record, const float node[16]) {
+void SetHeadFromNodeMatrix(SkeletonRecord& record, const Matrix& node) {
     Matrix& head = record.headLink.local;
     head = LinkOfNode(node, HeadNodeMount());
     RemoveScale(head);
-    Matrix turn;
-    MatrixInverseMultiply(record.comMatrix, head, turn);
-    MatrixToQuat(turn, record.headCurrent.rotation);
+    const Matrix turn = InverseRigid(record.comMatrix) * head;
+    record.headCurrent.rotation = MatrixToQuat(turn);
 }
 
-void SetPelvisFromNodeMatrix(SkeletonRecord& record, const float node[16]) {
-    Matrix mounted;
+void SetPelvisFromNodeMatrix(SkeletonRecord& record, const Matrix& node) {
     Matrix3 host;
-    MatrixInvertRigid(mounted, PelvisNodeMount());
-    AffineMultiply(mounted, node, mounted);
+    const Matrix mounted = AffineMultiply(InverseRigid(PelvisNodeMount()), node);
     MatrixToHostMatrix3(mounted, host);
-    Matrix3ToMatrix4SwapYZ(host, record.pelvisWorld);
+    record.pelvisWorld = Matrix3ToMatrix4SwapYZ(host);
 
-    float origin[3];
-    VecCopy(record.pelvisLocal + 12, origin);
-    MatrixInverseMultiply(record.comMatrix, record.pelvisWorld, record.pelvisLocal);
-    VecCopy(origin, record.pelvisLocal + 12);
-    MatrixToQuat(record.pelvisLocal, record.pelvisCurrent.rotation);
+    const Vec origin = record.pelvisLocal.origin;
+    record.pelvisLocal = InverseRigid(record.comMatrix) * record.pelvisWorld;
+    record.pelvisLocal.origin = origin;
+    record.pelvisCurrent.rotation = MatrixToQuat(record.pelvisLocal);
 }
 
-void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const float node[16]) {
+void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const Matrix& node) {
     Matrix& world = limb.linkWorld[5];
     Matrix& local = limb.links[link].local;
-    MatrixCopy(world, node);
+    world = node;
     TurnToEngineAxes(world);
     RemoveScale(world);
-    float start[3];
-    VecCopy(local + 12, start);
-    MatrixInverseMultiply(limb.linkWorld[4], world, local);
-    VecCopy(start, local + 12);
+    const Vec start = local.origin;
+    local = InverseRigid(limb.linkWorld[4]) * world;
+    local.origin = start;
     SetLimbLinkFromMatrix(limb, local, link);
     LimbForwardKinematics(limb);  // the links below come along, and all stay in the plane of the bend
 }
 
-void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const float node[16]) {
+void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const Matrix& node) {
     Matrix start = chain.baseWorld, local;
     for (int k = 0; k < link; ++k) {
         if (!(chain.entries[3 * k + 2].length > 0)) continue;
-        MatrixSetRotationFromQuat(chain.current.rotations[k], local);
-        MatrixMultiply(start, local, start);
+        SetTurn(local, QuatToMatrix(chain.current.rotations[k]));
+        start = start * local;
     }
-    MatrixInverseMultiply(start, LinkOfNode(node, chain.entries[3 * link + 2].box), local);
-    MatrixToQuat(local, chain.current.rotations[link]);
+    local = InverseRigid(start) * LinkOfNode(node, chain.entries[3 * link + 2].box);
+    chain.current.rotations[link] = MatrixToQuat(local);
 }
 
-void SetHandFootFromNodeMatrix(LimbRecord& limb, const float parent[16], const float node[16]) {
+void SetHandFootFromNodeMatrix(LimbRecord& limb, const Matrix& parent, const Matrix& node) {
     HandFootRecord& hand = limb.hand;
     HandFootPose& pose = limb.current.pose;
     hand.worldMatrix = LinkOfNode(node, hand.baseMatrix);
-    MatrixCopy(hand.parentMatrix, parent);
-    MatrixInverseMultiply(parent, hand.worldMatrix, hand.rotationMatrix);
-    hand.rotationMatrix[12] = hand.rotationMatrix[13] = hand.rotationMatrix[14] = 0;
-    MatrixToQuat(hand.rotationMatrix, pose.rotation);
+    hand.parentMatrix = parent;
+    hand.rotationMatrix = InverseRigid(parent) * hand.worldMatrix;
+    hand.rotationMatrix.origin.x = hand.rotationMatrix.origin.y = hand.rotationMatrix.origin.z = 0;
+    pose.rotation = MatrixToQuat(hand.rotationMatrix);
 
     Matrix orientation = hand.worldMatrix;
     const bool isMirrored = hand.kind != kFoot && limb.limbSide != kLeft;
     if (isMirrored) NegateZAxis(orientation);
-    MatrixToQuat(orientation, pose.orientation);
+    pose.orientation = MatrixToQuat(orientation);
 }
 
 void SetDigitLinkFromNodeMatrix(HandFootRecord& hand, DigitChain& digit, int link, DigitRecord& pose,
-                                const float node[16]) {
+                                const Matrix& node) {
     const Matrix world = LinkOfNode(node, digit.links[link].box);
-    Matrix start = digit.worldBase, turn;
+    Matrix start = digit.worldBase;
     if (link > 0) {
         digit.UpdateTransforms(pose, link, hand.kind);
-        MatrixMultiply(digit.worldBase, digit.chain, start);
+        start = digit.worldBase * digit.chain;
     }
-    MatrixInverseMultiply(start, world, turn);
+    const Matrix turn = InverseRigid(start) * world;
     DigitRecord::Link& linkPose = pose.links[link];
-    MatrixToQuat(turn, linkPose.rotation);
+    linkPose.rotation = MatrixToQuat(turn);
     if (link > 0 && hand.kind == kFoot) {
-        EulerAngles angles;
-        QuatToEulerTriple(linkPose.rotation, angles);
+        Vec angles = QuatToEulerTriple(linkPose.rotation);
         linkPose.angles[2] = angles[2];
     }
 }

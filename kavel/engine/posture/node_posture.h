@@ -2,6 +2,8 @@
 // for each kind of node. The node matrix has host axes and is not mirrored.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct ChainRecord;
@@ -11,13 +13,13 @@ struct HandFootRecord;
 struct LimbRecord;
 struct SkeletonRecord;
 
-void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const float node[16]);  // 0 right, 1 left
-void SetHeadFromNodeMatrix(SkeletonRecord& record, const float node[16]);
-void SetPelvisFromNodeMatrix(SkeletonRecord& record, const float node[16]);
-void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const float node[16]);
-void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const float node[16]);
-void SetHandFootFromNodeMatrix(LimbRecord& limb, const float parent[16], const float node[16]);
+void SetClavicleFromNodeMatrix(SkeletonRecord& record, int arm, const Matrix& node);  // 0 right, 1 left
+void SetHeadFromNodeMatrix(SkeletonRecord& record, const Matrix& node);
+void SetPelvisFromNodeMatrix(SkeletonRecord& record, const Matrix& node);
+void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const Matrix& node);
+void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const Matrix& node);
+void SetHandFootFromNodeMatrix(LimbRecord& limb, const Matrix& parent, const Matrix& node);
 void SetDigitLinkFromNodeMatrix(HandFootRecord& hand, DigitChain& digit, int link, DigitRecord& pose,
-                                const float node[16]);
+                                const Matrix& node);
 
 }  // namespace kavel

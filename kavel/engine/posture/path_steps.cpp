@@ -27,41 +27,38 @@ bool GetTurn(SkeletonRecord& clip, int time, TurnKeyRecord& turn) {
 float GetTurnHeading(const ClipMoment& moment) {
     TurnKeyRecord turn;
     if (!GetTurn(*moment.clip, moment.time, turn)) return 0;
-    float angles[3];
-    QuatToEulerFields(turn.rotation, angles);
+    Vec angles = QuatToEulerFields(turn.rotation);
     return angles[1];
 }
 
-void GetTurnOnPath(const ClipMoment& moment, float out[4]) {
+Rotation GetTurnOnPath(const ClipMoment& moment) {
     TurnKeyRecord turn;
     GetTurn(*moment.clip, moment.time, turn);
-    Matrix heading;
-    EulerToMatrix(moment.heading, 0, 0, heading);
-    MatrixMultiplyQuat(heading, turn.rotation, out);
+    const Matrix heading = EulerToMatrix(moment.heading, 0, 0);
+    return MatrixMultiplyQuat(heading, turn.rotation);
 }
 
 }  // namespace
 
-void TurnWay(float heading, float way[4]) {
-    Matrix turn;
-    EulerToMatrix(heading, 0, 0, turn);
-    MatrixTransformVec4(turn, way, way);
+void TurnWay(float heading, Point& way) {
+    const Matrix turn = EulerToMatrix(heading, 0, 0);
+    way = turn * way;
 }
 
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
     ClipStep step;
     const HorizontalKeyList& path = moment.clip->horizontalKeys;
     if (path.records.empty() || (withHeight && moment.clip->verticalKeys.records.empty())) return step;
-    float now[4] = {0, 0, 0, 1}, before[4] = {0, 0, 0, 1};
-    GetHorizontalPositionAtTime(now, path, moment.time);
-    now[1] = withHeight ? EvaluateComHeight(*moment.clip, moment.time) : 0;
-    VecCopy(now, step.position);
+    Point now = {0, 0, 0, 1}, before = {0, 0, 0, 1};
+    now = GetHorizontalPositionAtTime(path, moment.time);
+    now.y = withHeight ? EvaluateComHeight(*moment.clip, moment.time) : 0;
+    step.position = now;
     if (moment.before <= moment.time && moment.time < path.track->GetFirstKeyTime() + KavGetTicksPerFrame())
         return step;
-    GetHorizontalPositionAtTime(before, path, moment.before);
-    before[1] = withHeight ? EvaluateComHeight(*moment.clip, moment.before) : 0;
-    VecSubtract(now, before, step.way);
-    if (moment.before > moment.time) VecScale(-1, step.way);
+    before = GetHorizontalPositionAtTime(path, moment.before);
+    before.y = withHeight ? EvaluateComHeight(*moment.clip, moment.before) : 0;
+    step.way = now - before;
+    if (moment.before > moment.time) step.way *= -1;
     return step;
 }
 
@@ -72,28 +69,27 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
     TurnWay(from.heading, source.way);
     TurnWay(to.heading, destination.way);
     const bool hasNoFrameBefore = to.before < 0 || to.time == 0;
-    const float* enteringWay = hasNoFrameBefore ? source.way : destination.way;
+    const float* enteringWay = hasNoFrameBefore ? source.way.Floats() : destination.way.Floats();
     if (frame == 0) {
-        position[1] = EvaluateComHeight(*from.clip, from.time);
+        position.y = EvaluateComHeight(*from.clip, from.time);
     } else {
         for (int i = 0; i < 3; ++i)
             if (i != 1 || withHeight) position[i] += std::lerp(source.way[i], enteringWay[i], weight);
     }
-    Rotation rotation;
-    BlendTurnRotations(from, to, weight, record.turnCurrent.rotation, rotation);
-    const float sample[3] = {position[0], withHeight ? position[1] : 0, position[2]};
+    const Rotation rotation = BlendTurnRotations(from, to, weight, record.turnCurrent.rotation);
+    const Vec sample = {position.x, withHeight ? position.y : 0, position.z};
     StoreFlowSample(record, frame, sample, rotation);
     record.turnCurrent.rotation = rotation;
 }
 
-void BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight, const float reference[4],
-                        float out[4]) {
-    Rotation a, b;
-    GetTurnOnPath(from, a);
-    GetTurnOnPath(to, b);
-    QuatAlign(reference, a);
-    SlerpAligned(weight, a, b, out);
-    QuatAlign(reference, out);
+Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
+                            const Rotation& reference) {
+    Rotation a = GetTurnOnPath(from);
+    const Rotation b = GetTurnOnPath(to);
+    a = Aligned(a, reference);
+    Rotation out = SlerpAligned(a, b, weight);
+    out = Aligned(out, reference);
+    return out;
 }
 
 float ComputeTransitionHeading(const ClipMoment& from, const ClipMoment& to, float angle) {

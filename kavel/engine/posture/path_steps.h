@@ -3,6 +3,8 @@
 // A clip's own way is turned by the heading that it has on the path.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -18,12 +20,12 @@ struct ClipMoment {
 // How far the clip goes from the earlier time to the later one, and where it is then. The body starts one
 // frame behind the first key. Height: of the centre of mass, else 0.
 struct ClipStep {
-    float way[4] = {0, 0, 0, 0};
-    float position[3] = {0, 0, 0};
+    Point way = {0, 0, 0, 0};
+    Vec position = {0, 0, 0};
 };
 ClipStep GetClipStep(const ClipMoment& moment, bool withHeight);
 
-void TurnWay(float heading, float way[4]);  // as the clip lies on the path
+void TurnWay(float heading, Point& way);  // as the clip lies on the path
 
 // Moves the record's centre of mass on by what both clips go, and stores the frame in its flow path. The
 // first frame takes the height of the outgoing clip.
@@ -31,8 +33,8 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
                        float weight, bool withHeight);
 
 // The turns of both clips, blended, in the hemisphere of the reference.
-void BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight, const float reference[4],
-                        float out[4]);
+Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,
+                            const Rotation& reference);
 
 // The heading with which a clip goes on where another one is left. The angle is what the user adds, in
 // degrees.

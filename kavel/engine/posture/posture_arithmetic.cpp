@@ -22,7 +22,7 @@ int CommonXtras(const SkeletonRecord& a, const SkeletonRecord& b, const Skeleton
 }
 
 void SetComRotationFromTurn(SkeletonRecord& record) {
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
 // The operations that make a difference or a sum of two postures.
@@ -42,13 +42,13 @@ constexpr PostureOperation kSum = {AddKeyVector,     AddKeyRotation,    AddVerti
 // Everything but the limbs. Parts that may be missing are those of the owner.
 void CombineBodies(const PostureOperation& combine, const SkeletonRecord& a, const SkeletonRecord& b,
                    const SkeletonRecord& owner, SkeletonRecord& out) {
-    combine.vector(a.horizontalCurrent.position, b.horizontalCurrent.position,
-                   out.horizontalCurrent.position);
+    out.horizontalCurrent.position =
+        combine.vector(a.horizontalCurrent.position, b.horizontalCurrent.position);
     combine.vertical(a.verticalCurrent, b.verticalCurrent, out.verticalCurrent);
-    combine.rotation(a.turnCurrent.rotation, b.turnCurrent.rotation, out.turnCurrent.rotation);
+    out.turnCurrent.rotation = combine.rotation(a.turnCurrent.rotation, b.turnCurrent.rotation);
     combine.head(a.headCurrent, b.headCurrent, out.headCurrent);
     SetComRotationFromTurn(out);
-    combine.vector(a.comMatrix + 12, b.comMatrix + 12, out.comMatrix + 12);
+    out.comMatrix.origin = combine.vector(a.comMatrix.origin, b.comMatrix.origin);
 
     const auto combineChains = [&combine](const ChainRecord& x, const ChainRecord& y, ChainRecord& result) {
         combine.chain(x.current, y.current, result.current);
@@ -63,7 +63,7 @@ void CombineBodies(const PostureOperation& combine, const SkeletonRecord& a, con
     for (int i = 0; i < 3; ++i)
         if (owner.propExists[i]) combine.prop(a.props[i].current, b.props[i].current, out.props[i].current);
 
-    combine.rotation(a.pelvisCurrent.rotation, b.pelvisCurrent.rotation, out.pelvisCurrent.rotation);
+    out.pelvisCurrent.rotation = combine.rotation(a.pelvisCurrent.rotation, b.pelvisCurrent.rotation);
     UpdateHipAttachPoints(out);
 }
 
@@ -75,17 +75,15 @@ bool IsSolvedByItself(const LimbRecord& base, const LimbRecord& offset) {
 
 // Carries the body through the placement in the scene. Its balance offset turns with it, but is stored as it
 // was before: the centre of mass makes up for that, so that the node gets to its place.
-void PlaceBody(SkeletonRecord& record, const float placement[16]) {
+void PlaceBody(SkeletonRecord& record, const Matrix& placement) {
     Matrix& com = record.comMatrix;
     Rotation& turn = record.turnCurrent.rotation;
-    const Point balance = {{record.balanceVector[0], record.balanceVector[1], record.balanceVector[2], 0}};
-    Point before, after;
-    AffineTransformPoint(com + 12, placement, com + 12);
-    MatrixTransformVec4(com, balance, before);
-    MatrixMultiplyQuat(placement, turn, turn);
-    Matrix turned;
-    MatrixSetRotationFromQuat(turn, turned);
-    MatrixTransformVec4(turned, balance, after);
+    const Point balance = {record.balanceVector.x, record.balanceVector.y, record.balanceVector.z, 0};
+    com.origin = AffineTransformPoint(com.origin, placement);
+    Point before = com * balance;
+    turn = MatrixMultiplyQuat(placement, turn);
+    const Matrix turned = QuatToMatrix(turn);
+    Point after = turned * balance;
     for (int i = 0; i < 3; ++i) com[12 + i] += after[i] - before[i];
 }
 
@@ -96,7 +94,7 @@ void CopySkeletonPosture(SkeletonRecord& destination, const SkeletonRecord& sour
     destination.verticalCurrent = source.verticalCurrent;
     destination.turnCurrent = source.turnCurrent;
     SetComRotationFromTurn(destination);
-    VecCopy(source.comMatrix + 12, destination.comMatrix + 12);
+    destination.comMatrix.origin = Vec(source.comMatrix.origin);
     if (withPlacement) PlaceBody(destination, source.rootMatrix);
 
     const auto copyChain = [](ChainRecord& to, const ChainRecord& from) {
@@ -145,7 +143,7 @@ void ResetSkeletonPosture(SkeletonRecord& record) {
     ResetTurnKeyRecord(record.turnCurrent);
     record.horizontalCurrent.position = Point();
     ResetVerticalKeyRecord(record.verticalCurrent);
-    std::fill_n(record.comMatrix + 12, 3, 0.0f);
+    record.comMatrix.origin = Vec();
     UpdateClavicleMatrices(record);
 }
 

@@ -31,9 +31,9 @@ void BlendDigits(const LimbRecord& a, const LimbRecord& b, bool isToe, float wei
         DigitRecord& result = out.current.pose.digits[digit];
         for (int link = 0; link < std::min(out.hand.digits[digit].linkCount, kMaxDigitLinks); ++link) {
             if (!isToe || link == 0)
-                SlerpAligned(weight, from.links[link].rotation, to.links[link].rotation,
-                             result.links[link].rotation);
-            LerpVector3(weight, from.links[link].angles, to.links[link].angles, result.links[link].angles);
+                result.links[link].rotation =
+                    SlerpAligned(from.links[link].rotation, to.links[link].rotation, weight);
+            result.links[link].angles = Lerp(from.links[link].angles, to.links[link].angles, weight);
         }
     }
 }
@@ -43,10 +43,10 @@ void BlendChain(const ChainRecord& a, const ChainRecord& b, float weight, bool w
     for (int i = 0; i < values; ++i)
         out.current.eulers[i] = std::lerp(a.current.eulers[i], b.current.eulers[i], weight);
     for (int i = 0; i < values / 3; ++i)
-        SlerpAligned(weight, a.current.rotations[i], b.current.rotations[i], out.current.rotations[i]);
+        out.current.rotations[i] = SlerpAligned(a.current.rotations[i], b.current.rotations[i], weight);
     if (withBase) {
-        LerpVector3(weight, a.current.base, b.current.base, out.current.base);
-        out.current.base[3] = 1;
+        out.current.base = Lerp(a.current.base, b.current.base, weight);
+        out.current.base.w = 1;
     }
     UpdateChainCentre(out);
 }
@@ -54,20 +54,20 @@ void BlendChain(const ChainRecord& a, const ChainRecord& b, float weight, bool w
 void BlendHead(const SkeletonRecord& a, const SkeletonRecord& b, float weight, SkeletonRecord& out) {
     BlendChain(a.neck, b.neck, weight, false, out.neck);
     out.headCurrent.neck = out.neck.current;
-    SlerpAligned(weight, a.headCurrent.rotation, b.headCurrent.rotation, out.headCurrent.rotation);
+    out.headCurrent.rotation = SlerpAligned(a.headCurrent.rotation, b.headCurrent.rotation, weight);
 }
 
 void TakeTurn(SkeletonRecord& record) {
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
 void TakeGroundPosition(SkeletonRecord& record) {
-    record.comMatrix[12] = record.horizontalCurrent.position[0];
-    record.comMatrix[14] = record.horizontalCurrent.position[2];
+    record.comMatrix.origin.x = record.horizontalCurrent.position.x;
+    record.comMatrix.origin.z = record.horizontalCurrent.position.z;
 }
 
 void SetHeight(SkeletonRecord& record, float height) {
-    record.comMatrix[13] = record.horizontalCurrent.position[1] = height;
+    record.comMatrix.origin.y = record.horizontalCurrent.position.y = height;
 }
 
 }  // namespace
@@ -131,23 +131,23 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             BlendHead(a, b, weight, out);
             break;
         case part::Pelvis:
-            SlerpAligned(weight, a.pelvisCurrent.rotation, b.pelvisCurrent.rotation,
-                         out.pelvisCurrent.rotation);
+            out.pelvisCurrent.rotation =
+                SlerpAligned(a.pelvisCurrent.rotation, b.pelvisCurrent.rotation, weight);
             UpdateHipAttachPoints(out);
             break;
         case part::Vertical:
-            SetHeight(out, std::lerp(a.comMatrix[13], b.comMatrix[13], weight));
+            SetHeight(out, std::lerp(a.comMatrix.origin.y, b.comMatrix.origin.y, weight));
             break;
         case part::Horizontal: {
-            const float height = out.horizontalCurrent.position[1];
-            LerpVector3(weight, a.horizontalCurrent.position, b.horizontalCurrent.position,
-                        out.horizontalCurrent.position);
-            out.horizontalCurrent.position[1] = height;
+            const float height = out.horizontalCurrent.position.y;
+            out.horizontalCurrent.position =
+                Lerp(a.horizontalCurrent.position, b.horizontalCurrent.position, weight);
+            out.horizontalCurrent.position.y = height;
             TakeGroundPosition(out);
             break;
         }
         case part::Turn:
-            SlerpAligned(weight, a.turnCurrent.rotation, b.turnCurrent.rotation, out.turnCurrent.rotation);
+            out.turnCurrent.rotation = SlerpAligned(a.turnCurrent.rotation, b.turnCurrent.rotation, weight);
             TakeTurn(out);
             break;
         case part::Prop1:
@@ -162,12 +162,11 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
 
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record) {
     time = std::max(time, 0);
-    float position[4];
-    GetFlowPathPosition(position, record, time);
+    const Point position = GetFlowPathPosition(record, time);
     if (part == part::Vertical) {
-        SetHeight(record, position[1]);
+        SetHeight(record, position.y);
     } else if (part == part::Horizontal) {
-        std::copy_n(position, 4, record.horizontalCurrent.position.value);
+        record.horizontalCurrent.position = position;
         TakeGroundPosition(record);
     } else if (part == part::Turn) {
         GetFlowPathRotation(record, time, record.turnCurrent.rotation);
@@ -193,8 +192,8 @@ void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
     UpdateSpineCentre(out);
     const float balance = std::lerp(a.balanceFactor, b.balanceFactor, weight);
-    float rest[4] = {a.balanceVector[0], a.balanceVector[1], a.balanceVector[2], 0};
-    MatrixTransformVec4(out.comMatrix, rest, rest);
+    Point rest = {a.balanceVector.x, a.balanceVector.y, a.balanceVector.z, 0};
+    rest = out.comMatrix * rest;
     for (int i = 0; i < 3; ++i)
         out.comOffset[i] = out.spine.centre[i] * balance * kBalanceShareOfSpine + rest[i];
     for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];

@@ -71,7 +71,7 @@ void EvaluateLegKeys(SkeletonRecord& record, int time) {
 void EvaluateHorizontalPosition(SkeletonRecord& record, int time) {
     if (!HasKeys(record.horizontalKeys)) return;
     record.horizontalParameter = float(record.horizontalKeys.track->GetEasedKeyParameter(time, true));
-    EvaluateHorizontalAtTime(record.horizontalKeys, record.horizontalParameter, record.comMatrix + 12);
+    EvaluateHorizontalAtTime(record.horizontalKeys, record.horizontalParameter, record.comMatrix.origin);
 }
 
 void EvaluateTurn(SkeletonRecord& record, int time) {
@@ -79,14 +79,14 @@ void EvaluateTurn(SkeletonRecord& record, int time) {
     record.turnParameter = float(record.turnKeys.track->GetEasedKeyParameter(time, true));
     InterpolateRotationListToMatrix(record.turnKeys, record.turnParameter, record.turnCurrent,
                                     record.comMatrix);
-    QuatToEulerFields(record.turnCurrent.rotation, record.turnCurrent.eulers);
+    Store(QuatToEulerFields(record.turnCurrent.rotation), record.turnCurrent.eulers);
 }
 
 // The centre of mass moves against the bend of the spine; its node stays where the keys have it.
 void BalanceBody(SkeletonRecord& record, int time) {
     ComputeBalanceOffset(record, time);
-    record.comMatrix[12] -= record.comOffset[0];
-    record.comMatrix[14] -= record.comOffset[2];
+    record.comMatrix.origin.x -= record.comOffset.x;
+    record.comMatrix.origin.z -= record.comOffset.z;
 }
 
 void UpdateSpineAndBalance(SkeletonRecord& record, int time) {
@@ -111,12 +111,12 @@ int SupportAtTime(const SkeletonRecord& record, int time) {
 // In the air the body follows the dynamics of its flight, as far as the keys ask for them.
 void UpdateComHeight(SkeletonRecord& record, int time) {
     const VerticalKeyRecord& pose = record.verticalCurrent;
-    float& height = record.comMatrix[13];
+    float& height = record.comMatrix.origin.y;
     height = pose.comHeight;
     if (IsFreeFormAtTime(record, time) || !HasKeys(record.verticalKeys)) return;
-    record.horizontalCurrent.position[1] = pose.comHeight;
+    record.horizontalCurrent.position.y = pose.comHeight;
     float weight = 0;
-    const float flight = EvaluateVerticalWithDynamics(record, time, &weight) - record.comOffset[1];
+    const float flight = EvaluateVerticalWithDynamics(record, time, &weight) - record.comOffset.y;
     height = flight * weight + (1 - weight) * pose.comHeight;
     if (pose.dynamicsBlend < 1)
         height = (1 - pose.dynamicsBlend) * pose.comHeight + pose.dynamicsBlend * height;
@@ -151,11 +151,11 @@ void ResetUnkeyedPartPostures(SkeletonRecord& record) {
     if (!HasKeys(record.turnKeys)) ResetTurnKeyRecord(record.turnCurrent);
     if (!HasKeys(record.horizontalKeys)) {
         record.horizontalCurrent.position = Point();
-        record.comMatrix[12] = record.comMatrix[14] = 0;
+        record.comMatrix.origin.x = record.comMatrix.origin.z = 0;
     }
     if (!HasKeys(record.verticalKeys)) {
         ResetVerticalKeyRecord(record.verticalCurrent);
-        record.comMatrix[13] = 0;
+        record.comMatrix.origin.y = 0;
     }
 }
 
@@ -245,7 +245,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
 }
 
 void FinishComMove(SkeletonRecord& record, int time) {
-    std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+    record.horizontalCurrent.position = record.comMatrix.origin;
     SolveHeldLimbs(record, time);
     PlaceOnComMatrix(record, record.spine);
     UpdateTailBase(record);
@@ -302,7 +302,7 @@ void EvaluateComTracks(SkeletonRecord& record, int time) {
     EvaluateHorizontalPosition(record, time);
     EvaluateTurn(record, time);
     if (!HasKeys(record.horizontalKeys)) return;
-    std::copy_n(record.comMatrix + 12, 4, record.horizontalCurrent.position.value);
+    record.horizontalCurrent.position = record.comMatrix.origin;
     UpdateSpineAndBalance(record, time);
     record.horizontalCurrent.supportState = record.turnCurrent.support = SupportAtTime(record, time);
 }
@@ -310,7 +310,7 @@ void EvaluateComTracks(SkeletonRecord& record, int time) {
 float EvaluateComHeight(SkeletonRecord& record, int time) {
     EvaluateVerticalAtTime(record, record.verticalKeys, record.verticalCurrent, time);
     if (HasComHeight(record)) UpdateComHeight(record, time);
-    return record.comMatrix[13];
+    return record.comMatrix.origin.y;
 }
 
 void EvaluatePelvisKeys(SkeletonRecord& record, int time) {
@@ -357,22 +357,22 @@ void EvaluateHeadAndNeck(SkeletonRecord& record, int time, bool skipKeys) {
 }
 
 void OffsetComPosition(SkeletonRecord& record, float dx, float dy, float dz, int time) {
-    const float* p = record.comMatrix + 12;
-    SetComPosition(record, p[0] + dx, p[1] + dy, p[2] + dz, time);
+    const Point& p = record.comMatrix.origin;
+    SetComPosition(record, p.x + dx, p.y + dy, p.z + dz, time);
 }
 
 void SetComPosition(SkeletonRecord& record, float x, float y, float z, int time) {
-    const float position[3] = {x, y, z};
-    VecCopy(position, record.comMatrix + 12);
+    const Vec position = {x, y, z};
+    record.comMatrix.origin = position;
     FinishComMove(record, time);
 }
 
 void SetComHeading(SkeletonRecord& record, float angle, int time) {
-    const float heading[3] = {0, angle, 0};
+    const EulerAngles heading = {0, angle, 0};
     Rotation& rotation = record.turnCurrent.rotation;
     rotation = Rotation();
-    QuatRotateByEuler(rotation, heading);
-    MatrixSetRotationFromQuat(rotation, record.comMatrix);
+    rotation = QuatRotateByEuler(rotation, heading);
+    SetTurn(record.comMatrix, QuatToMatrix(rotation));
     PlaceOnComMatrix(record, record.spine);
     UpdateTailBase(record);
     SolveHeldLimbs(record, time);
@@ -392,24 +392,23 @@ void ComputeBalanceOffset(SkeletonRecord& record, int time) {
     }
     record.balanceFactor = record.horizontalCurrent.balanceFactor = factor;
 
-    record.balanceVector[3] = 0;  // a direction
-    MatrixTransformVec4(record.comMatrix, record.balanceVector, record.comOffset);
-    record.comOffset[3] = 1;
+    record.balanceVector.w = 0;  // a direction
+    record.comOffset = record.comMatrix * record.balanceVector;
+    record.comOffset.w = 1;
     if (record.figureMode) return;
     for (int i = 0; i < 3; ++i) record.comOffset[i] += kBalanceShareOfSpine * factor * record.spine.centre[i];
 }
 
-void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]) {
+void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out) {
     if (record.layerBelow) return;
     EvaluateSpine(record, time);
     ComputeBalanceOffset(record, time);
-    VecAdd(record.comMatrix + 12, record.comOffset, out);
+    out = record.comMatrix.origin + record.comOffset;
 }
 
 float ComputeFigureHeight(const SkeletonRecord& record) {
-    constexpr int kUp = 13;
     const auto& legs = record.legs;
-    return ChainLength(record.spine) + record.spine.baseOffset[kUp] + record.neck.baseOffset[kUp] +
+    return ChainLength(record.spine) + record.spine.baseOffset.origin.y + record.neck.baseOffset.origin.y +
            ChainLength(record.neck) + record.pelvisDims[3] +
            std::min(legs[0].totalLength, legs[1].totalLength) +
            std::min(legs[0].hand.size[1], legs[1].hand.size[1]);

@@ -3,6 +3,8 @@
 // Layers are evaluated from the base up, and each adds its posture to that of the layer below it.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 class KavMaster;
@@ -44,7 +46,7 @@ void SetComHeading(SkeletonRecord& record, float angle, int time);
 
 // The body leans against the bend of its spine, as far as the keys' balance factor says.
 void ComputeBalanceOffset(SkeletonRecord& record, int time);
-void GetBalancedComPosition(SkeletonRecord& record, int time, float out[3]);  // writes for a base record only
+void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out);  // writes for a base record only
 
 // Standing height by the structure alone.
 float ComputeFigureHeight(const SkeletonRecord& record);

@@ -50,44 +50,46 @@ Matrix3 ParentTransform(const SkeletonRecord& record, PropParent parent) {
     return transform;
 }
 
-void RotationOf(const Matrix3& m, float out[4]) {
+Rotation RotationOf(const Matrix3& m) {
+    Rotation out;
     const Quat q(m);
     for (int i = 0; i < 4; ++i) out[i] = q[i];
+    return out;
 }
 
-Point3 ToPoint3(const float p[3]) {
-    return {p[0], p[1], p[2]};
+Point3 ToPoint3(const Vec& p) {
+    return {p.x, p.y, p.z};
 }
 
-void StorePoint(const Point3& p, float out[4]) {
+Point StorePoint(const Point3& p) {
+    Point out;
     for (int i = 0; i < 3; ++i) out[i] = p[i];
-    out[3] = 1;
+    out.w = 1;
+    return out;
 }
 
 void ComputePropRotationOffset(const SkeletonRecord& record, PropParent parent, PropKeyRecord& pose) {
-    Rotation of;
-    RotationOf(ParentTransform(record, parent), of);
-    QuatMultiplyInverse(pose.rotations[0], of, pose.rotations[parent]);
+    const Rotation of = RotationOf(ParentTransform(record, parent));
+    pose.rotations[parent] = pose.rotations[0] * Inverse(of);
 }
 
 void ComputePropPointOffsets(const SkeletonRecord& record, PropParent parent, PropKeyRecord& pose) {
     const Point3 own = ToPoint3(pose.points[0]);
     const Matrix3 transform = ParentTransform(record, parent);
-    StorePoint(own * Inverse(transform), pose.points[parent]);
+    pose.points[parent] = StorePoint(own * Inverse(transform));
     if (!IsHand(parent)) return;
     const Matrix3 toBody = Inverse(ParentTransform(record, PropOnCentreOfMass));
-    StorePoint(own * toBody - transform.Translation() * toBody, pose.points[BodyAxesOffset(parent)]);
+    pose.points[BodyAxesOffset(parent)] = StorePoint(own * toBody - transform.Translation() * toBody);
 }
 
 // From the right hand to the left, along the axes of the centre of mass.
-void ComputeHandToHandVector(const SkeletonRecord& record, float out[4]) {
-    Matrix toBody;
-    Point right, left;
-    MatrixInvertRigid(toBody, record.comMatrix);
-    AffineTransformPoint(record.arms[0].current.ikTarget, toBody, right);
-    AffineTransformPoint(record.arms[1].current.ikTarget, toBody, left);
-    VecSubtract(left, right, out);
-    out[3] = 1;
+Point ComputeHandToHandVector(const SkeletonRecord& record) {
+    const Matrix toBody = InverseRigid(record.comMatrix);
+    const Point right = AffineTransformPoint(record.arms[0].current.ikTarget, toBody);
+    const Point left = AffineTransformPoint(record.arms[1].current.ikTarget, toBody);
+    Point out = left - right;
+    out.w = 1;
+    return out;
 }
 
 void ShowPostureAt(SkeletonRecord& record, int time) {
@@ -112,34 +114,34 @@ void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
         InterpolateTCBQuat(*list.track, previous->rotations[i], first->rotations[i], second->rotations[i],
                            following->rotations[i], 0, s, out.rotations[i]);
     for (int i = 0; i < 7; ++i)
-        InterpolateTCBVector(*list.track, previous->points[i], first->points[i], second->points[i],
-                             following->points[i], 0, s, out.points[i]);
+        out.points[i] = InterpolateTCBVector(*list.track, previous->points[i], first->points[i],
+                                             second->points[i], following->points[i], 0, s);
 }
 
 void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out) {
     constexpr int kBlendedPoints = 6;
     out.posSpace = a.posSpace;
     out.rotSpace = a.rotSpace;
-    for (int i = 0; i < 4; ++i) SlerpAligned(t, a.rotations[i], b.rotations[i], out.rotations[i]);
-    for (int i = 0; i < kBlendedPoints; ++i) LerpVector3(t, a.points[i], b.points[i], out.points[i]);
+    for (int i = 0; i < 4; ++i) out.rotations[i] = SlerpAligned(a.rotations[i], b.rotations[i], t);
+    for (int i = 0; i < kBlendedPoints; ++i) out.points[i] = Lerp(a.points[i], b.points[i], t);
 }
 
 void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord& pose, int parentPart,
-                               float rotation[4], float point[4]) {
+                               Rotation& rotation, Point& point) {
     const PropParent parent = ParentOfPart(record, parentPart);
     const bool turnsWithBody = pose.rotSpace == PropOnCentreOfMass && pose.posSpace != PropOnCentreOfMass;
     const PropParent turning = turnsWithBody ? PropOnCentreOfMass : parent;
     const Matrix3 turningTransform = ParentTransform(record, turning);
-    RotationOf(turningTransform, rotation);
-    QuatMultiplyRev(rotation, pose.rotations[turning], rotation);
+    rotation = RotationOf(turningTransform);
+    rotation = pose.rotations[turning] * rotation;
 
     const Matrix3 transform = turning == parent ? turningTransform : ParentTransform(record, parent);
     if (turnsWithBody && IsHand(parent)) {
         // Goes where the hand goes, but does not swing round it when the hand turns.
         const Point3 hand = transform.Translation() * Inverse(turningTransform);
-        StorePoint((hand + ToPoint3(pose.points[BodyAxesOffset(parent)])) * turningTransform, point);
+        point = StorePoint((hand + ToPoint3(pose.points[BodyAxesOffset(parent)])) * turningTransform);
     } else {
-        StorePoint(ToPoint3(pose.points[parent]) * transform, point);
+        point = StorePoint(ToPoint3(pose.points[parent]) * transform);
     }
 }
 
@@ -155,8 +157,8 @@ void ComputePropFromParents(const SkeletonRecord& record, PropKeyRecord& pose) {
 }
 
 void SetPropKeyFromMatrix(PropKeyRecord& pose, const Matrix3& node) {
-    RotationOf(node, pose.rotations[0]);
-    StorePoint(node.Translation(), pose.points[0]);
+    pose.rotations[0] = RotationOf(node);
+    pose.points[0] = StorePoint(node.Translation());
 }
 
 void ComputePropParentOffsets(const SkeletonRecord& record, PropKeyRecord& pose) {
@@ -177,7 +179,7 @@ PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord&
     ComputePropParentOffsetsEx(source, pose, true);
     PropKeyRecord onBody = pose;
     onBody.posSpace = onBody.rotSpace = PropOnCentreOfMass;
-    onBody.points[PropOnCentreOfMass][1] *= -1;
+    onBody.points[PropOnCentreOfMass].y *= -1;
     for (int axis : {0, 2}) onBody.rotations[PropOnCentreOfMass][axis] *= -1;
     ComputePropFromParents(record, onBody);
     pose.points[0] = onBody.points[0];
@@ -196,7 +198,7 @@ void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int firs
     if (record.layerBelow) return;  // what a layer adds to them doesn't depend on its posture
     for (int i = std::max(first, 0); i < std::min(end, int(list.records.size())); ++i) {
         ShowPostureAt(record, list.track->keys[i].time);
-        ComputeHandToHandVector(record, list.records.Edit(i).points[kHandToHand]);
+        list.records.Edit(i).points[kHandToHand] = ComputeHandToHandVector(record);
         ComputePropParentOffsets(record, list.records.Edit(i));
     }
     list.EnforceQuatContinuity();

@@ -4,6 +4,8 @@
 // Run forward kinematics before placing props or taking their offsets.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 class Matrix3;
 
 namespace kavel {
@@ -20,7 +22,7 @@ void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b
 
 // Where a parent holds the prop. The parent is a part: turn, right arm or left arm.
 void GetPropPlacementForParent(const SkeletonRecord& record, const PropKeyRecord& pose, int parent,
-                               float rotation[4], float point[4]);
+                               Rotation& rotation, Point& point);
 // The prop's own place, from the parents that it hangs from.
 void ComputePropFromParents(const SkeletonRecord& record, PropKeyRecord& pose);
 void SetPropKeyFromMatrix(PropKeyRecord& pose, const Matrix3& node);

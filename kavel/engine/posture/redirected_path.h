@@ -2,6 +2,8 @@
 // path is its copy, which crowds turn and move. The frames of the flow path hang from it and follow.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct HorizontalKeyList;
@@ -11,23 +13,23 @@ struct SkeletonRecord;
 void BuildClipPathFromSamples(SkeletonRecord& record);  // a key wherever the body got far enough
 void ComputeFlowSampleOffsets(SkeletonRecord& record, const HorizontalKeyList& path);  // from the path
 void RedirectClipPath(SkeletonRecord& record);  // the copy, moved to the start position
-void InitializeRedirectedPath(SkeletonRecord& record, const float start[3]);
+void InitializeRedirectedPath(SkeletonRecord& record, const Vec& start);
 void RebuildFlowSamplesFromPath(SkeletonRecord& record);
 
 // Directions on the ground. Nothing is written for a path of fewer than two keys.
-void GetPathDirectionAtTime(float out[4], const HorizontalKeyList& path, int time);
-void GetPathFrameAtTime(const HorizontalKeyList& path, int time, float matrix[16], float rotation[4]);
-void GetRedirectedPathDirection(float out[4], const SkeletonRecord& record, int time);
-void GetRedirectedPathEndDirection(float out[4], const SkeletonRecord& record);
+void GetPathDirectionAtTime(Point& out, const HorizontalKeyList& path, int time);
+void GetPathFrameAtTime(const HorizontalKeyList& path, int time, Matrix& matrix, Rotation& rotation);
+void GetRedirectedPathDirection(Point& out, const SkeletonRecord& record, int time);
+void GetRedirectedPathEndDirection(Point& out, const SkeletonRecord& record);
 float GetAngleToPathEnd(const SkeletonRecord& record, int time);
-void GetDesiredPathDirection(float out[4], const SkeletonRecord& record, int time);
+void GetDesiredPathDirection(Point& out, const SkeletonRecord& record, int time);
 
 // What a crowd asks for at a time.
 struct DesiredProperties {
     bool useTarget = false;  // go to the target, else with the velocity
-    float position[3] = {};
-    float velocity[3] = {};
-    float target[3] = {};
+    Vec position = {};
+    Vec velocity = {};
+    Vec target = {};
     bool stopAtTarget = false;
     int intParameter = 0;
     float distanceToTarget = 0;
@@ -37,6 +39,6 @@ void StoreDesiredProperties(SkeletonRecord& record, int time, const DesiredPrope
 
 // Turns what lies behind a time to go on as the clips do from there. Returns the angle.
 float RealignRedirectedPath(SkeletonRecord& record, int time);
-void AdvanceRedirectedPath(float velocity[4], SkeletonRecord& record, int time);
+Point AdvanceRedirectedPath(SkeletonRecord& record, int time);
 
 }  // namespace kavel

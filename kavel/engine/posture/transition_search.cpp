@@ -21,7 +21,7 @@ namespace {
 constexpr float kNothingFound = 1e6f;
 
 struct LegEnds {
-    float end[2][3] = {};
+    Vec end[2] = {};
 };
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
@@ -30,7 +30,7 @@ LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
         LimbRecord& leg = record.legs[i];
         EvaluateLimbAtTime(record, leg, time);
         LimbForwardKinematics(leg);
-        VecCopy(leg.current.endPosition, ends.end[i]);
+        ends.end[i] = leg.current.endPosition;
     }
     return ends;
 }
@@ -54,7 +54,7 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
         bool isStill[2], moves[2];
         for (int leg = 0; leg < 2; ++leg) {
             const auto movesIn = [&](const LegEnds* clip) {
-                return frame > 0 && VecDistance(clip[frame].end[leg], clip[frame - 1].end[leg]) > threshold;
+                return frame > 0 && Distance(clip[frame].end[leg], clip[frame - 1].end[leg]) > threshold;
             };
             const bool inSource = movesIn(source), inDestination = movesIn(destination);
             isStill[leg] = !inSource && !inDestination;
@@ -62,7 +62,7 @@ float SumDifferences(const LegEnds* source, const LegEnds* destination, int fram
         }
         for (int leg = 0; leg < 2; ++leg) {
             if ((isStill[0] || isStill[1]) && moves[leg]) continue;
-            sums[leg] += float(VecDistance(source[frame].end[leg], destination[frame].end[leg]));
+            sums[leg] += float(Distance(source[frame].end[leg], destination[frame].end[leg]));
             if (sums[leg] > bound) return sums[leg];
         }
     }
@@ -141,24 +141,24 @@ PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, 
     const float threshold = GetStandingFootThreshold(source);
     PlantedFeet feet = {{true, true}};
     const auto look = [&](SkeletonRecord& clip, const SourceTime& at) {
-        float before[2][4], now[2][4];
+        Point before[2], now[2];
         GetFootPivotPositions(clip, at.before, before);
         GetFootPivotPositions(clip, at.time, now);
         for (int i = 0; i < 2; ++i)
-            if (VecDistance(before[i], now[i]) > threshold) feet.planted[i] = false;
+            if (Distance(before[i], now[i]) > threshold) feet.planted[i] = false;
     };
     look(source, MapTime(sourceTimes, sourceTime));
     look(destination, MapTime(destinationTimes, destinationTime));
     return feet;
 }
 
-void GetFootPivotPositions(SkeletonRecord& record, int time, float positions[2][4]) {
+void GetFootPivotPositions(SkeletonRecord& record, int time, Point positions[2]) {
     EvaluateLegsAndComHeight(record, time, 1);
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
         leg.current.solePivot = kBallPivot;
         leg.current.pivotDigit = leg.current.pivotLink = leg.current.digitPivot = 0;
-        float offset[3];
+        Vec offset;
         GetLimbPivotWorldPosition(record, leg, positions[i], offset);
     }
 }

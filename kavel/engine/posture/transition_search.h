@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "kavel/engine/math/values.h"
 #include "kavel/engine/posture/source_time.h"
 
 namespace kavel {
@@ -55,6 +56,6 @@ PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, 
                            int destinationTime, const ClipTimes& sourceTimes = {},
                            const ClipTimes& destinationTimes = {});
 void GetFootPivotPositions(SkeletonRecord& record, int time,
-                           float positions[2][4]);  // of the balls, in the world
+                           Point positions[2]);  // of the balls, in the world
 
 }  // namespace kavel

@@ -26,15 +26,16 @@ void ReadMode(RotationMode& mode) {
 
 void WriteTurnKeyRecord(const TurnKeyRecord& record) {
     RecordWriteQuat(record.eulers);
-    RecordWriteFloats(record.rotation, 4);
-    RecordWriteFloats(record.relativeRotation, 4);
+    RecordWriteFloats(record.rotation.Floats(), 4);
+    RecordWriteFloats(record.relativeRotation.Floats(), 4);
     RecordWriteInt(record.support);
 }
 
 void ReadTurnKeyRecord(TurnKeyRecord& record) {
     RecordReadQuat(record.eulers);
-    RecordReadFloats(record.rotation, 4);
-    if (CurrentFileVersion() >= kRelativeRotationVersion) RecordReadFloats(record.relativeRotation, 4);
+    RecordReadFloats(record.rotation.Floats(), 4);
+    if (CurrentFileVersion() >= kRelativeRotationVersion)
+        RecordReadFloats(record.relativeRotation.Floats(), 4);
     RecordReadInt(&record.support);
 }
 
@@ -51,13 +52,13 @@ void ReadTurnKeyList(TurnKeyList& list) {
 }
 
 void WritePelvisKeyRecord(const PelvisKeyRecord& record) {
-    RecordWriteFloats(record.rotation, 4);
-    RecordWriteFloats(record.euler, 3);
+    RecordWriteFloats(record.rotation.Floats(), 4);
+    RecordWriteFloats(record.euler.Floats(), 3);
 }
 
 void ReadPelvisKeyRecord(PelvisKeyRecord& record) {
-    RecordReadFloats(record.rotation, 4);
-    if (CurrentFileVersion() >= kEulerVersion) RecordReadFloats(record.euler, 3);
+    RecordReadFloats(record.rotation.Floats(), 4);
+    if (CurrentFileVersion() >= kEulerVersion) RecordReadFloats(record.euler.Floats(), 3);
 }
 
 void WritePelvisKeyList(const PelvisKeyList& list) {
@@ -77,7 +78,7 @@ void ReadOldPelvisKeyList(PelvisKeyList& list) {
     ReadRecords(list.records, count, [](PelvisKeyRecord& record) {
         float angle = 0;
         RecordReadFloat(&angle);
-        QuatFromHeading(angle, record.rotation);
+        record.rotation = QuatFromHeading(angle);
     });
 }
 

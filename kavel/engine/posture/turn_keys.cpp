@@ -26,16 +26,19 @@ bool FindSegment(int count, float keyParameter, KeySegment* segment) {
 
 // Turn and pelvis keys are alike.
 template <typename List>
-void InterpolateRotation(const List& list, const KeySegment& segment, float rotation[4], float angles[3],
+void InterpolateRotation(const List& list, const KeySegment& segment, Rotation& rotation, float* angles,
                          const float* fromAngles, const float* toAngles) {
     const auto& keys = list.records;
-    if (list.eulerMode)
-        InterpolateEulerKeysBezier(*list.track, fromAngles, toAngles, list.eulerOrder, 0, segment, rotation,
-                                   angles);
-    else
+    if (list.eulerMode) {
+        const RotationByAngles found = InterpolateEulerKeysBezier(
+            *list.track, LoadVec(fromAngles), LoadVec(toAngles), list.eulerOrder, 0, segment);
+        rotation = found.rotation;
+        Store(found.angles, angles);
+    } else {
         InterpolateTCBQuat(*list.track, keys[segment.previous].rotation, keys[segment.first].rotation,
                            keys[segment.second].rotation, keys[segment.following].rotation, 0, segment,
                            rotation);
+    }
 }
 
 }  // namespace
@@ -47,14 +50,14 @@ bool InterpolateRotationList(const TurnKeyList& list, float keyParameter, TurnKe
     if (tcb || list.eulerMode)
         InterpolateRotation(list, segment, out.rotation, out.eulers, from.eulers, to.eulers);
     else
-        QuatSlerp(from.rotation, to.rotation, out.rotation, segment.fraction);
+        out.rotation = Slerp(from.rotation, to.rotation, segment.fraction);
     return true;
 }
 
 bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out,
-                                     float m[16]) {
+                                     Matrix& m) {
     if (!InterpolateRotationList(list, keyParameter, out, true)) return false;
-    MatrixSetRotationFromQuat(out.rotation, m);
+    SetTurn(m, QuatToMatrix(out.rotation));
     return true;
 }
 
@@ -78,14 +81,13 @@ void UnwrapTurnHeadings(TurnKeyList& list) {
     }
 }
 
-void QuatFromTwoAngles(float roll, float yaw, float q[4]) {
-    Matrix m;
-    EulerToMatrixReversed(yaw, 0, -roll, m);
-    MatrixToQuat(m, q);
+Rotation QuatFromTwoAngles(float roll, float yaw) {
+    const Matrix m = EulerToMatrixReversed(yaw, 0, -roll);
+    return MatrixToQuat(m);
 }
 
-void QuatFromHeading(float angle, float q[4]) {
-    QuatFromTwoAngles(angle, 0, q);
+Rotation QuatFromHeading(float angle) {
+    return QuatFromTwoAngles(angle, 0);
 }
 
 void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
@@ -96,15 +98,16 @@ void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
         pose.rotation = Rotation();
     } else if (FindSegment(int(list.records.size()), float(list.track->GetEasedKeyParameter(time, true)),
                            &segment)) {
-        InterpolateRotation(list, segment, pose.rotation, pose.euler, list.records[segment.first].euler,
-                            list.records[segment.second].euler);
+        InterpolateRotation(list, segment, pose.rotation, pose.euler.Floats(),
+                            list.records[segment.first].euler.Floats(),
+                            list.records[segment.second].euler.Floats());
     }
     UpdateHipAttachPoints(record);
 }
 
-void RotatePelvis(SkeletonRecord& record, const float turn[4]) {
+void RotatePelvis(SkeletonRecord& record, const Rotation& turn) {
     Rotation& rotation = record.pelvisCurrent.rotation;
-    QuatMultiply(turn, rotation, rotation);
+    rotation = turn * rotation;
     UpdateHipAttachPoints(record);
 }
 

@@ -1,6 +1,8 @@
 // Keys of the body's heading and lean, and of the pelvis.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct PelvisKeyList;
@@ -13,18 +15,18 @@ struct TurnKeyRecord;
 // Without tcb it is drawn straight from key to key.
 bool InterpolateRotationList(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out, bool tcb);
 bool InterpolateRotationListToMatrix(const TurnKeyList& list, float keyParameter, TurnKeyRecord& out,
-                                     float m[16]);
+                                     Matrix& m);
 
 // The heading at a time near a key, straight and the shorter way: with mode 2 behind the key, else before it.
 void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode, float* heading);
 void UnwrapTurnHeadings(TurnKeyList& list);  // each at most half a turn from the one before
 
-void QuatFromTwoAngles(float roll, float yaw, float q[4]);
-void QuatFromHeading(float angle, float q[4]);  // the one angle that pelvis keys had at first
+Rotation QuatFromTwoAngles(float roll, float yaw);
+Rotation QuatFromHeading(float angle);  // the one angle that pelvis keys had at first
 
 // The pelvis at a time, and the hips that it carries.
 void UpdatePelvisAtTime(SkeletonRecord& record, int time);
-void RotatePelvis(SkeletonRecord& record, const float turn[4]);  // within its own frame
+void RotatePelvis(SkeletonRecord& record, const Rotation& turn);  // within its own frame
 
 // Files. The keys only: read the track too and let the list check both.
 void WriteTurnKeyRecord(const TurnKeyRecord& record);

@@ -19,8 +19,8 @@ Matrix3 TransformOf(const SkeletonRecord& record, int part, int link) {
     return transform;
 }
 
-Point3 ToPoint(const float v[3]) {
-    return {v[0], v[1], v[2]};
+Point3 ToPoint(const Vec& v) {
+    return {v.x, v.y, v.z};
 }
 
 // The part of the twist that has been reached at one of the twist links.

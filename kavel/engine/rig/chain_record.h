@@ -28,7 +28,7 @@ struct ChainRecord {
     Matrix baseWorld;
     Matrix endWorld;
     Matrix accumulated;              // product of the links so far
-    float curvature[3] = {0, 0, 0};  // of the default pose
+    Vec curvature = {0, 0, 0};       // of the default pose
     Point centre;                    // mean of the link ends
 };
 

@@ -65,14 +65,14 @@ void CopyFootstep(const FootprintTrack& from, int i, FootprintTrack& to, int k, 
 
 }  // namespace
 
-bool FootprintTrack::InsertStep(int index, int side, int start, int duration, const float position[4],
+bool FootprintTrack::InsertStep(int index, int side, int start, int duration, const Point& position,
                                 float heading) {
     if (index < 0 || index > count || side < 0 || side > 1) return false;
     const int before = LastStepBefore(*this, index, side);
     const int slot = before < 0 ? 0 : sideSlots[before] + 1;
     const int last = count;
     SetCount(count + 1);
-    std::copy_n(position, 4, positions[last].value);
+    positions[last] = position;
     headings[last] = heading;
     sideLists[side].insert(sideLists[side].begin() + slot, {start, duration, last});
     MoveFootstep(*this, last, index);

@@ -32,29 +32,29 @@ void RebuildFootstepMatrices(FootprintTrack& track) {
     }
 }
 
-void GetFootstepMatrix(const FootprintTrack& track, int footstep, float m[16]) {
+Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep) {
     const auto& host = track.matrices[footstep].m;
-    const float rotation[16] = {
-        host[0][0],  host[0][2],  -host[0][1], 0, host[2][0], host[2][2], -host[2][1], 0,
-        -host[1][0], -host[1][2], host[1][1],  0, 0,          0,          0,           1};
-    MatrixCopy(m, rotation);
+    const Matrix rotation = {{host[0][0], host[0][2], -host[0][1], 0},
+                             {host[2][0], host[2][2], -host[2][1], 0},
+                             {-host[1][0], -host[1][2], host[1][1], 0},
+                             {0, 0, 0, 1}};
+    return rotation;
 }
 
-void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float heading[16], float tilt[16]) {
-    float whole[16];
-    GetFootstepMatrix(track, footstep, whole);
-    MatrixIdentity(heading);
-    EulerToMatrix(track.headings[footstep], 0, 0, heading);
-    MatrixInverseMultiply(heading, whole, tilt);
+void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix& heading, Matrix& tilt) {
+    const Matrix whole = GetFootstepMatrix(track, footstep);
+    heading = Matrix();
+    SetTurn(heading, EulerToMatrix(track.headings[footstep], 0, 0));
+    tilt = InverseRigid(heading) * whole;
 }
 
 void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     const Matrix3& matrix = track.matrices[footstep];
     const Point3 place = matrix.Translation();
     track.headings[footstep] = HeadingOf(matrix);
-    track.positions[footstep][0] = place.x;
-    track.positions[footstep][1] = place.z;
-    track.positions[footstep][2] = -place.y;
+    track.positions[footstep].x = place.x;
+    track.positions[footstep].y = place.z;
+    track.positions[footstep].z = -place.y;
 }
 
 bool IsFinite(const Matrix3& matrix) {

@@ -1,6 +1,8 @@
 // Footsteps have a position and a heading in engine axes and a matrix in host axes, which can be tilted too.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 class Matrix3;
 
 namespace kavel {
@@ -12,8 +14,8 @@ void SetFootstepMatrices(FootprintTrack& track);
 void RebuildFootstepMatrices(FootprintTrack& track);
 
 // The rotation of a footstep in engine axes; and in two steps, first the tilt, then the heading.
-void GetFootstepMatrix(const FootprintTrack& track, int footstep, float matrix[16]);
-void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, float heading[16], float tilt[16]);
+Matrix GetFootstepMatrix(const FootprintTrack& track, int footstep);
+void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix& heading, Matrix& tilt);
 
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);

@@ -62,10 +62,10 @@ void FootprintTrack::GetStepQuad(int side, int time, int* s0, int* s1, int* s2, 
     *s3 = steps[std::min(next + 1, last)].step;
 }
 
-void FootprintTrack::GetStepPositionAt(float out[4], int side, int time) const {
+void FootprintTrack::GetStepPositionAt(Point& out, int side, int time) const {
     if (sideLists[side].empty()) return;
-    std::copy_n(positions[StepAt(sideLists[side], time).step].value, 4, out);
-    if (generatingFootstepMotion) out[1] = 0;
+    out = positions[StepAt(sideLists[side], time).step];
+    if (generatingFootstepMotion) out.y = 0;
 }
 
 float FootprintTrack::GetHeadingAt(int side, int time) const {
@@ -75,7 +75,7 @@ float FootprintTrack::GetHeadingAt(int side, int time) const {
 
 float FootprintTrack::GetGroundHeightAt(int time) const {
     if (count == 0) return 0;
-    if (time < 0) return positions[0][1];
+    if (time < 0) return positions[0].y;
     int i = count - 1;  // the first footstep that hasn't ended
     for (const StepList& steps : sideLists) {
         const auto next = std::partition_point(
@@ -83,7 +83,7 @@ float FootprintTrack::GetGroundHeightAt(int time) const {
         if (next != steps.end()) i = std::min(i, next->step);
     }
     const bool isOnNext = i + 1 < count && time >= EntryOf(i + 1).start && time < EntryOf(i + 1).End();
-    return positions[isOnNext ? i + 1 : i][1];
+    return positions[isOnNext ? i + 1 : i].y;
 }
 
 int FootprintTrack::FindOppositeStep(int footstep) const {

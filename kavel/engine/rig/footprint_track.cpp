@@ -169,8 +169,8 @@ void FootprintTrack::UnwrapHeadings() {
 
 void FootprintTrack::ZeroFirstStepHeight() {
     if (count == 0) return;
-    const float height = positions[0][1];
-    for (Point& position : positions) position[1] -= height;
+    const float height = positions[0].y;
+    for (Point& position : positions) position.y -= height;
     RebuildFootstepMatrices(*this);
 }
 

@@ -79,7 +79,7 @@ struct FootprintTrack {
     void GetSurroundingSteps(int side, int time, int* previousEnd, int* nextStart, int* previousStep,
                              int* nextStep) const;
     void GetStepQuad(int side, int time, int* s0, int* s1, int* s2, int* s3) const;  // the next one is s2
-    void GetStepPositionAt(float out[4], int side, int time) const;  // at height 0 while motion is generated
+    void GetStepPositionAt(Point& out, int side, int time) const;    // at height 0 while motion is generated
     float GetHeadingAt(int side, int time) const;                    // the leg's: negative
     float GetGroundHeightAt(int time) const;                         // under the footsteps; 0 without any
 
@@ -101,7 +101,7 @@ struct FootprintTrack {
     bool CanPlaceFootstep(int from, int to, int index, int side) const;
 
     // Editing. Matrices of new footsteps, the gait and the motion are left to the caller.
-    bool InsertStep(int index, int side, int start, int duration, const float position[4], float heading);
+    bool InsertStep(int index, int side, int start, int duration, const Point& position, float heading);
     bool DeleteStep(int index);
     // When a footstep of this gait would start that goes in at the index; -1 without one before it. With
     // adjust an inactive footstep of the other foot is made to last until then. In jumps both feet land

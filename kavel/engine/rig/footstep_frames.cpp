@@ -14,45 +14,48 @@ namespace kavel {
 
 namespace {
 
-void FootstepFrame(const FootprintTrack& track, int footstep, float frame[16]) {
-    MatrixIdentity(frame);
+Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
+    Matrix frame;
     if (generatingFootstepMotion)  // on level ground, before it is laid onto the footsteps
-        EulerToMatrix(track.headings[footstep], 0, 0, frame);
+        SetTurn(frame, EulerToMatrix(track.headings[footstep], 0, 0));
     else
-        GetFootstepMatrix(track, footstep, frame);
-    VecCopy(track.positions[footstep], frame + 12);
+        frame = GetFootstepMatrix(track, footstep);
+    frame.origin = Vec(track.positions[footstep]);
+    return frame;
 }
 
 }  // namespace
 
-void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, float frame[16]) {
+void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame) {
     if (track.sideLists[side].empty()) return;
     if (track.GetPhaseAt(side, time) < InAir)
-        FootstepFrame(track, track.GetFootstepIndexAt(side, time), frame);
+        frame = FootstepFrame(track, track.GetFootstepIndexAt(side, time));
     else
         InterpolateFootstepFrame(track, side, time, frame);
 }
 
-void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, float frame[16]) {
+void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, Matrix& frame) {
     if (track.sideLists[side].empty()) return;
     int end = 0, start = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &end, &start, &previous, &next);
-    if (previous == next) return FootstepFrame(track, previous, frame);
+    if (previous == next) {
+        frame = FootstepFrame(track, previous);
+        return;
+    }
 
     const float f = start - end >= 1 ? float(time - end) / float(start - end) : 0;
-    float from[16], to[16], a[4], b[4], rotation[4];
-    FootstepFrame(track, previous, from);
-    FootstepFrame(track, next, to);
-    MatrixToQuat(from, a);
-    MatrixToQuat(to, b);
-    SlerpAligned(f, a, b, rotation);
-    MatrixIdentity(frame);
-    QuatToMatrix(rotation, frame);
+    const Matrix from = FootstepFrame(track, previous);
+    const Matrix to = FootstepFrame(track, next);
+    const Rotation a = MatrixToQuat(from);
+    const Rotation b = MatrixToQuat(to);
+    const Rotation rotation = SlerpAligned(a, b, f);
+    frame = Matrix();
+    SetTurn(frame, QuatToMatrix(rotation));
 
     int steps[4] = {previous, previous, next, next};
     track.GetStepQuad(side, time, &steps[0], &steps[1], &steps[2], &steps[3]);
-    CatmullRomVector(track.positions[steps[0]], track.positions[steps[1]], track.positions[steps[2]],
-                     track.positions[steps[3]], f, frame + 12);
+    frame.origin = CatmullRomVector(track.positions[steps[0]], track.positions[steps[1]],
+                                    track.positions[steps[2]], track.positions[steps[3]], f);
 }
 
 float GetLowerFootstepHeightAt(const FootprintTrack& track, int time) {
@@ -60,10 +63,9 @@ float GetLowerFootstepHeightAt(const FootprintTrack& track, int time) {
     bool found = false;
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;
-        float frame[16];
-        MatrixIdentity(frame);
+        Matrix frame;
         GetFootstepFrameAt(track, side, time, frame);
-        height = found ? std::min(height, frame[13]) : frame[13];
+        height = found ? std::min(height, frame.origin.y) : frame.origin.y;
         found = true;
     }
     return height;

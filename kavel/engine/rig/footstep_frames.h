@@ -5,12 +5,14 @@
 // stays as it is.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct FootprintTrack;
 
-void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, float frame[16]);
-void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, float frame[16]);
+void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame);
+void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, Matrix& frame);
 
 // The lower of both sides' frames; 0 without footsteps.
 float GetLowerFootstepHeightAt(const FootprintTrack& track, int time);

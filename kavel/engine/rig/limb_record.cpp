@@ -10,8 +10,8 @@ LimbRecord::LimbRecord() {
     constexpr float kUpperRotation[4] = {-0.012077f, 0.043774f, 0.971209f, -0.233861f};
     current.joint[0] = kPi - 1;
     current.joint[1] = 0.3f;
-    std::copy_n(kUpperRotation, 4, current.upperRotation.value);
-    current.pole = {{0, 0, 1, 0}};
+    current.upperRotation = LoadRotation(kUpperRotation);
+    current.pole = {0, 0, 1, 0};
 }
 
 }  // namespace kavel

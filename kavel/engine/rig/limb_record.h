@@ -103,11 +103,11 @@ struct LimbRecord {
     float heightOffset = 0;
     Point legOffset;                     // legs: extra offset of the root point
     float baseSize[3] = {40, 40, 40};    // arms: clavicle length, width, depth
-    float baseOffset[4] = {0, 0, 0, 0};  // arms: attachment on the spine's top
+    Point baseOffset = {0, 0, 0, 0};     // arms: attachment on the spine's top
     HandFootRecord hand;
 
     // Posture.
-    float joints[4][3] = {};  // root, elbow or knee, wrist or ankle, end of the horse link, in limb space
+    Vec joints[4] = {};       // root, elbow or knee, wrist or ankle, end of the horse link, in limb space
     Point rememberedTarget;   // end position of the last solve
     Matrix linkWorld[6];      // [0] base relative to the centre of mass: its translation is the root point;
                               // [4] base in the world; [5] last link

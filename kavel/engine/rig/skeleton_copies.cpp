@@ -38,7 +38,7 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.clipEdited = source.clipEdited;
     destination.clipEditActive = source.clipEditActive;
     destination.clipEditPosition = source.clipEditPosition;
-    CopyArray(destination.clipEditPivot, source.clipEditPivot);
+    destination.clipEditPivot = source.clipEditPivot;
     destination.clipEditAngle = source.clipEditAngle;
 }
 
@@ -195,10 +195,10 @@ void CopyLimbStructure(LimbRecord& destination, const LimbRecord& source) {
     destination.heightOffset = source.heightOffset;
     destination.legOffset = source.legOffset;
     CopyArray(destination.baseSize, source.baseSize);
-    CopyArray(destination.baseOffset, source.baseOffset);
+    destination.baseOffset = source.baseOffset;
     CopyHandFootStructure(destination.hand, source.hand);
 
-    for (int i = 0; i < 4; ++i) CopyArray(destination.joints[i], source.joints[i]);
+    CopyArray(destination.joints, source.joints);
     destination.rememberedTarget = source.rememberedTarget;
     CopyArray(destination.linkWorld, source.linkWorld);
     destination.limbMatrix = source.limbMatrix;
@@ -216,7 +216,7 @@ void CopyChainStructure(ChainRecord& destination, const ChainRecord& source) {
     destination.baseWorld = source.baseWorld;
     destination.endWorld = source.endWorld;
     destination.accumulated = source.accumulated;
-    CopyArray(destination.curvature, source.curvature);
+    destination.curvature = source.curvature;
     destination.centre = source.centre;
 }
 

@@ -151,7 +151,7 @@ struct RigState {
     float horizontalParameter = 0;  // last eased key parameters
     float turnParameter = 0;
     int legStates[2] = {0, 0};             // footstep phase of each leg
-    float headTargetPoint[3] = {0, 0, 0};  // all 0: none
+    Vec headTargetPoint = {0, 0, 0};       // all 0: none
     float balanceFactor = 0;
     Point balanceVector;            // balance offset of the figure, in centre-of-mass space
     Point comOffset;                // balance offset now, in the world; added to the node's position
@@ -162,7 +162,7 @@ struct RigState {
     // Placement of a clip that is edited in place.
     int clipEditActive = 0;
     Point clipEditPosition;
-    float clipEditPivot[3] = {0, 0, 0};
+    Vec clipEditPivot = {0, 0, 0};
     float clipEditAngle = 0;
 
     // Keys and footsteps. The keys of the other parts lie in their records.
@@ -211,7 +211,7 @@ struct SkeletonRecord : RigState, FlowState {
     SkeletonRecord(bool createTracks, bool scaledDisplay);
     // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its
     // height and structure.
-    SkeletonRecord(const float position[3], float heading, const StructureParams& structure, bool makeScratch,
+    SkeletonRecord(const Vec& position, float heading, const StructureParams& structure, bool makeScratch,
                    bool scaledDisplay);
     ~SkeletonRecord();  // frees the scratch record; follows no layer link
     SkeletonRecord(const SkeletonRecord&) = delete;

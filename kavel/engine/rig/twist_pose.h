@@ -12,8 +12,8 @@ namespace kavel {
 struct TwistPose {
     Rotation limbRotation;  // the limb's upper rotation when the pose was set
     char name[256] = "";
-    float axis[3] = {0, 0, 0};       // x axis of the upper link in the turn frame, mirrored to the right
-    float direction[3] = {0, 0, 0};  // its y axis
+    Vec axis = {0, 0, 0};            // x axis of the upper link in the turn frame, mirrored to the right
+    Vec direction = {0, 0, 0};       // its y axis
     float twist = 0;                 // degrees
     float bias = 0.5f;
 };
@@ -25,7 +25,7 @@ struct TwistPoseTable {
 
     bool Has(int index) const { return index >= 0 && index < static_cast<int>(poses.size()); }
     bool Add();  // becomes the current one; false when all numbers for names are taken
-    bool SetPoseData(int index, const Rotation& limbRotation, const float axis[3], const float direction[3],
+    bool SetPoseData(int index, const Rotation& limbRotation, const Vec& axis, const Vec& direction,
                      float bias);
     bool Delete(int index);
     bool SetName(int index, const char* name);  // up to 255 characters

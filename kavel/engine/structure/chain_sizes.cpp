@@ -50,14 +50,14 @@ float GetChainEndSizes(const ChainRecord& chain, float* width, float* depth) {
 }
 
 void SetChainValuesFromSizes(ChainRecord& chain, int firstValue) {
-    const float* curvature = chain.curvature;
+    const Vec& curvature = chain.curvature;
     for (int link = std::max(firstValue, 0) / 3; link < chain.entryCount / 3; ++link) {
         float* angles = chain.current.eulers + 3 * link;
-        angles[0] = curvature[0] / 4;
-        angles[1] = curvature[2] / 4;
-        angles[2] = curvature[1] / 4;
-        EulerTripleToQuat(angles[2], angles[0], angles[1], chain.current.rotations[link],
-                          chain.keys.eulerMode != 0, chain.keys.eulerOrder);
+        angles[0] = curvature.x / 4;
+        angles[1] = curvature.z / 4;
+        angles[2] = curvature.y / 4;
+        chain.current.rotations[link] = EulerTripleToQuat(angles[2], angles[0], angles[1],
+                                                          chain.keys.eulerMode != 0, chain.keys.eulerOrder);
     }
 }
 

@@ -42,12 +42,12 @@ float PlaceAcross(const SkeletonRecord& record, const HandFootRecord& hand, int 
 void PlaceFinger(const SkeletonRecord& record, const HandFootRecord& hand, int d, Matrix& base) {
     const bool isThumb = d == 0 && hand.digitCount >= 2 && !record.knuckles && !record.foreFeet;
     if (isThumb)
-        EulerToMatrix(0.3f, 0, -0.62831855f, base);
+        SetTurn(base, EulerToMatrix(0.3f, 0, -0.62831855f));
     else
-        EulerToMatrix(0, 0, -kHalfPi, base);
-    base[12] = isThumb ? 0.7f * hand.size[0] : hand.size[0];
-    base[13] = PlaceAcross(record, hand, d);
-    base[14] = record.foreFeet ? -hand.size[1] / 9 : 0;
+        SetTurn(base, EulerToMatrix(0, 0, -kHalfPi));
+    base.origin.x = isThumb ? 0.7f * hand.size[0] : hand.size[0];
+    base.origin.y = PlaceAcross(record, hand, d);
+    base.origin.z = record.foreFeet ? -hand.size[1] / 9 : 0;
 }
 
 }  // namespace
@@ -88,12 +88,12 @@ void LayoutToes(const SkeletonRecord& record, HandFootRecord& foot, int digits, 
     const float* size = foot.size;
     for (int d = 0; d < foot.digitCount; ++d) {
         DigitChain& toe = RenewDigit(record, foot, d, linksPerDigit);
-        EulerToMatrix(kHalfPi, kHalfPi, kHalfPi, toe.base);
-        if (isLeft) VecScale(-1, toe.base + 8);
-        toe.base[12] = size[1];
-        toe.base[13] = size[0];
+        SetTurn(toe.base, EulerToMatrix(kHalfPi, kHalfPi, kHalfPi));
+        if (isLeft) toe.base.z *= -1;
+        toe.base.origin.x = size[1];
+        toe.base.origin.y = size[0];
         const int place = isLeft ? d : foot.digitCount - d - 1;
-        if (foot.digitCount > 1) toe.base[14] = place * size[2] / (foot.digitCount - 1) - size[2] / 2;
+        if (foot.digitCount > 1) toe.base.origin.z = place * size[2] / (foot.digitCount - 1) - size[2] / 2;
         const float linkSize = size[2] * (0.2f * d + 3) / 19;
         for (int k = 0; k < toe.linkCount; ++k)
             SetLinkSize(toe.links[k], linkSize, linkSize, record.scaledDisplay);

@@ -50,12 +50,12 @@ struct GroundOffset {
 // Puts the centre of mass where the posture has it. Returns how far the body leans against its spine there: not at
 // all in figure mode.
 GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
-    std::copy_n(record.horizontalCurrent.position.value, 4, record.comMatrix + 12);
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
+    record.comMatrix.origin = record.horizontalCurrent.position;
     UpdateSpineCentre(record);
     if (record.figureMode) return {0, 0};
     const float share = kBalanceShareOfSpine * record.balanceFactor;
-    return {record.spine.centre[0] * share, record.spine.centre[2] * share};
+    return {record.spine.centre.x * share, record.spine.centre.z * share};
 }
 
 void ClearClavicles(SkeletonRecord& record) {
@@ -73,21 +73,19 @@ bool StoreFigurePose(SkeletonRecord& record) {
 
     const GroundOffset lean = PlaceCentreOfMass(record);
     const Point& offset = record.comOffset;
-    const Point inWorld = {{offset[0] - lean.x, offset[1], offset[2] - lean.z, 0}};
-    Matrix toBody;
-    MatrixInvertRigid(toBody, record.comMatrix);
-    MatrixTransformVec4(toBody, inWorld, record.balanceVector);
+    const Point inWorld = {offset.x - lean.x, offset.y, offset.z - lean.z, 0};
+    const Matrix toBody = InverseRigid(record.comMatrix);
+    record.balanceVector = toBody * inWorld;
 
     for (LimbRecord& leg : record.Legs()) leg.second = leg.current;
     for (LimbRecord& arm : record.Arms()) arm.second = arm.current;
     ForEachHangingPart(record, store);
-    record.props[2].current.points[PropOnCentreOfMass][0] = record.pelvisDims[3];
+    record.props[2].current.points[PropOnCentreOfMass].x = record.pelvisDims[3];
 
     record.headCurrent.neck = record.neck.current;
     ClearClavicles(record);  // from now on they are measured from the figure pose
-    float way[3];
-    VecSubtract(record.balanceVector, former, way);
-    return !std::all_of(way, way + 3, IsNearZeroCoarse);
+    Vec way = record.balanceVector - former;
+    return !std::all_of(way.Floats(), way.Floats() + 3, IsNearZeroCoarse);
 }
 
 void RestoreFigurePose(SkeletonRecord& record) {
@@ -96,10 +94,10 @@ void RestoreFigurePose(SkeletonRecord& record) {
     UpdateHipAttachPoints(record);
 
     const GroundOffset lean = PlaceCentreOfMass(record);
-    record.balanceVector[3] = 0;  // a direction
-    MatrixTransformVec4(record.comMatrix, record.balanceVector, record.comOffset);
-    record.comOffset[0] += lean.x;
-    record.comOffset[2] += lean.z;
+    record.balanceVector.w = 0;  // a direction
+    record.comOffset = record.comMatrix * record.balanceVector;
+    record.comOffset.x += lean.x;
+    record.comOffset.z += lean.z;
 
     ForEachHangingPart(record, restore);
     const auto restoreLimb = [](LimbRecord& limb) {

@@ -60,7 +60,7 @@ bool HasSingleAngles(const SkeletonRecord& record, int part, int link) {
 
 std::optional<LinkKeys> FindLinkKeys(SkeletonRecord& record, int part, int link) {
     int order;
-    float unused[3];
+    EulerAngles unused;
     KeyTrack* track = GetPartKeyTrack(record, part);
     const int tangentLink = GetCombinedLinkIndex(record, part, link);
     if (part == part::Head) link = tangentLink;  // among the neck's links
@@ -80,10 +80,10 @@ class ComponentCurve {
         : keys(keys), slot(slot), component(ReorderEulerComponents(slot, keys.order)) {}
 
     CurvePoint At(int key) const {
-        float values[3] = {0, 0, 0};
+        EulerAngles values = {0, 0, 0};
         GetKeyEulerValue(keys.record, key, keys.part, keys.link, values);
         // Single angles are interpolated as they are, not in the order of the others.
-        if (HasSingleAngles(keys.record, keys.part, keys.link)) SwapEulerAxes(values, values);
+        if (HasSingleAngles(keys.record, keys.part, keys.link)) values = SwapEulerAxes(values);
         return {double(keys.track.keys[key].time), double(component.sign) * values[slot]};
     }
 
@@ -336,18 +336,17 @@ void MirrorLinkTangents(SkeletonRecord& record, int part, int link) {
     }
 }
 
-void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstKey) {
+void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey) {
     const std::optional<LinkKeys> keys = FindLinkKeys(record, part::Horizontal, 0);
     if (!keys) return;
     for (int key = firstKey; key < keys->track.GetNumKeys(); ++key) {
         KeyTangents& tangents = keys->EditTangentsOf(key);
         for (auto* handle : {tangents.inHandle, tangents.outHandle}) {
             if (handle[0][0] == 0 || handle[1][0] == 0) continue;
-            const float way[4] = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};
-            float turned[4];
-            MatrixTransformVec4(matrix, way, turned);
-            handle[0][1] = turned[0] * handle[0][0];
-            handle[1][1] = -turned[2] * handle[1][0];
+            const Point way = {handle[0][1] / handle[0][0], 0, -handle[1][1] / handle[1][0], 0};
+            const Point turned = matrix * way;
+            handle[0][1] = turned.x * handle[0][0];
+            handle[1][1] = -turned.z * handle[1][0];
         }
     }
 }

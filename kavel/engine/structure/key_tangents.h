@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/math/values.h"
 
 namespace kavel {
 
@@ -41,7 +42,7 @@ class SuspendedTangents {
 // Of all keys of a link whose angles were mirrored, or of the body's path.
 void MirrorLinkTangents(SkeletonRecord& record, int part, int link);
 // Of the body's path, which this matrix has turned from a key on.
-void TurnPathTangents(SkeletonRecord& record, const float matrix[16], int firstKey = 0);
+void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey = 0);
 
 // Makes the angles of all keys of a part follow their rotations. Their track then keeps tangents, which are
 // computed anew on demand. With hostDefaults all keys get smooth handles that count as drawn by hand. Whole

@@ -82,7 +82,7 @@ void SetLayerCount(SkeletonRecord& record, int count) {
 }
 
 std::unique_ptr<SkeletonRecord> CreateLayerRecord(const SkeletonRecord& below) {
-    const float origin[3] = {0, 0, 0};
+    const Vec origin = {0, 0, 0};
     auto layer =
         std::make_unique<SkeletonRecord>(origin, 0.0f, StructureOf(below), true, below.scaledDisplay != 0);
     CopyStructureAndPosture(*layer, below, true);

@@ -69,13 +69,13 @@ void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination,
     }
 }
 
-void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, const float offset[3]) {
+void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, const Vec& offset) {
     const std::size_t former = destination.records.size();
     destination.AppendKeys(source);
     for (std::size_t i = former; i < destination.records.size(); ++i) {
         LimbKeyRecord& key = destination.records.Edit(i);
-        for (float* place : {key.ikTarget.value, key.firstPivot.value, key.secondPivot.value})
-            VecAdd(place, offset, place);
+        for (float* place : {key.ikTarget.Floats(), key.firstPivot.Floats(), key.secondPivot.Floats()})
+            Store(LoadVec(place) + offset, place);
     }
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/math/values.h"
 
 namespace kavel {
 
@@ -18,7 +19,7 @@ void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination,
                             int to);
 
 // Behind the last key. The places where the limb is held move by the offset.
-void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, const float offset[3]);
+void AppendLimbKeysShifted(LimbKeyList& destination, const LimbKeyList& source, const Vec& offset);
 
 // Removes the keys of some link tracks. Where IK holds the limb, all its links lose the key.
 void ClearLimbLinkKeys(SkeletonRecord& record, int part, LinkTrackSet linkTracks);

@@ -95,11 +95,13 @@ void ComputePivotTangentsAt(LimbKeyList& list, int i, TangentSides sides, bool u
     const Neighbours neighbours = GetObjectSpaceNeighbourKeys(list, i);
     const LimbKeyRecord& key = list.records[i];
     double values[3], before[3], after[3];
-    ToCurveValues(key.firstPivot, values);
-    if (neighbours.previous >= 0) ToCurveValues(list.records[neighbours.previous].firstPivot, before);
+    ToCurveValues(key.firstPivot.Floats(), values);
+    if (neighbours.previous >= 0)
+        ToCurveValues(list.records[neighbours.previous].firstPivot.Floats(), before);
     if (neighbours.next >= 0) {
         const LimbKeyRecord& next = list.records[neighbours.next];
-        ToCurveValues(LimbKeyIKStateDiffers(key, next) ? next.secondPivot : next.firstPivot, after);
+        ToCurveValues((LimbKeyIKStateDiffers(key, next) ? next.secondPivot : next.firstPivot).Floats(),
+                      after);
     }
     const auto timeOf = [&list](int k) { return double(list.track->keys[k].time); };
     for (int c = 0; c < 3; ++c) {

@@ -38,7 +38,7 @@ SkeletonRecord::SkeletonRecord(bool createTracks, bool scaled) : SkeletonRecord(
     if (createTracks) CreateAllKeyTracks(*this);
 }
 
-SkeletonRecord::SkeletonRecord(const float position[3], float heading, const StructureParams& structure,
+SkeletonRecord::SkeletonRecord(const Vec& position, float heading, const StructureParams& structure,
                                bool makeScratch, bool scaled)
     : SkeletonRecord() {
     scaledDisplay = scaled;
@@ -53,14 +53,14 @@ SkeletonRecord::SkeletonRecord(const float position[3], float heading, const Str
     }
     BuildStructure(*this, GetGravityBaseForHeight(structure.height, structure.neckLinks),
                    CountsOf(structure));
-    EulerToMatrixReversed(heading, 0, 0, comMatrix);
-    comMatrix[12] = position[0];
-    comMatrix[14] = -position[1];
-    comScaleMatrix[14] = position[2];  // the ground
+    SetTurn(comMatrix, EulerToMatrixReversed(heading, 0, 0));
+    comMatrix.origin.x = position.x;
+    comMatrix.origin.z = -position.y;
+    comScaleMatrix.origin.z = position.z;  // the ground
     SetupLimbsAndRestPose(*this, true);
     CreateAllKeyTracks(*this);
-    MatrixToQuat(comMatrix, turnCurrent.rotation);
-    std::copy_n(comMatrix + 12, 4, horizontalCurrent.position.value);
+    turnCurrent.rotation = MatrixToQuat(comMatrix);
+    horizontalCurrent.position = comMatrix.origin;
     motionEndFrame = -1;
     RunForwardKinematics(*this, true);
 }

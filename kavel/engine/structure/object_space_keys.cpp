@@ -27,7 +27,7 @@ bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k,
     if (record.freeForm || key.footstepPhase >= InAir || record.footsteps.sideLists[side].empty())
         return false;
     const int footstep = record.footsteps.GetFootstepIndexAt(side, leg.keys.track->keys[k].time);
-    return VecDistance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
+    return Distance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
 }
 
 void MakeFree(LimbKeyRecord& key) {
@@ -60,14 +60,14 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
         const Matrix& base = made->linkWorld[4];
-        Point way, held;  // from the shoulder or hip
-        VecSubtract(key.ikTarget, base + 12, way);
-        MatrixTransformVec4(base, key.endPosition, held);
-        VecSubtract(held, base + 12, held);
-        const float distance = float(VecLength(way));
+        // from the shoulder or hip
+        Point way = key.ikTarget - base.origin;
+        Point held = base * key.endPosition;
+        held -= base.origin;
+        const float distance = float(Length(way));
         const bool isInReach = distance <= length;
-        if (!isInReach) VecScale(length / distance, way);
-        if (VecDistance(held, way) > (isInReach ? samePlace : kSameWay * length)) MakeFree(key);
+        if (!isInReach) way *= length / distance;
+        if (Distance(held, way) > (isInReach ? samePlace : kSameWay * length)) MakeFree(key);
     }
 }
 

@@ -49,7 +49,7 @@ void CopyUpperLink(LimbRecord& to, const LimbRecord& from) {
 
 // Later postures do not depend on where the source was held.
 void RenewPivot(SkeletonRecord& record, LimbRecord& limb) {
-    float toEnd[3];
+    Vec toEnd;
     GetLimbPivotWorldPosition(record, limb, limb.current.firstPivot, toEnd);
     limb.current.ikJoinedPivot = 0;
 }
@@ -58,7 +58,7 @@ void CopyClavicle(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from
     std::copy_n(from.current.clavicle, 2, to.current.clavicle);
     if (CopiesSizes(record)) {
         std::copy_n(from.baseSize, 3, to.baseSize);
-        std::copy_n(from.baseOffset, 4, to.baseOffset);
+        to.baseOffset = from.baseOffset;
         for (int i = 0; i < 2 && mirror; ++i) to.baseOffset[i] = -to.baseOffset[i];
     }
     UpdateClavicleMatrices(record);
@@ -125,13 +125,11 @@ void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
 
 // The mount of a toe on the other foot. Those of the left foot are mirror images.
 void MirrorToeBase(Matrix& base, int side) {
-    base[14] = -base[14];
-    if (side != kLeftSide) VecScale(-1, base + 8);
-    Rotation turn;
-    MatrixToQuat(base, turn);
-    QuatMirror(turn);
-    MatrixSetRotationFromQuat(turn, base);
-    if (side == kLeftSide) VecScale(-1, base + 8);
+    base.origin.z = -base.origin.z;
+    if (side != kLeftSide) base.z *= -1;
+    const Rotation turn = Mirrored(MatrixToQuat(base));
+    SetTurn(base, QuatToMatrix(turn));
+    if (side == kLeftSide) base.z *= -1;
 }
 
 void CopyDigitSize(LimbRecord& to, const LimbRecord& from, int digit, int link, bool mirrorsFoot,
@@ -167,9 +165,9 @@ void CopyDigit(SkeletonRecord& record, int part, LimbRecord& to, const LimbRecor
 
 // The base of a chain is part of its figure.
 void TakeBaseOffset(ChainRecord& to, const ChainRecord& from) {
-    VecAdd(from.current.base, from.baseOffset + 12, to.baseOffset + 12);
-    to.baseOffset[15] = 1;
-    std::fill_n(to.current.base, 3, 0.0f);
+    to.baseOffset.origin = from.current.base + from.baseOffset.origin;
+    to.baseOffset.origin.w = 1;
+    to.current.base = Vec();
 }
 
 void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& from, int link, bool mirror) {
@@ -179,7 +177,7 @@ void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& f
     if (!CopiesSizes(record)) return;
     CopyChainLinkSize(to, from, link, record.scaledDisplay);
     TakeBaseOffset(to, from);
-    if (mirror) to.baseOffset[14] = -to.baseOffset[14];
+    if (mirror) to.baseOffset.origin.z = -to.baseOffset.origin.z;
 }
 
 void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
@@ -191,7 +189,7 @@ void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror)
 
 void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.pelvisCurrent = source.pelvisCurrent;
-    if (mirror) QuatMirror(record.pelvisCurrent.rotation);
+    if (mirror) record.pelvisCurrent.rotation = Mirrored(record.pelvisCurrent.rotation);
     if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 4, 3, record.pelvisDims + 4);
     UpdateHipAttachPoints(record);
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
@@ -199,8 +197,8 @@ void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirro
 
 void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.turnCurrent = source.turnCurrent;
-    if (mirror) QuatMirror(record.turnCurrent.rotation);
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    if (mirror) record.turnCurrent.rotation = Mirrored(record.turnCurrent.rotation);
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
 }  // namespace
@@ -218,7 +216,7 @@ void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int lin
     to.width = from.width;
     to.depth = from.depth;
     to.volume = to.length * to.width * to.depth;
-    AffineScale(to.box, to.length, to.width, to.depth);
+    to.box = AffineScale(to.length, to.width, to.depth);
 }
 
 void CopyChainLinkSize(ChainRecord& destination, const ChainRecord& source, int link, bool scaledDisplay) {
@@ -248,11 +246,11 @@ void CopyPartPosture(SkeletonRecord& destination, const SkeletonRecord& source, 
         case part::Pelvis:
             return CopyPelvis(destination, source, mirror);
         case part::Vertical:
-            destination.comMatrix[13] = source.comMatrix[13];
+            destination.comMatrix.origin.y = source.comMatrix.origin.y;
             return;
         case part::Horizontal:
-            destination.comMatrix[12] = source.comMatrix[12];
-            destination.comMatrix[14] = source.comMatrix[14];
+            destination.comMatrix.origin.x = source.comMatrix.origin.x;
+            destination.comMatrix.origin.z = source.comMatrix.origin.z;
             return;
         case part::Turn:
             return CopyTurn(destination, source, mirror);

@@ -21,22 +21,22 @@ const Record* KeyAt(const KeyList<Record>& list, int key) {
 }
 
 // The angles as the key holds them, before curves put them into their own order.
-bool GetLimbAngles(const SkeletonRecord& record, int key, int part, int link, float out[3]) {
+bool GetLimbAngles(const SkeletonRecord& record, int key, int part, int link, EulerAngles& out) {
     const LimbKeyRecord* pose = KeyAt(GetLimbRecordOfPart(record, part)->keys, key);
     if (!pose || link < 0 || link >= GetLinkCount(record, part)) return false;
     EulerAngles angles;
     switch (GetPartLinkRole(record, part, link)) {
         case ClavicleLink:
-            angles = {{0, pose->clavicle[1], pose->clavicle[0]}};
+            angles = {0, pose->clavicle[1], pose->clavicle[0]};
             break;
         case UpperLink:
             angles = pose->upperEuler;
             break;
         case LowerLink:
-            angles = {{0, 0, pose->joint[0]}};
+            angles = {0, 0, pose->joint[0]};
             break;
         case HorseLink:
-            angles = {{0, 0, pose->joint[1]}};
+            angles = {0, 0, pose->joint[1]};
             break;
         case EndLink:
             angles = pose->pose.euler;
@@ -44,31 +44,31 @@ bool GetLimbAngles(const SkeletonRecord& record, int key, int part, int link, fl
         default:
             return false;
     }
-    std::copy_n(angles.value, 3, out);
+    out = angles;
     return true;
 }
 
-bool GetFingerAngles(const SkeletonRecord& record, int key, int part, int index, float out[3]) {
+bool GetFingerAngles(const SkeletonRecord& record, int key, int part, int index, EulerAngles& out) {
     const LimbRecord& arm = *GetLimbRecordOfPart(record, part);
     const LimbKeyRecord* pose = KeyAt(arm.keys, key);
     int digit, link;
     SplitLinkIndex(record, part, index, &digit, &link);
     if (!pose || index < 0 || GetLinkCount(record, part) == 0 || digit >= arm.hand.digitCount) return false;
-    std::copy_n(pose->pose.digits[digit].links[link].angles.value, 3, out);
+    out = pose->pose.digits[digit].links[link].angles;
     return true;
 }
 
-bool GetChainAngles(const ChainKeyRecord* pose, int link, float out[3]) {
+bool GetChainAngles(const ChainKeyRecord* pose, int link, EulerAngles& out) {
     if (!pose || link < 0 || link >= pose->valueCount / 3) return false;
-    std::copy_n(pose->eulers + 3 * link, 3, out);
+    out = LoadVec(pose->eulers + 3 * link);
     return true;
 }
 
-bool GetHeadAngles(const SkeletonRecord& record, int key, int link, float out[3]) {
+bool GetHeadAngles(const SkeletonRecord& record, int key, int link, EulerAngles& out) {
     const HeadKeyRecord* pose = KeyAt(record.headKeys, key);
     if (!pose) return false;
     if (link != pose->neck.valueCount / 3) return GetChainAngles(&pose->neck, link, out);
-    std::copy_n(pose->euler.value, 3, out);
+    out = pose->euler;
     return true;
 }
 
@@ -93,31 +93,31 @@ void ClearAllAnimation(SkeletonRecord& record) {
 
 }  // namespace
 
-bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, float out[3]) {
-    float angles[3];
+bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, EulerAngles& out) {
+    EulerAngles angles;
     bool found = false;
     if (id == part::Vertical) {
         const VerticalKeyRecord* pose = KeyAt(record.verticalKeys, key);
         if (!pose || link != 0) return false;
-        std::fill_n(out, 3, pose->height);
+        std::fill_n(out.Floats(), 3, pose->height);
         return true;
     }
     if (id == part::Horizontal) {
         const HorizontalKeyRecord* pose = KeyAt(record.horizontalKeys, key);
         if (!pose || link != 0) return false;
-        out[0] = pose->position[0];
-        out[1] = -pose->position[2];
+        out[0] = pose->position.x;
+        out[1] = -pose->position.z;
         out[2] = 0;
         return true;
     }
     if (id == part::Pelvis) {
         const PelvisKeyRecord* pose = KeyAt(record.pelvisKeys, key);
         found = pose && link == 0;
-        if (found) std::copy_n(pose->euler.value, 3, angles);
+        if (found) angles = pose->euler;
     } else if (id == part::Turn) {
         const TurnKeyRecord* pose = KeyAt(record.turnKeys, key);
         found = pose && link == 0;
-        if (found) std::copy_n(pose->eulers, 3, angles);
+        if (found) angles = LoadVec(pose->eulers);
     } else if (IsLimbPartId(id)) {
         found = GetLimbAngles(record, key, id, link, angles);
     } else if (IsFingersPartId(id)) {
@@ -128,7 +128,7 @@ bool GetKeyEulerValue(const SkeletonRecord& record, int key, int id, int link, f
         const ChainRecord* chain = GetChainRecord(record, id);
         found = chain && GetChainAngles(KeyAt(chain->keys, key), link, angles);
     }
-    if (found) SwapEulerAxes(angles, out);
+    if (found) out = SwapEulerAxes(angles);
     return found;
 }
 

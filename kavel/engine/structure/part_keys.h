@@ -1,6 +1,8 @@
 // Keys of a body part, whatever kind of list holds them.
 #pragma once
 
+#include "kavel/engine/math/values.h"
+
 namespace kavel {
 
 struct NewKeys;
@@ -8,7 +10,7 @@ struct SkeletonRecord;
 
 // The angles that curves show for a link of a key; the height of the vertical track three times, and the
 // place on the ground of the horizontal one. False, and nothing written, where there are none.
-bool GetKeyEulerValue(const SkeletonRecord& record, int key, int part, int link, float out[3]);
+bool GetKeyEulerValue(const SkeletonRecord& record, int key, int part, int link, EulerAngles& out);
 
 // Makes the angles of the part's current pose follow its rotations, running on from the key before the time.
 void RefreshPartEulerValues(SkeletonRecord& record, int part, int time);

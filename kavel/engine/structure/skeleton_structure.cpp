@@ -24,7 +24,7 @@
 namespace kavel {
 namespace {
 
-constexpr float kTailCurvature[3] = {-0.17f, 0, 0};  // also of ponytails and Xtras
+constexpr Vec kTailCurvature = {-0.17f, 0, 0};  // also of ponytails and Xtras
 
 void SetSizes(float sizes[], std::initializer_list<float> units, float unit) {
     for (float size : units) *sizes++ = size * unit;
@@ -55,7 +55,7 @@ void BuildArm(SkeletonRecord& record, int i, float unit, const StructureCounts::
     arm.hasExtraLink = 0;
     SetLimbLinks(arm, unit, 60, 30, 2);
     SetSizes(arm.baseSize, {26, 65, 50}, unit);
-    SetSizes(arm.baseOffset, {0, 0, 7}, unit);
+    SetSizes(arm.baseOffset.Floats(), {0, 0, 7}, unit);
     if (record.knuckles)
         SetSizes(arm.hand.size, {5, 12.5f, 12.5f, 0}, unit);
     else
@@ -76,12 +76,12 @@ void BuildArm(SkeletonRecord& record, int i, float unit, const StructureCounts::
 // A chain that hangs from the figure; more links make it longer.
 void BuildHangingChain(ChainRecord& chain, int links, float unit, float x, float y) {
     InitChainRecord(chain, 3 * links, 26 * unit, 26 * unit, 26 * unit);
-    SetSizes(chain.baseOffset + 12, {x, y}, unit);
+    SetSizes(chain.baseOffset.origin.Floats(), {x, y}, unit);
 }
 
 // The left limbs mirror the right ones: the base of their matrices is a mirror image.
 void MirrorBase(LimbRecord& limb) {
-    VecScale(-1, limb.linkWorld[0] + 8);
+    limb.linkWorld[0].z *= -1;
 }
 
 void SetupLeg(SkeletonRecord& record, int i, bool layoutDigits) {
@@ -94,7 +94,7 @@ void SetupLeg(SkeletonRecord& record, int i, bool layoutDigits) {
     else
         UpdateHandFootBaseMatrix(leg.hand, record.scaledDisplay);
     SetHandFootKind(leg, kind);
-    leg.linkWorld[0][13] = 0;
+    leg.linkWorld[0].origin.y = 0;
     if (i == 1) MirrorBase(leg);
 }
 
@@ -111,11 +111,11 @@ void SetupArm(SkeletonRecord& record, int i, bool layoutDigits) {
 }
 
 void TurnDown(ChainRecord& chain) {
-    EulerToMatrix(0, kPi, 0, chain.baseOffset);
+    SetTurn(chain.baseOffset, EulerToMatrix(0, kPi, 0));
 }
 
 void RestChain(ChainRecord& chain) {
-    VecCopy(kTailCurvature, chain.curvature);
+    chain.curvature = kTailCurvature;
     SetAllChainValuesFromSizes(chain);
     UpdateChainCentre(chain);
 }
@@ -142,7 +142,7 @@ void BuildStructure(SkeletonRecord& record, float unit, const StructureCounts& c
     const int spineLinks = std::max(links(counts.spineLinks), 1);
     const float spineLink = float(unit * 104.0 / spineLinks);
     InitChainRecord(record.spine, 3 * spineLinks, spineLink, spineLink, spineLink);
-    record.spine.baseOffset[13] = 23 * unit;
+    record.spine.baseOffset.origin.y = 23 * unit;
     InitChainRecord(record.neck, 3 * links(counts.neckLinks), 15 * unit, 26 * unit, 26 * unit);
     BuildHangingChain(record.tail, links(counts.tailLinks), unit, -15, -15);
     BuildHangingChain(record.ponytails[0], links(counts.pony1Links), unit, -15, 15);
@@ -192,8 +192,8 @@ void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch) {
 void SpreadNewArms(SkeletonRecord& record) {
     UpdateClavicleMatrices(record);
     for (LimbRecord& arm : record.arms) {
-        const float outwards[3] = {0, -0.1f, 0};
-        QuatRotateByEuler(arm.current.upperRotation, outwards);
+        const EulerAngles outwards = {0, -0.1f, 0};
+        arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, outwards);
         LimbForwardKinematics(arm);
         UpdateArmWorldBase(record, arm);
     }
@@ -202,14 +202,15 @@ void SpreadNewArms(SkeletonRecord& record) {
 void SetRestPose(SkeletonRecord& record) {
     LimbForwardKinematics(record.legs[0]);
     const LimbRecord& support = record.legs[0];
-    record.comMatrix[13] = record.comScaleMatrix[14] + support.current.endPosition[0] + support.hand.size[1];
+    record.comMatrix.origin.y =
+        record.comScaleMatrix.origin.z + support.current.endPosition.x + support.hand.size[1];
     record.pelvisCurrent.rotation = Rotation();
     UpdateHipAttachPoints(record);
     for (LimbRecord& leg : record.legs) {
         leg.current.footstepPhase = InAir;
         UpdateLegWorldBase(record, leg);
         LimbForwardKinematics(leg);
-        AffineTransformPoint(leg.current.endPosition, leg.linkWorld[4], leg.current.ikTarget);
+        leg.current.ikTarget = AffineTransformPoint(leg.current.endPosition, leg.linkWorld[4]);
     }
 
     UpdateSpineCentre(record);
@@ -283,7 +284,7 @@ void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float
     for (int side = 0; side < 2; ++side) {
         const int i = (side == 0) == firstIsSide0 ? 0 : 1;
         const float offset = side == 0 ? halfWidth : -halfWidth;
-        track.positions[i] = {{x + offset * std::sin(heading), height, z + offset * std::cos(heading), 1}};
+        track.positions[i] = {x + offset * std::sin(heading), height, z + offset * std::cos(heading), 1};
         track.headings[i] = heading;
         track.sideLists[side] = {{0, kFrames * GetTicksPerFrame(), i}};
     }
@@ -303,7 +304,7 @@ void AttachNewProp(SkeletonRecord& record, int prop) {
     pose.rotSpace = ComParent;
     pose.points[parent] = Point();
     if (parent == ComParent)
-        pose.points[parent][0] = record.pelvisDims[3];
+        pose.points[parent].x = record.pelvisDims[3];
     else
         pose.points[parent + 2] = Point();  // seen from the centre of mass
     RunForwardKinematics(record, true);

@@ -31,7 +31,7 @@ float SpineLength(const SkeletonRecord& record) {
 }
 
 void MirrorBase(LimbRecord& limb) {
-    VecScale(-1, limb.linkWorld[0] + 8);
+    limb.linkWorld[0].z *= -1;
 }
 
 // Lengths follow the spine's length, what lies across the body its depth.
@@ -48,8 +48,8 @@ void BuildNewArm(SkeletonRecord& record, int i, float unit, float across) {
     arm.baseSize[0] = 26 * across;
     arm.baseSize[1] = 65 * across;
     arm.baseSize[2] = 50 * across;
-    arm.baseOffset[0] = arm.baseOffset[1] = 0;
-    arm.baseOffset[2] = 10 * across;
+    arm.baseOffset.x = arm.baseOffset.y = 0;
+    arm.baseOffset.z = 10 * across;
     for (int k = 0; k < 2; ++k) arm.links[k].width = arm.links[k].depth = 60 * unit;
 
     HandFootRecord& hand = arm.hand;
@@ -100,7 +100,7 @@ void SetSpineLinks(SkeletonRecord& record, int links) {
     const float across = links > kFewLinks ? 0.2f * length : link;
     spine.entryCount = 3 * links;
     InitChainLinkSizes(spine, link, across, across, record.scaledDisplay);
-    std::fill_n(spine.curvature, 3, 0.0f);
+    spine.curvature = Vec();
     SetDefaultChainPose(spine);
     UpdateChainCentre(spine);
 }
@@ -119,8 +119,8 @@ void SetChainLinks(SkeletonRecord& record, ChainRecord& chain, int links, float 
 void SetHangingChainLinks(SkeletonRecord& record, ChainRecord& chain, int links, float curvature) {
     float width, depth, size = GetChainEndSizes(chain, &width, &depth);
     if (chain.entryCount < 3) size = 0.25f * SpineLength(record);
-    chain.curvature[0] = curvature;
-    chain.curvature[1] = chain.curvature[2] = 0;
+    chain.curvature.x = curvature;
+    chain.curvature.y = chain.curvature.z = 0;
     SetChainLinks(record, chain, links, size, size, size);
 }
 
@@ -130,15 +130,15 @@ void SetTailLinks(SkeletonRecord& record, ChainRecord& chain, int& exists, int l
         chain.entryCount = 0;
         return;
     }
-    EulerToMatrix(0, kPi, 0, chain.baseOffset);
+    SetTurn(chain.baseOffset, EulerToMatrix(0, kPi, 0));
     SetHangingChainLinks(record, chain, links, -0.17f);
 }
 
 void SetNeckLinks(SkeletonRecord& record, int links) {
     ChainRecord& neck = record.neck;
     const ChainLinkEntry& size = neck.entries[std::max(neck.entryCount, 3) - 1];
-    EulerToMatrix(0, 0, 0, neck.baseOffset);
-    std::fill_n(neck.curvature, 3, 0.0f);
+    SetTurn(neck.baseOffset, EulerToMatrix(0, 0, 0));
+    neck.curvature = Vec();
     SetChainLinks(record, neck, links, size.length, size.depth, size.width);
 }
 
@@ -163,9 +163,9 @@ bool StandsOnTheSamePlace(const XtraRecord& xtra, const Matrix& base) {
 void PlaceMissingChains(SkeletonRecord& record) {
     const float way = 15 * SpineLength(record) / kSpineUnits;
     const auto place = [way](ChainRecord& chain, float height) {
-        chain.baseOffset[12] = -way;
-        chain.baseOffset[13] = height;
-        chain.baseOffset[14] = 0;
+        chain.baseOffset.origin.x = -way;
+        chain.baseOffset.origin.y = height;
+        chain.baseOffset.origin.z = 0;
     };
     if (!record.tailExists) place(record.tail, -way);
     if (!record.pony1Exists) place(record.ponytails[0], way);
@@ -222,14 +222,14 @@ int AppendXtra(SkeletonRecord& record) {
     auto xtra = std::make_unique<XtraRecord>();
 
     Matrix& base = xtra->baseOffset;
-    EulerToMatrix(0, kHalfPi, 0, base);
-    base[12] = -0.5f * record.pelvisDims[4];
+    SetTurn(base, EulerToMatrix(0, kHalfPi, 0));
+    base.origin.x = -0.5f * record.pelvisDims[4];
     const float unit = GetGravityBaseForHeight(ComputeFigureHeight(record), GetLinkCount(record, part::Neck));
     const auto isTaken = [&] {
         return std::any_of(record.xtras.begin(), record.xtras.end(),
                            [&](const auto& other) { return StandsOnTheSamePlace(*other, base); });
     };
-    while (isTaken()) base[13] += 9 * unit;
+    while (isTaken()) base.origin.y += 9 * unit;
     record.xtras.push_back(std::move(xtra));
     return GetXtraCount(record);
 }

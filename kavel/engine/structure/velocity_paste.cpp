@@ -32,22 +32,21 @@ struct LastKeys {
 
 // The part of a turn that takes a share of its time, which may be more than all of it.
 void ScaleTurn(Rotation& turn, float share) {
-    QuatAlign(Rotation(), turn);
+    turn = Aligned(turn, Rotation());
     const double sine =
-        std::sqrt(double(turn[0]) * turn[0] + double(turn[1]) * turn[1] + double(turn[2]) * turn[2]);
-    const double half = std::atan2(sine, double(turn[3])) * share;
+        std::sqrt(double(turn.x) * turn.x + double(turn.y) * turn.y + double(turn.z) * turn.z);
+    const double half = std::atan2(sine, double(turn.w)) * share;
     for (int i = 0; i < 3 && sine > 0; ++i) turn[i] = float(turn[i] / sine * std::sin(half));
-    turn[3] = float(std::cos(half));
+    turn.w = float(std::cos(half));
 }
 
 void ContinueTurn(SkeletonRecord& record, int time) {
     const LastKeys last(record.turnKeys, time);
     if (!last) return;
-    Rotation turn;
-    QuatMultiplyInverse(last.end->rotation, last.before->rotation, turn);
+    Rotation turn = last.end->rotation * Inverse(last.before->rotation);
     ScaleTurn(turn, last.steps);
-    QuatMultiplyRev(last.end->rotation, turn, record.turnCurrent.rotation);
-    MatrixSetRotationFromQuat(record.turnCurrent.rotation, record.comMatrix);
+    record.turnCurrent.rotation = turn * last.end->rotation;
+    SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 
 }  // namespace
@@ -57,7 +56,7 @@ void PasteWithVelocity(SkeletonRecord& record, const SkeletonRecord& source, int
     if (part == part::Vertical) {
         const LastKeys last(record.verticalKeys, time);
         if (vertical && last)
-            record.comMatrix[13] = last.Continue(last.before->comHeight, last.end->comHeight);
+            record.comMatrix.origin.y = last.Continue(last.before->comHeight, last.end->comHeight);
     } else if (part == part::Horizontal) {
         const LastKeys last(record.horizontalKeys, time);
         for (int axis : {0, 2})

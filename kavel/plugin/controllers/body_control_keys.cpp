@@ -160,7 +160,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
             record.verticalKeys.records.Edit(i).comHeight += delta.z;
         } else {
             Point& position = record.horizontalKeys.records.Edit(i).position;
-            position = {{position[0] + delta.x, 0, position[2] - delta.y, 1}};
+            position = {position.x + delta.x, 0, position.z - delta.y, 1};
         }
         isMoved = true;
     });

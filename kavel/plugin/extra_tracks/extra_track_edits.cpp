@@ -39,21 +39,21 @@ Control* ActiveEntry(Control* track) {
 
 // The offset of a part's base is kept as the part's parent sees it.
 Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& move) {
-    float offset[4] = {move.x, move.y, move.z, 0};
+    Point offset = {move.x, move.y, move.z, 0};
     PointToEngineAxes(offset);
     Matrix inverse;
     if (part == part::LeftArm || part == part::RightArm) {
-        MatrixInvertRigid(inverse, record.spine.endWorld);
-        MatrixTransformVec4(inverse, offset, offset);
-        if (part == part::LeftArm) VecScale(-1, offset);
+        inverse = InverseRigid(record.spine.endWorld);
+        offset = inverse * offset;
+        if (part == part::LeftArm) offset *= -1;
     } else {
         const ChainRecord* chain = GetChainRecord(record, part);
         const LimbRecord* leg = GetLimbRecordOfPart(record, part);
-        MatrixInvertRigid(inverse, chain ? chain->baseWorld : leg->linkWorld[4]);
-        MatrixTransformVec4(inverse, offset, offset);
-        MatrixTransformVec4(chain ? chain->baseOffset : leg->linkWorld[0], offset, offset);
+        inverse = InverseRigid(chain ? chain->baseWorld : leg->linkWorld[4]);
+        offset = inverse * offset;
+        offset = (chain ? chain->baseOffset : leg->linkWorld[0]) * offset;
     }
-    return {offset[0], offset[1], offset[2]};
+    return {offset.x, offset.y, offset.z};
 }
 
 void MoveExtraTrackEntry(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,

@@ -48,7 +48,7 @@ class LayerBaking {
           master(master) {
         CopyStructureAndPosture(baked, below, true);
         CopySkeletonRecord(baked, below);
-        std::copy_n(below.headTargetPoint, 3, baked.headTargetPoint);
+        baked.headTargetPoint = below.headTargetPoint;
     }
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
@@ -115,8 +115,7 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         // Only a base record has its body balanced.
         HorizontalKeyList& path = baked.horizontalKeys;
         if (part == part::Horizontal && below.layerBelow)
-            std::copy_n(baked.comMatrix + 12, 3,
-                        path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position.value);
+            path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = Vec(baked.comMatrix.origin);
         return;
     }
 

@@ -147,8 +147,7 @@ void KavMaster::GetFingerVal(int t, int part, int link, float& value) {
     if (IsToesPartId(part)) {
         value = inDigit == 0 ? 0 : pose.GetBendAngle(inDigit);
     } else {
-        float angles[3];
-        QuatToEulerTriple(pose.links[inDigit].rotation, angles);
+        Vec angles = QuatToEulerTriple(pose.links[inDigit].rotation);
         value = angles[2];
     }
 }

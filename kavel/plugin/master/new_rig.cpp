@@ -47,7 +47,7 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
 
     auto* master = new KavMaster(0);
     InitFootstepTimingDefaults();
-    const float place[3] = {position.x, position.y, position.z};
+    const Vec place = {position.x, position.y, position.z};
     auto* record = new SkeletonRecord(place, angle, structure, true, false);
     master->records.record = record;
     record->footsteps.timeBase = KavGetTicksPerFrame();

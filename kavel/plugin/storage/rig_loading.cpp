@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
+#include <span>
 #include <utility>
 
 #include "kavel/copypaste/copy_records.h"
@@ -85,7 +86,7 @@ class RigReader {
     }
     void ReadMatrix(Matrix& matrix) {
         Matrix read;
-        for (float& value : read.value) value = Read<float>();
+        for (float& value : std::span(read.Floats(), 16)) value = Read<float>();
         if (good) matrix = read;
     }
     void ReadNode(INode** place) {
@@ -273,7 +274,7 @@ void RigReader::ReadStructure() {
     for (int prop = 0; prop < 3; ++prop) structure.props[prop] = linkCounts[part::Prop1 + prop];
 
     InitFootstepTimingDefaults();
-    const float origin[3] = {0, 0, 0};
+    const Vec origin = {0, 0, 0};
     base = work = new SkeletonRecord(origin, 0, structure, true, scaledDisplay);
     master.records.record = base;
 }
@@ -437,8 +438,8 @@ void FollowFootsteps(SkeletonRecord& record) {
     record.pelvisCurrent.rotation = Rotation();
     for (int i = 0; i < 2; ++i) {
         Matrix& hip = record.legs[i].linkWorld[0];
-        hip[12] = 0;
-        hip[14] = i == 0 ? record.pelvisDims[6] : -record.pelvisDims[6];
+        hip.origin.x = 0;
+        hip.origin.z = i == 0 ? record.pelvisDims[6] : -record.pelvisDims[6];
     }
     RefitComKeysToFootsteps(record);
     record.freeForm = record.footsteps.allFreeForm = 0;

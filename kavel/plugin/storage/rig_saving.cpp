@@ -1,6 +1,7 @@
 // Rigs in scene files: writing.
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "kavel/copypaste/copy_records.h"
@@ -64,7 +65,7 @@ class RigWriter {
         });
     }
     void WriteMatrix(const Matrix& matrix) {
-        for (float value : matrix.value) Write(value);
+        for (float value : std::span(matrix.Floats(), 16)) Write(value);
     }
     void WriteNode(INode* node) { Write<std::int32_t>(save.IdOf(node)); }
     void WritePartNodes(int part, int links) {

@@ -103,9 +103,9 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
         return key.ikSpace == kObjectSpace && key.ikBlend >= 1;
     };
     if (!isHeld(first) || !(isHeld(second) || t == from)) return;
-    float target[4], pivot[4], place[3];
+    Point target, pivot;
     if (!EvaluateLimbTargetAtTime(record, limb, t, target, pivot)) return;
-    AffineTransformPoint(target, limb.limbMatrix, place);
+    const Vec place = AffineTransformPoint(target, limb.limbMatrix);
     path.points[frame] = ToHostPoint(place);
     // Without an IK object the target lies in the space of the rig.
     if (!HasLimbIKObjectMatrix(limb)) path.points[frame] = path.points[frame] * master.placement.rigFrame;

@@ -66,23 +66,23 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
     if (record.figureMode) return ComputeBalanceOffset(record, t);
     if (record.layerBelow) return SolveHeldLimbs(record, t);
     const Point offset = record.comOffset;
-    const Point place = {{record.comMatrix[12] + offset[0], 0, record.comMatrix[14] + offset[2], 1}};
+    const Point place = {record.comMatrix.origin.x + offset.x, 0, record.comMatrix.origin.z + offset.z, 1};
     EvaluateComAndSpine(record, t);
-    const float dx = place[0] - record.comMatrix[12] - record.comOffset[0];
-    const float dz = place[2] - record.comMatrix[14] - record.comOffset[2];
+    const float dx = place.x - record.comMatrix.origin.x - record.comOffset.x;
+    const float dz = place.z - record.comMatrix.origin.z - record.comOffset.z;
     if (dx != 0 || dz != 0) OffsetComPosition(record, dx, 0, dz, t);
 }
 
 void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {
     if (!IsHeld(limb)) return;
     Point pivot;
-    float toEnd[3];
+    Vec toEnd;
     GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
-    LimbPointToLocal(limb, record.rootMatrix, pivot, limb.current.firstPivot);
+    limb.current.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
     Rotation& orientation = limb.current.pose.orientation;
     TakeEndOrientation(limb);
     ComputeDigitRotations(limb, record.rootMatrix);
-    LimbRotationToLocal(limb, record.rootMatrix, orientation, orientation);
+    orientation = LimbRotationToLocal(limb, record.rootMatrix, orientation);
 }
 
 int GetLimbTime(const LimbRecord& limb, int t) {
@@ -184,16 +184,16 @@ static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
         return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });
     };
     const auto isTurnedAlike = [](const Rotation& x, const Rotation& y) {
-        return std::abs(QuatDot(x, y)) > 1 - SAME * SAME;
+        return std::abs(Dot(x, y)) > 1 - SAME * SAME;
     };
     for (int digit = 0; digit < kMaxDigits; ++digit) {
         const auto &x = a.pose.digits[digit].links, &y = b.pose.digits[digit].links;
         for (size_t link = 0; link < std::size(x); ++link)
             if (!isTurnedAlike(x[link].rotation, y[link].rotation) ||
-                !isNear(x[link].angles, y[link].angles, 3, 1))
+                !isNear(x[link].angles.Floats(), y[link].angles.Floats(), 3, 1))
                 return false;
     }
-    return isNear(a.endPosition, b.endPosition, 3, float(VecLength(a.endPosition))) &&
+    return isNear(a.endPosition.Floats(), b.endPosition.Floats(), 3, float(Length(a.endPosition))) &&
            isNear(a.joint, b.joint, 2, 1) && isTurnedAlike(a.pose.rotation, b.pose.rotation);
 }
 
@@ -228,7 +228,7 @@ void PosedLimbs::PutBack() {
         GetLimbRecordOfPart(record, part)->current = pose;
         RunForwardKinematics(record, true);
         const Point3 place = end.Translation();
-        const float target[3] = {place.x, place.y, place.z};
+        const Vec target = {place.x, place.y, place.z};
         SetLimbEndTarget(record, part, target);
         RunForwardKinematics(record, true);
         SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);

@@ -46,8 +46,8 @@ class ReadingScene {
     bool before;
 };
 
-bool IsSame(const float a[16], const float b[16]) {
-    return std::equal(a, a + 16, b);
+bool IsSame(const Matrix& a, const Matrix& b) {
+    return std::equal(a.Floats(), a.Floats() + 16, b.Floats());
 }
 
 // Puts the posture back that a rig had, with its evaluation.
@@ -82,8 +82,8 @@ bool ReadHeadTarget(KavMaster& master, int t) {
     }
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
-        float* known = layer.headTargetPoint;
-        if (target.x == known[0] && target.y == known[1] && target.z == known[2]) continue;
+        Vec& known = layer.headTargetPoint;
+        if (target.x == known.x && target.y == known.y && target.z == known.z) continue;
         for (int i = 0; i < 3; ++i) known[i] = target[i];
         isNew = true;
     }
@@ -139,15 +139,14 @@ KavMaster* FindRigMasterAbove(INode* node) {
 
 Point3 GetInPlaceOffset(const SkeletonRecord& record) {
     constexpr int ONLY_X = 1, ONLY_Y = 2;
-    const float x = -(record.comMatrix[12] + record.comOffset[0]);
-    const float y = record.comMatrix[14] + record.comOffset[2];
+    const float x = -(record.comMatrix.origin.x + record.comOffset.x);
+    const float y = record.comMatrix.origin.z + record.comOffset.z;
     const int kind = GetBaseLayer(record).inPlaceKind;
     return Point3(kind == ONLY_Y ? 0 : x, kind == ONLY_X ? 0 : y, 0);
 }
 
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world) {
-    Matrix placement;
-    Matrix3ToMatrix4SwapYZ(world, placement);
+    const Matrix placement = Matrix3ToMatrix4SwapYZ(world);
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
         if (IsSame(layer.rootMatrix, placement)) continue;
@@ -196,8 +195,7 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     object.Orthogonalize();
     if (IsInPlaceMode(rig))
         object.SetTranslation(object.Translation() - GetInPlaceOffset(*rig.records.record));
-    IKObjectMatrix matrix{{}, true};
-    Matrix3ToMatrix4SwapYZ(object, matrix);
+    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (known.exists && IsSame(known, matrix)) continue;

@@ -48,7 +48,8 @@ class Resizing {
             FollowChain();
         } else if (part == part::Head) {
             record.pelvisDims[0] *= factors.x;
-            for (ChainRecord& ponytail : record.ponytails) ScaleAttachment(ponytail.baseOffset + 12);
+            for (ChainRecord& ponytail : record.ponytails)
+                ScaleAttachment(ponytail.baseOffset.origin.Floats());
             if (factors.y != 1) MarkResized();
         } else if (part == part::Pelvis) {
             FollowPelvis();
@@ -73,9 +74,9 @@ class Resizing {
                     MarkRestructured();
                 }
                 for (DigitChain& digit : limb.hand.digits) {
-                    float* mount = digit.base + 12;
-                    isLeg ? Scale(mount, factors.x, factors.y, factors.z)
-                          : Scale(mount, factors.x, factors.z, factors.y);
+                    Point& mount = digit.base.origin;
+                    isLeg ? Scale(mount.Floats(), factors.x, factors.y, factors.z)
+                          : Scale(mount.Floats(), factors.x, factors.z, factors.y);
                 }
                 UpdateHandFootBaseMatrix(limb.hand, record.scaledDisplay);
                 break;
@@ -84,7 +85,7 @@ class Resizing {
                 LimbLinkRecord& sizes = limb.links[i];
                 sizes.length = limb.linkLength[i];
                 LimbForwardKinematics(limb);
-                AffineScale(sizes.box, sizes.length, sizes.width, sizes.depth);
+                sizes.box = AffineScale(sizes.length, sizes.width, sizes.depth);
                 sizes.volume = sizes.length * sizes.width * sizes.depth;
             }
         }
@@ -94,7 +95,8 @@ class Resizing {
     void FollowChain() {
         BuildLinkMatrix(GetChainRecord(record, part)->entries[3 * link + 2], record.scaledDisplay);
         if (IsTopOfSpine(record, part, link) && record.armCount > 0) {
-            for (LimbRecord& arm : record.arms) Scale(arm.baseOffset, factors.z, factors.z, factors.z);
+            for (LimbRecord& arm : record.arms)
+                Scale(arm.baseOffset.Floats(), factors.z, factors.z, factors.z);
             UpdateClavicleMatrices(record);
         }
         if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
@@ -106,7 +108,7 @@ class Resizing {
         UpdateHipAttachPoints(record);
         for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
         UpdateComHostMatrix(record);
-        ScaleAttachment(record.tail.baseOffset + 12);
+        ScaleAttachment(record.tail.baseOffset.origin.Floats());
         if (factors.z != 1) MarkResized();
     }
 
@@ -149,7 +151,7 @@ void ScaleLink(KavMaster& rig, int part, int link, int t, float x, float y, floa
     const Point3 factors(x, y, z);
     Resizing resizing(record, part, link, t, factors, &rig);
     if (part == part::Horizontal) {
-        Scale(record.comOffset, x, y, z);
+        Scale(record.comOffset.Floats(), x, y, z);
     } else if (const LinkSizeFields sizes = FindLinkSizes(record, part, link)) {
         *sizes.length *= x;
         *sizes.width *= y;
@@ -164,7 +166,7 @@ void ScaleLink(KavMaster& rig, int part, int link, int t, float x, float y, floa
             XtraRecord& chain = *GetXtra(record, xtra);
             if (rig.GetNode(XtraIndexToId(xtra), 0) == node->Child(i) && chain.parentPart == part &&
                 chain.parentLink == link)
-                resizing.ScaleAttachment(chain.baseOffset + 12);
+                resizing.ScaleAttachment(chain.baseOffset.origin.Floats());
         }
     }
 }

@@ -106,7 +106,7 @@ class ExtraTracksOff {
 
 void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
     PosedLimbs posedLimbs(*master.records.record, part, t);
-    const float q[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
+    const Rotation q = {rotation.x, rotation.y, rotation.z, rotation.w};
     SetLinkRotation(*master.records.record, part, link, q);
     // The limb bends in the plane of its upper link, which turns along. A horse link takes the foot along.
     const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
@@ -324,7 +324,7 @@ void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* 
         GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     };
     if (IsLimbPartId(part)) {
-        const float target[3] = {position.x, position.y, position.z};
+        const Vec target = {position.x, position.y, position.z};
         SetLimbEndTarget(record, part, target);
         return show();
     }
@@ -332,20 +332,21 @@ void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* 
 
     // A place on the ground at the origin, or a height of 0, stays as it is.
     RigEdit step(rig, SET_KEY_UNDO);
-    const float *com = record.comMatrix + 12, *offset = record.comOffset;
+    const Point& com = record.comMatrix.origin;
+    const Point& offset = record.comOffset;
     const auto keyUnlessFigure = [&](int track) {
         ShowEditedPosture(rig);
         if (!record.figureMode) SetPartKey(rig, t, false, true, false, track, 0, true);
     };
     if (position.x != 0 || position.y != 0) {
-        SetComPosition(record, position.x - offset[0], com[1], -position.y - offset[2], t);
+        SetComPosition(record, position.x - offset.x, com.y, -position.y - offset.z, t);
         record.horizontalCurrent.balanceFactor = 0;
         keyUnlessFigure(part::Horizontal);
     }
     if (position.z != 0) {
-        record.verticalCurrent.comHeight = position.z - offset[1];
+        record.verticalCurrent.comHeight = position.z - offset.y;
         record.verticalCurrent.dynamicsBlend = 0;
-        SetComPosition(record, com[0], record.verticalCurrent.comHeight, com[2], t);
+        SetComPosition(record, com.x, record.verticalCurrent.comHeight, com.z, t);
         keyUnlessFigure(part::Vertical);
     }
     if (record.figureMode) show();

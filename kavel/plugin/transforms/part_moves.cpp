@@ -38,13 +38,11 @@ namespace {
 enum class Result { Refused, Applied };
 
 // A direction of the rig as a frame sees it.
-void TurnInto(const float frame[16], float v[3]) {
-    const float direction[4] = {v[0], v[1], v[2], 0};
-    float turned[4];
-    Matrix inverse;
-    MatrixInvertRigid(inverse, frame);
-    MatrixTransformVec4(inverse, direction, turned);
-    VecCopy(turned, v);
+void TurnInto(const Matrix& frame, Vec& v) {
+    const Point direction = {v.x, v.y, v.z, 0};
+    const Matrix inverse = InverseRigid(frame);
+    const Point turned = inverse * direction;
+    v = turned;
 }
 
 // One edit of the current posture. The move is in the rig's frame; the vectors of the engine have its axes.
@@ -60,8 +58,8 @@ class PartMove {
           isAbsolute(isAbsolute),
           inFigure(record.figureMode || record.talentFigMode),
           resizes(inFigure && modeSwitches.rubberBandMode) {
-        const float axes[3] = {move.x, move.y, move.z};
-        VecCopy(axes, v);
+        const Vec axes = {move.x, move.y, move.z};
+        v = axes;
         PointToEngineAxes(v);
     }
 
@@ -91,12 +89,11 @@ class PartMove {
     // The hand or foot goes along with the move, and the elbow or knee turns with the limb.
     void MoveLimbEnd(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
-        float step[3], goal[3];
-        VecCopy(v, step);
+        Vec step = v;
         TurnInto(limb.linkWorld[4], step);
-        VecAdd(pose.endPosition, step, goal);
-        RotateByArc(goal, pose.endPosition, pose.pole, pose.pole);
-        VecCopy(goal, pose.endPosition);
+        const Vec goal = pose.endPosition + step;
+        pose.pole = RotateByArc(goal, pose.endPosition, pose.pole);
+        pose.endPosition = goal;
         SolveLimbIK(limb);
         if (!IsLegLimb(limb) && pose.ikBlend > 0) KeepHandOrientation(limb);
         UpdateTarget(limb);
@@ -112,20 +109,19 @@ class PartMove {
         }
         ComputePropFromParents(record, pose);
         for (int i = 0; i < 3; ++i) pose.points[0][i] += move[i];
-        pose.points[0][3] = 1;
+        pose.points[0].w = 1;
         ComputePropParentOffsetsEx(record, pose, true);
     }
 
     void MoveXtra() {
         ChainRecord& chain = *GetChainRecord(record, part);
-        float step[3];
-        GetStepOfBase(chain, step);
-        VecAdd(chain.current.base, step, chain.current.base);
+        const Vec step = GetStepOfBase(chain);
+        chain.current.base += step;
     }
 
   private:
     static void UpdateTarget(LimbRecord& limb) {
-        MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+        limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
     }
 
     void KeepHandOrientation(LimbRecord& arm) {
@@ -166,13 +162,12 @@ class PartMove {
     // About its root, so that the middle joint follows the move.
     void SwingLimb(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
-        const float* joint = limb.joints[1];
-        float goal[3];
-        VecCopy(v, goal);
+        const Vec& joint = limb.joints[1];
+        Vec goal = v;
         TurnInto(limb.linkWorld[4], goal);
-        if (!isAbsolute) VecAdd(joint, goal, goal);
-        RotateByArc(goal, joint, pose.pole, pose.pole);
-        QuatFromFrameAxes(goal, pose.pole, pose.upperRotation);
+        if (!isAbsolute) goal += joint;
+        pose.pole = RotateByArc(goal, joint, pose.pole);
+        pose.upperRotation = QuatFromFrameAxes(goal, pose.pole);
         LimbForwardKinematics(limb);
     }
 
@@ -180,31 +175,28 @@ class PartMove {
     void MoveJoint(LimbRecord& limb, int joint) {
         LimbKeyRecord& pose = limb.current;
         const Matrix hand = limb.hand.worldMatrix;
-        float step[3];
-        VecCopy(v, step);
+        Vec step = v;
         TurnInto(limb.linkWorld[4], step);
-        VecAdd(limb.joints[joint], step, limb.joints[joint]);
+        limb.joints[joint] += step;
         MeasureLimbFromJoints(limb);
-        QuatFromFrameAxes(limb.joints[1], pose.pole, pose.upperRotation);
+        pose.upperRotation = QuatFromFrameAxes(limb.joints[1], pose.pole);
         LimbForwardKinematics(limb);
         if (IsLegLimb(limb)) {
             ComputeLegLengths(record);
             if (record.figureMode) master.figure.figureResized = 1;
         } else {
             UpdateLimbLinkMatrices(limb, record.scaledDisplay);
-            Matrix turn;
-            MatrixInverseMultiply(limb.linkWorld[5], hand, turn);
-            MatrixToQuat(turn, pose.pose.rotation);
+            const Matrix turn = InverseRigid(limb.linkWorld[5]) * hand;
+            pose.pose.rotation = MatrixToQuat(turn);
         }
         if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
     }
 
     void MoveClavicle(LimbRecord& arm) {
-        float step[3];
-        VecCopy(v, step);
+        Vec step = v;
         TurnInto(record.spine.endWorld, step);
-        if (arm.limbSide == kLeftSide) VecScale(-1, step);
-        VecAdd(arm.baseOffset, step, arm.baseOffset);
+        if (arm.limbSide == kLeftSide) step *= -1;
+        arm.baseOffset += step;
         UpdateClavicleMatrices(record);
     }
 
@@ -221,24 +213,26 @@ class PartMove {
         int digit = 0, linkInDigit = 0;
         SplitLinkIndex(record, part, link, &digit, &linkInDigit);
         if (linkInDigit != 0 || digit < 0 || digit >= limb.hand.digitCount) return Result::Refused;
-        float step[3];
-        VecCopy(v, step);
+        Vec step = v;
         TurnInto(limb.hand.worldMatrix, step);
-        float* place = limb.hand.digits[digit].base + 12;
-        VecAdd(place, step, place);
+        Point& place = limb.hand.digits[digit].base.origin;
+        place += step;
         return Result::Applied;
     }
 
     // The move as the parent of a chain's base sees it. The neck begins where the spine ends, however it is
     // turned there.
-    void GetStepOfBase(const ChainRecord& chain, float step[3]) const {
-        VecCopy(v, step);
-        if (part == part::Neck) return TurnInto(record.spine.endWorld, step);
+    Vec GetStepOfBase(const ChainRecord& chain) const {
+        Vec step = v;
+        if (part == part::Neck) {
+            TurnInto(record.spine.endWorld, step);
+            return step;
+        }
         TurnInto(chain.baseWorld, step);
-        const float direction[4] = {step[0], step[1], step[2], 0};
-        float turned[4];
-        MatrixTransformVec4(chain.baseOffset, direction, turned);
-        VecCopy(turned, step);
+        const Point direction = {step.x, step.y, step.z, 0};
+        const Point turned = chain.baseOffset * direction;
+        step = turned;
+        return step;
     }
 
     Result MoveChain() {
@@ -248,19 +242,17 @@ class PartMove {
             MoveXtra();
             return Result::Applied;
         }
-        float step[3];
-        GetStepOfBase(*chain, step);
-        VecAdd(chain->baseOffset + 12, step, chain->baseOffset + 12);
+        const Vec step = GetStepOfBase(*chain);
+        chain->baseOffset.origin += step;
         if (part == part::Spine || part == part::Neck) RefreshHeightSpinner(master);
         return Result::Applied;
     }
 
     Result MoveHead() {
         if (!record.figureMode) return Result::Applied;
-        float step[3];
-        VecCopy(v, step);
+        Vec step = v;
         TurnInto(record.neck.endWorld, step);
-        VecAdd(record.headAttach, step, record.headAttach);
+        record.headAttach += step;
         return Result::Applied;
     }
 
@@ -268,14 +260,14 @@ class PartMove {
 
     // In the figure its node can lie beside the body's own centre.
     void MoveFigureCentre(const Point3& step) {
-        float offset[3] = {step.x, step.y, step.z};
+        Vec offset = {step.x, step.y, step.z};
         PointToEngineAxes(offset);
         if (isAbsolute) {  // on the ground; its height stays
-            offset[0] -= record.comOffset[0];
-            offset[2] -= record.comOffset[2];
+            offset.x -= record.comOffset.x;
+            offset.z -= record.comOffset.z;
         }
         TurnInto(record.comMatrix, offset);
-        VecAdd(record.balanceVector, offset, record.balanceVector);
+        record.balanceVector += offset;
         ComputeBalanceOffset(record, t);
     }
 
@@ -297,7 +289,7 @@ class PartMove {
         if (resizes)
             MoveFigureCentre({move.x, move.y, 0});
         else
-            SetComPosition(record, v[0], v[1], v[2], t);
+            SetComPosition(record, v.x, v.y, v.z, t);
         return Result::Applied;
     }
 
@@ -316,7 +308,7 @@ class PartMove {
     const bool isAbsolute;
     const bool inFigure;
     const bool resizes;  // joints move freely, and the links follow
-    float v[3];
+    Vec v;
 };
 
 }  // namespace

@@ -82,8 +82,8 @@ class PartTurn {
 
     // The whole body, about a point of the rig.
     void TurnBody(const Point3* centre) {
-        const float* place = record.comHostMatrix + 12;
-        const Point3 former(place[0], place[1], place[2]);
+        const Point& place = record.comHostMatrix.origin;
+        const Point3 former(place.x, place.y, place.z);
         TurnNode();
         BalanceEditedBody(record, part, t);
         if (!centre) return;
@@ -140,7 +140,7 @@ class PartTurn {
             default:
                 break;
         }
-        MatrixTransformVec4(limb.linkWorld[4], limb.current.endPosition, limb.current.ikTarget);
+        limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
     }
 
     // Elbow and knee bend about the z axis of the node. A turn about its length swings the joint around the
@@ -175,8 +175,8 @@ class PartTurn {
     void HoldHand(LimbRecord& arm) {
         if (!IsHeld(arm)) return;
         const int time = GetLimbTime(arm, t);
-        LimbRotationToLocal(arm, record.rootMatrix, arm.current.pose.orientation,
-                            arm.current.pose.orientation);
+        arm.current.pose.orientation =
+            LimbRotationToLocal(arm, record.rootMatrix, arm.current.pose.orientation);
         PlaceLimbPivotAt(record, arm, Point(arm.current.firstPivot));
         ComputeLimbPivotAtTime(record, arm, time);
         if (!record.figureMode && IsLimbKeyBodySpaceAtTime(record, arm, time))
@@ -185,7 +185,7 @@ class PartTurn {
 
     void HoldFoot(LimbRecord& leg) {
         HandFootPose& foot = leg.current.pose;
-        MatrixMultiplyQuat(record.comMatrix, foot.rotation, foot.orientation);
+        foot.orientation = MatrixMultiplyQuat(record.comMatrix, foot.rotation);
         if (!IsHeld(leg)) return;
         const int time = GetLimbTime(leg, t);
         SetLimbPivotFromKey(record, leg, time);
@@ -226,13 +226,12 @@ class PartTurn {
 
     // How the figure's finger or toe sits on its hand or foot.
     void TurnDigitMount(const HandFootRecord& hand, DigitChain& digit) {
-        Matrix inRig, mount;
-        MatrixMultiply(hand.worldMatrix, digit.base, mount);
-        const float engineTurn[4] = {turn.x, turn.z, -turn.y, turn.w};
-        MatrixSetRotationFromQuat(engineTurn, inRig);
-        MatrixMultiply(inRig, mount, mount);
-        MatrixInverseMultiply(hand.worldMatrix, mount, mount);
-        for (int column = 0; column < 12; column += 4) VecCopy(mount + column, digit.base + column);
+        Matrix mount = hand.worldMatrix * digit.base;
+        const Rotation engineTurn = {turn.x, turn.z, -turn.y, turn.w};
+        const Matrix inRig = QuatToMatrix(engineTurn);
+        mount = inRig * mount;
+        mount = InverseRigid(hand.worldMatrix) * mount;
+        for (int column = 0; column < 3; ++column) digit.base.Column(column) = Vec(mount.Column(column));
     }
 
     // ---- Chains.
@@ -243,8 +242,8 @@ class PartTurn {
         const Quat own = OwnTurn();
         const int axis = MainAxis(own);
         if (axis < 0) return;
-        const float nodeTurn[4] = {own.x, own.y, own.z, own.w};
-        const float linkTurn[4] = {own.y, own.x, -own.z, own.w};
+        const Rotation nodeTurn = {own.x, own.y, own.z, own.w};
+        const Rotation linkTurn = {own.y, own.x, -own.z, own.w};
         const int mode = modeSwitches.chainLinkMode;
         const bool isTwist = axis == 0;
         if (mode == TwistLinks && isTwist)
@@ -256,21 +255,21 @@ class PartTurn {
         else if (mode == TwistIndividual && drag && isTwist)
             TwistLink(*chain, nodeTurn);
         else
-            QuatMultiply(linkTurn, chain->current.rotations[link], chain->current.rotations[link]);
+            chain->current.rotations[link] = linkTurn * chain->current.rotations[link];
 
         if (part == part::Neck) record.headCurrent.neck = chain->current;
         BalanceEditedBody(record, part, t);
     }
 
     // Those behind it stay.
-    void TwistLink(ChainRecord& chain, const float nodeTurn[4]) {
+    void TwistLink(ChainRecord& chain, const Rotation& nodeTurn) {
         RotateChainLinkAndNext(chain, link, nodeTurn);
         keyToolOptions.keyNextLink = 1;
     }
 
     // The first and the last link are turned, as far as they are selected; those between them share the
     // twist.
-    void TurnChainEnds(ChainRecord& chain, const float nodeTurn[4], const float linkTurn[4], bool isTwist) {
+    void TurnChainEnds(ChainRecord& chain, const Rotation& nodeTurn, const Rotation& linkTurn, bool isTwist) {
         const int last = GetLinkCount(record, part) - 1;
         bool isTurned = false;
         for (int end : {0, last}) {
@@ -280,7 +279,7 @@ class PartTurn {
             if (isTwist)
                 RotateChainLinkAndNext(chain, end, nodeTurn);
             else
-                QuatMultiply(linkTurn, chain.current.rotations[end], chain.current.rotations[end]);
+                chain.current.rotations[end] = linkTurn * chain.current.rotations[end];
         }
         if (!isTurned) return;
         ShowEditedPosture(master);

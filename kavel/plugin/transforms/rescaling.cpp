@@ -77,14 +77,14 @@ void RescaleFigure(KavMaster& rig, float scale) {
     rig.SetHeight(height, 1);
     if (keepGround) {
         OffsetComPosition(*rig.records.record, 0, before - GetLowestToeHeight(rig), 0, now);
-        rig.records.record->verticalCurrent.comHeight = rig.records.record->comMatrix[13];
+        rig.records.record->verticalCurrent.comHeight = rig.records.record->comMatrix.origin.y;
     }
     if (enterFigureMode) ExitFigureModeEx(rig, true, false);
     if (!keepGround) return;
 
     SkeletonRecord& record = *rig.records.record;
     record.turnCurrent.rotation = turn;
-    MatrixSetRotationFromQuat(turn, record.comMatrix);
+    SetTurn(record.comMatrix, QuatToMatrix(turn));
     EvaluateLegsInObjectSpace(record, now, 1, LimbPass::BeforeLayerSum);
     PlaceOnComMatrix(record, record.spine);
     if (record.tailExists > 0) PlaceOnComMatrix(record, record.tail);
@@ -94,9 +94,7 @@ void RescaleFigure(KavMaster& rig, float scale) {
 // Of the body at the start of its motion.
 static Point GetStart(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
-    Point place;
-    VecAdd(record.comMatrix + 12, record.comOffset, place);
-    return place;
+    return record.comMatrix.origin + record.comOffset;
 }
 
 // The whole scene grows about its origin, and the ways that the rig goes with it.
@@ -109,7 +107,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
     const Point before = GetStart(record, start);
     Point figurePlace = record.horizontalSecond.position;
-    VecScale(factor, figurePlace);
+    figurePlace *= factor;
     const int scaleStrides = std::exchange(modeSwitches.ScaleStrideMode, 1);
     RescaleFigure(*this, factor);
     modeSwitches.ScaleStrideMode = scaleStrides;
@@ -118,8 +116,8 @@ void KavMaster::RescaleWorldUnits(float factor) {
     Matrix move;
     for (int i = 0; i < 3; ++i) move[12 + i] = before[i] * factor - now[i];
     if (keys.empty()) {
-        OffsetComPosition(record, move[12], move[13], move[14], start);
-        record.verticalCurrent.comHeight = record.comMatrix[13];
+        OffsetComPosition(record, move.origin.x, move.origin.y, move.origin.z, start);
+        record.verticalCurrent.comHeight = record.comMatrix.origin.y;
     } else {
         MoveMotion(record, move);
         kavel::ResetAllLimbKeys(record, this, true);

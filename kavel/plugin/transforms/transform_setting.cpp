@@ -66,9 +66,9 @@ void MoveFootsteps(KavMaster& master, const Request& request) {
     const Point3 step = GetMoveInRig(master, request);
     for (int i = 0; i < record.footsteps.count; ++i) {
         Point& place = record.footsteps.positions[i];
-        place[0] += step.x;
-        place[1] += step.z;
-        place[2] -= step.y;
+        place.x += step.x;
+        place.y += step.z;
+        place.z -= step.y;
     }
     RebuildFootstepMatrices(record.footsteps);
     UpdateFootstepMotion(record, 0, record.footsteps.count - 1);
@@ -154,9 +154,8 @@ void KeyClavicle(KavMaster& master, int part, int t) {
     KeyEditedPart(master, part, t, GetEditedLinkTracks(master, part, 0));
     if (!IsHeld(arm)) return;
     LimbKeyRecord& key = arm.keys.records.Edit(arm.keys.track->FindKeyAtOrBeforeTime(t));
-    float missed[3];
-    VecSubtract(held, key.firstPivot, missed);
-    VecAdd(key.ikTarget, missed, key.ikTarget);
+    const Vec missed = held - key.firstPivot;
+    key.ikTarget += missed;
     key.firstPivot = held;
 }
 

@@ -62,8 +62,8 @@ void RotateWholeRig(KavMaster& rig, const Quat& rotation) {
         if (!rig.sources.moflow->GetActiveScript()) return;
         rig.sources.moflow->TurnScriptStart(-2 * std::atan2(rotation.z, rotation.w));
     } else {
-        const float* place = rig.records.record->comHostMatrix + 12;
-        const Point3 centre(place[0], place[1], place[2]);
+        const Point& place = rig.records.record->comHostMatrix.origin;
+        const Point3 centre(place.x, place.y, place.z);
         Matrix3 world = GetPlacement(*rig.records.record);
         const Point3 former = centre * world;
         world = world * Matrix3(rotation);

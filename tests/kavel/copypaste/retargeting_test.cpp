@@ -174,9 +174,8 @@ TEST_F(Retargeting, FeetStandWhereThoseOfTheReferenceStand) {
         EndOf(rig, leg, time);
         LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, leg);
         constexpr int FRONT = 5;
-        Point sole;
-        GetFootPivotPosition(limb, FRONT, 0, 0, false, sole);
-        return Point3(sole[0], sole[2], sole[1]);
+        const Point sole = GetFootPivotPosition(limb, FRONT, 0, 0, false);
+        return Point3(sole.x, sole.z, sole.y);
     };
     for (float height : {120.0f, 180.0f, 240.0f}) {
         KavMaster& rig = MakeRig({.height = height, .spineLinks = 3});

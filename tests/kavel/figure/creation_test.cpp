@@ -51,7 +51,7 @@ TEST_F(Creation, GivesTheRigTheHeightOfTheDrag) {
     const Point3 pelvis = PlaceOf(rig.GetNode(part::Pelvis, 0));
     EXPECT_NEAR(pelvis.x, place.x, 0.05f * rig.GetHeight());
     EXPECT_NEAR(pelvis.y, place.y, 0.05f * rig.GetHeight());
-    const float sole = rig.records.record->comScaleMatrix[14];
+    const float sole = rig.records.record->comScaleMatrix.origin.z;
     EXPECT_NEAR(sole, place.z, 0.01f * rig.GetHeight());
 
     // The next one ends the creation of the first.

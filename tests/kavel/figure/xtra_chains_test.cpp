@@ -81,7 +81,8 @@ TEST_F(Xtras, GetTheLowestFreeNumber) {
     AddXtraChain(rig, 1, part::Horizontal, 0);
     EXPECT_EQ(Order(), "Xtra01 Xtra02 Xtra03 ");
     const SkeletonRecord& record = *rig.records.record;
-    EXPECT_NE(GetXtra(record, 0)->baseOffset[13], GetXtra(record, 1)->baseOffset[13]) << "they coincide";
+    EXPECT_NE(GetXtra(record, 0)->baseOffset.origin.y, GetXtra(record, 1)->baseOffset.origin.y)
+        << "they coincide";
 }
 
 TEST_F(Xtras, HavePartnersOnTheOtherSide) {

@@ -90,7 +90,7 @@ TEST_F(FormerFiles, HaveTheSameLayers) {
     SkeletonRecord& base = *rig.records.record;
     SetLayerCount(base, 3);
     SkeletonRecord &middle = *base.layerAbove, &top = *middle.layerAbove;
-    middle.spine.current.rotations[1] = {{0, 0, 0.1f, 0.995f}};
+    middle.spine.current.rotations[1] = {0, 0, 0.1f, 0.995f};
     top.arms[0].current.joint[0] = 0.3f;
     for (SkeletonRecord* layer : {&middle, &top}) KeyAllParts(*layer, 1600);
     SkeletonRecord& other = *MakeRig().records.record;

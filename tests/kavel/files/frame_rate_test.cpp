@@ -40,7 +40,7 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
             if (!walks) {
                 model.CreateLayer(1, "upper");
                 SkeletonRecord& layer = *model.records.record;
-                layer.spine.current.rotations[1] = {{0, 0, 0.1f, 0.995f}};
+                layer.spine.current.rotations[1] = {0, 0, 0.1f, 0.995f};
                 KeyAllParts(layer, 20 * OLD_FRAME);
                 model.SetCurrentLayer(0);
             }

@@ -24,19 +24,19 @@ constexpr int kChainValues = 12;
 // Calls f with all that files keep of a record: floats with their number, or an int.
 template <typename F>
 void ForEachValue(PelvisKeyRecord& key, F f) {
-    f(key.rotation, 4);
-    f(key.euler, 3);
+    f(key.rotation.Floats(), 4);
+    f(key.euler.Floats(), 3);
 }
 template <typename F>
 void ForEachValue(TurnKeyRecord& key, F f) {
-    f(key.rotation, 4);
-    f(key.relativeRotation, 4);
+    f(key.rotation.Floats(), 4);
+    f(key.relativeRotation.Floats(), 4);
     f(key.eulers, 4);
     f(key.support);
 }
 template <typename F>
 void ForEachValue(HorizontalKeyRecord& key, F f) {
-    f(key.position, 4);
+    f(key.position.Floats(), 4);
     for (float* value : {&key.polarAngle, &key.polarDistance, &key.balanceFactor}) f(value, 1);
     for (int* value : {&key.supportState, &key.legStates[0], &key.legStates[1]}) f(*value);
 }
@@ -52,42 +52,42 @@ template <typename F>
 void ForEachValue(PropKeyRecord& key, F f) {
     f(key.posSpace);
     f(key.rotSpace);
-    for (Rotation& rotation : key.rotations) f(rotation, 4);
-    for (Point& point : key.points) f(point, 4);
+    for (Rotation& rotation : key.rotations) f(rotation.Floats(), 4);
+    for (Point& point : key.points) f(point.Floats(), 4);
 }
 template <typename F>
 void ForEachValue(ChainKeyRecord& key, F f) {
     f(key.eulers, kChainValues);
-    f(key.base, 4);
+    f(key.base.Floats(), 4);
 }
 template <typename F>
 void ForEachValue(HeadKeyRecord& key, F f) {
-    f(key.rotation, 4);
-    f(key.euler, 3);
+    f(key.rotation.Floats(), 4);
+    f(key.euler.Floats(), 3);
     f(&key.headBlend, 1);
     ForEachValue(key.neck, f);
 }
 template <typename F>
 void ForEachValue(LimbKeyRecord& key, F f) {  // an arm
     f(key.joint, 2);
-    f(key.upperRotation, 4);
-    f(key.upperEuler, 3);
+    f(key.upperRotation.Floats(), 4);
+    f(key.upperEuler.Floats(), 3);
     f(key.clavicle, 2);
     for (float* value : {&key.swivel, &key.ikBlend, &key.ikAnkleTension}) f(value, 1);
     for (Point* point : {&key.endPosition, &key.ikTarget, &key.pole, &key.firstPivot, &key.secondPivot})
-        f(*point, 4);
+        f(point->Floats(), 4);
     for (int* value : {&key.gait, &key.footstepPhase, &key.ikSpace, &key.pivotLink, &key.pivotDigit,
                        &key.solePivot, &key.digitPivot, &key.ikJoinedPivot})
         f(*value);
-    f(key.pose.angles, 3);
-    f(key.pose.euler, 3);
+    f(key.pose.angles.Floats(), 3);
+    f(key.pose.euler.Floats(), 3);
     for (Rotation* rotation : {&key.pose.rotation, &key.pose.footstepRotation, &key.pose.orientation})
-        f(*rotation, 4);
+        f(rotation->Floats(), 4);
     for (DigitRecord& digit : key.pose.digits)
         for (DigitRecord::Link& link : digit.links) {
-            f(link.rotation, 4);
-            f(link.derivedRotation, 4);
-            f(link.angles, 3);
+            f(link.rotation.Floats(), 4);
+            f(link.derivedRotation.Floats(), 4);
+            f(link.angles.Floats(), 3);
         }
 }
 
@@ -281,7 +281,7 @@ TEST(TrackCodecs, TracksStepsAndContactsComeBackFromEveryBackEnd) {
         });
     ExpectSameFileAgain(StepList{{0, 320, 1}, {480, 640, 0}, {1280, 640, 2}}, WriteSideStepList,
                         ReadSideStepList);
-    ExpectSameFileAgain(FootContactList{{10, 1, -2, 0, {{1, 2, 3, 1}}}, {20, 2, 4, 3, {{4, 5, 6, 1}}}},
+    ExpectSameFileAgain(FootContactList{{10, 1, -2, 0, {1, 2, 3, 1}}, {20, 2, 4, 3, {4, 5, 6, 1}}},
                         WriteFootContactSampleList, ReadFootContactSampleList);
 }
 

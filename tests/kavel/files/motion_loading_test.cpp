@@ -173,7 +173,7 @@ TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
 TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
     KavMaster& model = MakeWalkingRig();
     SkeletonRecord& record = *model.records.record;
-    record.footsteps.positions[0][1] += 10;
+    record.footsteps.positions[0].y += 10;
     RebuildFootstepMatrices(record.footsteps);
     UpdateFootstepMotion(record, 0, 0);
     Save(model);
@@ -323,7 +323,7 @@ TEST_F(MotionFiles, BringTheirFigureWhenAsked) {
     KavMaster& model = MakeMovingRig({.height = 150, .tailLinks = 3, .fingers = 3, .fingerLinks = 3});
     SetLayerCount(*model.records.record, 2);
     SkeletonRecord& upper = *model.records.record->layerAbove;
-    upper.tail.current.rotations[0] = {{0, 0, 0.1f, 0.995f}};
+    upper.tail.current.rotations[0] = {0, 0, 0.1f, 0.995f};
     KeyAllParts(upper, 0);
     Save(model);
     const SeenMotion wanted(model);

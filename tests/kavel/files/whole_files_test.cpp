@@ -124,7 +124,7 @@ TEST(FootstepFile, OldVersionsAreRead) {
     EXPECT_EQ(read->footsteps.EntryOf(0).duration, 15 * 160);
     EXPECT_EQ(read->footsteps.EntryOf(1).start, 10 * 160);
     EXPECT_EQ(read->footsteps.EntryOf(1).duration, 12 * 160);
-    EXPECT_NEAR(read->footsteps.positions[1][0], 60, 1e-3f);
+    EXPECT_NEAR(read->footsteps.positions[1].x, 60, 1e-3f);
     EXPECT_FALSE(read->freeForm);
 }
 

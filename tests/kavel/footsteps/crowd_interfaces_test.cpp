@@ -52,7 +52,7 @@ TEST_F(CrowdInterfaces, DriveEachRigToItsPlace) {
     const std::vector<FlowPathSample>& whole = crowd.rigs[0]->records.record->flowPath;
     ASSERT_EQ(grown.size(), whole.size());
     for (std::size_t i = 0; i < whole.size(); ++i)
-        ASSERT_LT(VecDistance(grown[i].position, whole[i].position), 0.5f) << i;
+        ASSERT_LT(Distance(grown[i].position, whole[i].position), 0.5f) << i;
 }
 
 TEST_F(CrowdInterfaces, GoBackOutOfDeadEnds) {

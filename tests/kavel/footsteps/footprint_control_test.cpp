@@ -77,7 +77,7 @@ TEST_F(FootstepsNode, GivesWholeFootsteps) {
     key.matrix.SetTranslation(key.matrix.Translation() + Point3(5, 3, 0));
     key.edges = FootstepKey::END_SELECTED;
     ExpectUndoable(rig, [&] { keys->WriteKey(4, &key); });
-    EXPECT_NEAR(Track().positions[4][2], -key.matrix.Translation().y, 1e-4f);
+    EXPECT_NEAR(Track().positions[4].z, -key.matrix.Translation().y, 1e-4f);
     EXPECT_TRUE(Track().endSelected.Test(4) && !Track().startSelected.Test(4));
 
     // Keys follow a footstep that gets another time.
@@ -148,7 +148,7 @@ TEST_F(FootstepsNode, SurvivesImpossibleTimes) {
     Track().Select(6, true);
     Track().Select(7, true);
     for (int i = 0; i < 3; ++i) edit([&] { rig.ScaleFootprints(1e30f); });
-    EXPECT_TRUE(std::isfinite(Track().positions[7][0]));
+    EXPECT_TRUE(std::isfinite(Track().positions[7].x));
 }
 
 // A row of the track view, 12 pixels to a frame.
@@ -259,8 +259,8 @@ TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {
 
     Box3 box;
     control.GetWorldBoundBox(0, node, view, box);
-    EXPECT_LT(box.Min().x, Track().positions[0][0]);
-    EXPECT_GT(box.Max().x, Track().positions[7][0]);
+    EXPECT_LT(box.Min().x, Track().positions[0].x);
+    EXPECT_GT(box.Max().x, Track().positions[7].x);
     rig.display.showFootsteps = 0;
     Box3 none;
     control.GetWorldBoundBox(0, node, view, none);

@@ -91,7 +91,7 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
 
 // A smaller rig makes smaller steps of them.
 TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
-    const float stride = Track().positions[5][0] - Track().positions[4][0];
+    const float stride = Track().positions[5].x - Track().positions[4].x;
     KavMaster& child = MakeRig({.height = 90}, {0, 300, 0});
     MultFprintParams row;
     row.init(1);
@@ -99,7 +99,7 @@ TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     child.NewFootprintKeys();
     BeginFootstepPaste(child, false);
     const float ratio = child.records.record->legs[0].totalLength / rig.records.record->legs[0].totalLength;
-    EXPECT_NEAR(Placement().positions[2][0] - Placement().positions[1][0], stride * ratio, 0.5f);
+    EXPECT_NEAR(Placement().positions[2].x - Placement().positions[1].x, stride * ratio, 0.5f);
 }
 
 TEST_F(CopiedFootsteps, FloatForOneRigAtATime) {
@@ -137,7 +137,7 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         const Point place = Track().positions[paste.target];
         const int early = 12 * GetTicksPerFrame();
         EvaluatePosture(record, early, 1);
-        const float height = record.comMatrix[13];
+        const float height = record.comMatrix.origin.y;
 
         Track().ClearSelection();
         for (int i = paste.first; i <= paste.last; ++i) Track().Select(i, true);
@@ -145,10 +145,10 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         BeginFootstepPaste(rig, false);
         DropOn(paste.target);
         ASSERT_EQ(Track().count, paste.target + paste.last - paste.first + 1);
-        EXPECT_LT(VecDistance(Track().positions[paste.target], place), 0.01f);
+        EXPECT_LT(Distance(Track().positions[paste.target], place), 0.01f);
         ExpectSoundGait(record, LegReach::AsFarAsItGoes);
         EvaluatePosture(record, early, 1);
-        EXPECT_NEAR(record.comMatrix[13], height, 0.1f);
+        EXPECT_NEAR(record.comMatrix.origin.y, height, 0.1f);
 
         // They can be moved in time like all others.
         Track().ClearSelection();

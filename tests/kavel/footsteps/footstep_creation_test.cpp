@@ -208,8 +208,8 @@ TEST_F(ClickedFootsteps, FollowOneAnotherOnAlternatingSides) {
     for (int i = 0; i < 5; ++i) {
         SCOPED_TRACE(i);
         EXPECT_EQ(Track().sides[i], (i + 1) % 2);
-        EXPECT_NEAR(Track().positions[i][0], 20 * i, 2);
-        EXPECT_NEAR(Track().positions[i][2], i % 2 ? 8 : -8, 2);
+        EXPECT_NEAR(Track().positions[i].x, 20 * i, 2);
+        EXPECT_NEAR(Track().positions[i].z, i % 2 ? 8 : -8, 2);
         EXPECT_EQ(Track().EntryOf(i).start, (10 + 15 * i) * FRAME);
     }
     core->SetTool(Interface::TOOL_SELECT);
@@ -278,9 +278,9 @@ TEST_F(Footsteps, OfARowChangeEvenlyFromFirstToLast) {
     const float leg = rig.records.record->legs[0].totalLength;
     for (int i = 0; i < 6; ++i) {
         SCOPED_TRACE(i);
-        EXPECT_NEAR(Track().positions[i + 2][0] - Track().positions[i + 1][0],
-                    (0.75f + 0.1f * float(i)) * leg, 0.01f);
-        EXPECT_NEAR(Track().positions[i + 2][1] - Track().positions[i + 1][1], 2 * i, 0.01f);
+        EXPECT_NEAR(Track().positions[i + 2].x - Track().positions[i + 1].x, (0.75f + 0.1f * float(i)) * leg,
+                    0.01f);
+        EXPECT_NEAR(Track().positions[i + 2].y - Track().positions[i + 1].y, 2 * i, 0.01f);
     }
 }
 
@@ -288,15 +288,15 @@ TEST_F(Footsteps, CanComeBeforeAllOthers) {
     AddRow(Jumping, 4);
     for (StepList& steps : Track().sideLists)
         for (StepEntry& step : steps) step.start += 100000;
-    const float first = Track().positions[0][0];
+    const float first = Track().positions[0].x;
     MultFprintParams& row = *GetMultFprintParams(Jumping);
     row.numFootsteps = 4;
     row.multiInsertInTime = 1;
     rig.AddMultipleFootprints(row);
     ASSERT_EQ(Track().count, 8);
     EXPECT_EQ(Track().EntryOf(0).start, 0);
-    EXPECT_NEAR(Track().positions[3][0], first - row.actualStrideLength1, 0.01f);
-    EXPECT_NEAR(Track().positions[1][0], first - 2 * row.actualStrideLength1, 0.01f);
+    EXPECT_NEAR(Track().positions[3].x, first - row.actualStrideLength1, 0.01f);
+    EXPECT_NEAR(Track().positions[1].x, first - 2 * row.actualStrideLength1, 0.01f);
 }
 
 // A trial leaves nothing, and tells which footstep has no time.

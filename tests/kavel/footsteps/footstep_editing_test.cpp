@@ -168,7 +168,7 @@ TEST_F(WalkingRig, RefusesImpossibleTimes) {
 
 TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     // Two strides in the time and place that the last ones leave.
-    const float stride = Track().positions[5][0] - Track().positions[4][0];
+    const float stride = Track().positions[5].x - Track().positions[4].x;
     Select(6, 9);
     HostUser::DragKeys(&Control(), {30 * FRAME});
     Drag(Interface::TOOL_MOVE, {2 * stride, 0, 0});
@@ -251,7 +251,7 @@ TEST_F(WalkingRig, KeepsAFootThatTouchesDownLateWhenOthersGo) {
     Select(9, 9);
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().EntryOf(1).start, 2 * FRAME);
-    EXPECT_LT(VecDistance(Track().positions[1], place), 0.1f);
+    EXPECT_LT(Distance(Track().positions[1], place), 0.1f);
 }
 
 }  // namespace

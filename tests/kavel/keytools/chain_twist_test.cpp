@@ -43,8 +43,8 @@ class ChainTwistTools : public RigTest {
         for (int i = 1; i < LINKS; ++i) {
             const Rotation bend = RandomTurn(random, bends);
             const float half = 0.1f * float(i);
-            const float twist[4] = {0, std::sin(half), 0, std::cos(half)};
-            QuatMultiply(twist, bend, GetChainRecord(*rig.records.record, part)->current.rotations[i]);
+            const Rotation twist = {0, std::sin(half), 0, std::cos(half)};
+            GetChainRecord(*rig.records.record, part)->current.rotations[i] = twist * bend;
         }
         RunForwardKinematics(*rig.records.record, true);
     }

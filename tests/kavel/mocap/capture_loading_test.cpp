@@ -214,8 +214,8 @@ TEST_F(Recordings, StandOnFootsteps) {
             EXPECT_NEAR(entry.duration, 2400, 3 * TICKS);
             const Point3 ankle = person.At(middle).legs[side].end;
             const Point& place = steps.positions[step];
-            EXPECT_LT(std::hypot(place[0] - ankle.x, place[2] - ankle.z), RecordedPerson::FOOT);
-            EXPECT_NEAR(place[1], 0, close);
+            EXPECT_LT(std::hypot(place.x - ankle.x, place.z - ankle.z), RecordedPerson::FOOT);
+            EXPECT_NEAR(place.y, 0, close);
             const int leg = side ? part::LeftLeg : part::RightLeg;
             for (int frame = entry.start / TICKS + 1; frame < entry.End() / TICKS; ++frame)
                 ExpectAt(rig, leg, 2, frame, ankle, close);

@@ -173,9 +173,9 @@ TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
     SkeletonRecord& record = *rig.records.record;
     rig.GetNode(part::Head, 0)->WorldMatrix(0);
     constexpr float TURN = 0.4f;
-    const float turn[3] = {0, TURN, 0};
-    QuatRotateByEuler(record.headCurrent.rotation, turn);
-    record.comMatrix[13] += 7;
+    const EulerAngles turn = {0, TURN, 0};
+    record.headCurrent.rotation = QuatRotateByEuler(record.headCurrent.rotation, turn);
+    record.comMatrix.origin.y += 7;
     ASSERT_TRUE(Press(2109));
     for (int i = 0; i < 3; ++i) {
         const Matrix3 now = head(20 * i);

@@ -49,7 +49,7 @@ class Modes : public RigTest {
 TEST_F(Modes, LeaveRigsAsTheyWereInAnyOrder) {
     KavMaster* const rigs[] = {&MakeWalkingRig(), &MakeMovingRig({.tailLinks = 2})};
     FillBuffer(*rigs[0]);
-    for (KavMaster* rig : rigs) rig->records.record->rootMatrix[12] = 25;  // it was moved as a whole
+    for (KavMaster* rig : rigs) rig->records.record->rootMatrix.origin.x = 25;  // it was moved as a whole
     for (KavMaster* rig : rigs) Settle(*rig);
     subAnimOptions.manipSubAnims = 1;
     const RigImage before[] = {RigImage(*rigs[0]), RigImage(*rigs[1])};

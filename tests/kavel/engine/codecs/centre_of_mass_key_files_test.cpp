@@ -40,7 +40,7 @@ TEST(CentreOfMassKeyFiles, OlderPathsStayInStep) {
         ReadHorizontalKeys(list);
         ASSERT_EQ(list.records.size(), 2);
         const HorizontalKeyRecord& key = list.records[1];
-        EXPECT_EQ(key.position[2], 202);
+        EXPECT_EQ(key.position.z, 202);
         EXPECT_EQ(key.supportState, layout.version < 27 ? 212 : 204);
         const float last = float(200 + layout.values.size() - 1);
         EXPECT_EQ(key.balanceFactor, layout.version < 17 ? 1 : last);

@@ -47,11 +47,10 @@ TEST(ChainKeyFiles, OlderVersionsAreUnderstood) {
         const ChainKeyRecord& key = chain.keys.records[0];
         EXPECT_NEAR(key.eulers[0], 0.1f, 1e-6);
         EXPECT_NEAR(key.eulers[3], version < 35 ? 1.2f : 0.2f, 1e-6) << "was measured from the figure pose";
-        EXPECT_EQ(key.base[2], version < 47 ? 0 : 3);
+        EXPECT_EQ(key.base.z, version < 47 ? 0 : 3);
         for (const int link : {0, 1}) {
-            Rotation wanted;
-            EulerTripleToQuat(0, key.eulers[3 * link], 0, wanted, false, 0);
-            EXPECT_NEAR(std::abs(QuatDot(key.rotations[link], wanted)), 1, 1e-6);
+            const Rotation wanted = EulerTripleToQuat(0, key.eulers[3 * link], 0, false, 0);
+            EXPECT_NEAR(std::abs(Dot(key.rotations[link], wanted)), 1, 1e-6);
         }
     }
 }
@@ -102,7 +101,7 @@ TEST(ChainKeyFiles, HoldTheRotationsWhenTheAnglesAreStale) {
     chain.keys.records.resize(1);
     ChainKeyRecord& key = chain.keys.records.Edit(0);
     key.valueCount = 12;
-    EulerTripleToQuat(0.3f, 0.1f, 0.2f, key.rotations[3], false, 0);
+    key.rotations[3] = EulerTripleToQuat(0.3f, 0.1f, 0.2f, false, 0);
     Tape() = {};
     WriteChainKeyList(chain);
     EXPECT_EQ(chain.entryCount, 12);

@@ -49,7 +49,7 @@ TEST(FootstepListsInFiles, StepsComeBackOrAreRefused) {
 }
 
 TEST(FootstepListsInFiles, ContactsComeBackOrAreRefused) {
-    ReadWholeAndBroken(FootContactList{{10, 1, -2, 0, {{1, 2, 3, 1}}}, {20, 2, 4, 3, {{4, 5, 6, 1}}}},
+    ReadWholeAndBroken(FootContactList{{10, 1, -2, 0, {1, 2, 3, 1}}, {20, 2, 4, 3, {4, 5, 6, 1}}},
                        WriteFootContactSampleList, ReadFootContactSampleList,
                        [](const FootContact& a, const FootContact& b) {
                            EXPECT_EQ(a.time, b.time);

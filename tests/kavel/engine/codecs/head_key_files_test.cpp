@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <span>
 
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/math/quaternions.h"
@@ -12,8 +13,8 @@ namespace {
 
 HeadKeyRecord FilledKey(float value) {
     HeadKeyRecord key;
-    for (float& v : key.rotation.value) v = value += 1;
-    for (float& v : key.euler.value) v = value += 1;
+    for (float& v : std::span(key.rotation.Floats(), 4)) v = value += 1;
+    for (float& v : std::span(key.euler.Floats(), 3)) v = value += 1;
     key.headBlend = value += 1;
     key.neck.valueCount = 6;
     return key;
@@ -45,13 +46,12 @@ TEST(HeadKeyFiles, HoldTheNeckWhenItsAnglesAreStale) {
     HeadKeyList list, read;
     list.records.clear();
     list.records.push_back(FilledKey(1));
-    EulerTripleToQuat(0.3f, 0.1f, 0.2f, list.records.Edit(0).neck.rotations[1], false, 0);
+    list.records.Edit(0).neck.rotations[1] = EulerTripleToQuat(0.3f, 0.1f, 0.2f, false, 0);
     Tape() = {};
     list.Write(6);
     read.Read(6);
     EXPECT_NEAR(read.records[0].neck.eulers[3], 0.1f, 1e-6);
-    EXPECT_NEAR(std::abs(QuatDot(read.records[0].neck.rotations[1], list.records[0].neck.rotations[1])), 1,
-                1e-6);
+    EXPECT_NEAR(std::abs(Dot(read.records[0].neck.rotations[1], list.records[0].neck.rotations[1])), 1, 1e-6);
 }
 
 TEST(HeadKeyFiles, OldHeadsHaveAStraightNeck) {
@@ -60,13 +60,13 @@ TEST(HeadKeyFiles, OldHeadsHaveAStraightNeck) {
     for (float value : {1, 2, 3, 4}) Tape().values.push_back(value);
     HeadKeyRecord read = FilledKey(5);
     read.neck.eulers[4] = 1;
-    read.neck.rotations[1] = {{1, 0, 0, 0}};
+    read.neck.rotations[1] = {1, 0, 0, 0};
     read.Read(6, false, 0);
     EXPECT_TRUE(Tape().good);
-    EXPECT_EQ(read.rotation[3], 4);
+    EXPECT_EQ(read.rotation.w, 4);
     EXPECT_EQ(read.neck.valueCount, 6);
     EXPECT_EQ(read.neck.eulers[4], 0);
-    EXPECT_EQ(read.neck.rotations[1][3], 1);
+    EXPECT_EQ(read.neck.rotations[1].w, 1);
 }
 
 }  // namespace

@@ -35,27 +35,27 @@ LimbKeyRecord FilledKey(float start) {
     };
     LimbKeyRecord key;
     fill(key.joint, 4);
-    fill(key.endPosition, 4);
-    fill(key.ikTarget, 4);
-    fill(key.pole, 4);
+    fill(key.endPosition.Floats(), 4);
+    fill(key.ikTarget.Floats(), 4);
+    fill(key.pole.Floats(), 4);
     fill(&key.swivel, 1);
-    fill(key.upperRotation, 4);
-    fill(key.upperEuler, 3);
+    fill(key.upperRotation.Floats(), 4);
+    fill(key.upperEuler.Floats(), 3);
     fill(key.clavicle, 2);
     fill(&key.ikBlend, 1);
     fill(&key.ikAnkleTension, 1);
-    fill(key.firstPivot, 4);
-    fill(key.secondPivot, 4);
-    fill(key.pose.angles, 3);
-    fill(key.pose.rotation, 4);
-    fill(key.pose.euler, 3);
-    fill(key.pose.footstepRotation, 4);
-    fill(key.pose.orientation, 4);
+    fill(key.firstPivot.Floats(), 4);
+    fill(key.secondPivot.Floats(), 4);
+    fill(key.pose.angles.Floats(), 3);
+    fill(key.pose.rotation.Floats(), 4);
+    fill(key.pose.euler.Floats(), 3);
+    fill(key.pose.footstepRotation.Floats(), 4);
+    fill(key.pose.orientation.Floats(), 4);
     for (DigitRecord& digit : key.pose.digits)
         for (DigitRecord::Link& link : digit.links) {
-            fill(link.rotation, 4);
-            fill(link.derivedRotation, 4);
-            fill(link.angles, 3);
+            fill(link.rotation.Floats(), 4);
+            fill(link.derivedRotation.Floats(), 4);
+            fill(link.angles.Floats(), 3);
         }
     key.gait = 7;
     key.footstepPhase = 3;
@@ -75,22 +75,22 @@ void ExpectSame(const float* found, const float* wanted) {
 
 void ExpectSameKey(const LimbKeyRecord& found, const LimbKeyRecord& wanted, int joints) {
     for (int i = 0; i < joints; ++i) EXPECT_EQ(found.joint[i], wanted.joint[i]);
-    ExpectSame<4>(found.endPosition, wanted.endPosition);
-    ExpectSame<4>(found.ikTarget, wanted.ikTarget);
-    ExpectSame<4>(found.pole, wanted.pole);
+    ExpectSame<4>(found.endPosition.Floats(), wanted.endPosition.Floats());
+    ExpectSame<4>(found.ikTarget.Floats(), wanted.ikTarget.Floats());
+    ExpectSame<4>(found.pole.Floats(), wanted.pole.Floats());
     ExpectSame<1>(&found.swivel, &wanted.swivel);
-    ExpectSame<4>(found.upperRotation, wanted.upperRotation);
-    ExpectSame<3>(found.upperEuler, wanted.upperEuler);
+    ExpectSame<4>(found.upperRotation.Floats(), wanted.upperRotation.Floats());
+    ExpectSame<3>(found.upperEuler.Floats(), wanted.upperEuler.Floats());
     ExpectSame<2>(found.clavicle, wanted.clavicle);
     ExpectSame<1>(&found.ikBlend, &wanted.ikBlend);
     ExpectSame<1>(&found.ikAnkleTension, &wanted.ikAnkleTension);
-    ExpectSame<4>(found.firstPivot, wanted.firstPivot);
-    ExpectSame<4>(found.secondPivot, wanted.secondPivot);
-    ExpectSame<3>(found.pose.angles, wanted.pose.angles);
-    ExpectSame<4>(found.pose.rotation, wanted.pose.rotation);
-    ExpectSame<3>(found.pose.euler, wanted.pose.euler);
-    ExpectSame<4>(found.pose.footstepRotation, wanted.pose.footstepRotation);
-    ExpectSame<4>(found.pose.orientation, wanted.pose.orientation);
+    ExpectSame<4>(found.firstPivot.Floats(), wanted.firstPivot.Floats());
+    ExpectSame<4>(found.secondPivot.Floats(), wanted.secondPivot.Floats());
+    ExpectSame<3>(found.pose.angles.Floats(), wanted.pose.angles.Floats());
+    ExpectSame<4>(found.pose.rotation.Floats(), wanted.pose.rotation.Floats());
+    ExpectSame<3>(found.pose.euler.Floats(), wanted.pose.euler.Floats());
+    ExpectSame<4>(found.pose.footstepRotation.Floats(), wanted.pose.footstepRotation.Floats());
+    ExpectSame<4>(found.pose.orientation.Floats(), wanted.pose.orientation.Floats());
     for (auto value : {&LimbKeyRecord::gait, &LimbKeyRecord::footstepPhase, &LimbKeyRecord::ikSpace,
                        &LimbKeyRecord::pivotLink, &LimbKeyRecord::pivotDigit, &LimbKeyRecord::solePivot,
                        &LimbKeyRecord::digitPivot, &LimbKeyRecord::ikJoinedPivot})
@@ -127,12 +127,14 @@ TEST(LimbKeyFiles, GiveBackWhatWasWritten) {
             ExpectSameKey(key, wanted, limb.boxLinkCount);
             for (int d = 0; d < kMaxDigits; ++d) {
                 const DigitRecord &digit = key.pose.digits[d], &original = wanted.pose.digits[d];
-                ExpectSame<4>(digit.links[0].rotation, original.links[0].rotation);
-                ExpectSame<4>(digit.links[0].derivedRotation, original.links[0].derivedRotation);
+                ExpectSame<4>(digit.links[0].rotation.Floats(), original.links[0].rotation.Floats());
+                ExpectSame<4>(digit.links[0].derivedRotation.Floats(),
+                              original.links[0].derivedRotation.Floats());
                 EXPECT_EQ(digit.GetBendAngle(2), original.GetBendAngle(2));
                 if (isLeg) continue;  // toes only bend
-                ExpectSame<4>(digit.links[3].derivedRotation, original.links[3].derivedRotation);
-                ExpectSame<3>(digit.links[3].angles, original.links[3].angles);
+                ExpectSame<4>(digit.links[3].derivedRotation.Floats(),
+                              original.links[3].derivedRotation.Floats());
+                ExpectSame<3>(digit.links[3].angles.Floats(), original.links[3].angles.Floats());
             }
         }
     }
@@ -181,7 +183,7 @@ TEST(LimbKeyFiles, LegsThatHadNoHorseLinkGetOne) {
     const float horse[3] = {0.3f, -0.2f, -1.57f};
     EXPECT_EQ(read.records[1].joint[0], FilledKey(2).joint[0]);
     ExpectSame<3>(read.records[1].joint + 1, horse);
-    ExpectSame<4>(read.records[1].firstPivot, FilledKey(2).firstPivot);
+    ExpectSame<4>(read.records[1].firstPivot.Floats(), FilledKey(2).firstPivot.Floats());
 
     Tape().Rewind();
     ReadLimbKeyList(Limb(true), read, false);
@@ -211,8 +213,8 @@ void WriteOldKey(int version, const LimbRecord& limb, const LimbKeyRecord& key) 
     };
     const auto number = [](int value) { Tape().values.push_back(value); };
     floats(key.joint, limb.boxLinkCount);
-    floats(key.upperRotation, 4);
-    if (version >= 35) floats(key.upperEuler, 3);
+    floats(key.upperRotation.Floats(), 4);
+    if (version >= 35) floats(key.upperEuler.Floats(), 3);
     if (version == 5) floats(key.joint, 4), floats(key.joint, 1);
     if (version > 0) {
         floats(key.clavicle, 2);
@@ -220,28 +222,28 @@ void WriteOldKey(int version, const LimbRecord& limb, const LimbKeyRecord& key) 
         floats(&key.ikBlend, 1);
     }
     if (version >= 17) floats(&key.swivel, 1);
-    floats(key.endPosition, 4);
-    floats(key.ikTarget, 4);
-    floats(key.pole, 4);
+    floats(key.endPosition.Floats(), 4);
+    floats(key.ikTarget.Floats(), 4);
+    floats(key.pole.Floats(), 4);
     number(key.footstepPhase);
     number(key.gait);
-    floats(key.pose.rotation, 4);
-    if (version >= 35) floats(key.pose.euler, 3);
-    if (version >= 5) floats(key.pose.footstepRotation, 4);
-    floats(key.pose.orientation, 4);
-    floats(key.pose.angles + 1, 2);
-    floats(key.pose.angles, 1);
+    floats(key.pose.rotation.Floats(), 4);
+    if (version >= 35) floats(key.pose.euler.Floats(), 3);
+    if (version >= 5) floats(key.pose.footstepRotation.Floats(), 4);
+    floats(key.pose.orientation.Floats(), 4);
+    floats(key.pose.angles.Floats() + 1, 2);
+    floats(key.pose.angles.Floats(), 1);
     for (const DigitRecord& digit : key.pose.digits) {
         if (version >= 51) number(1);
-        floats(digit.links[0].rotation, 4);
-        if (version >= 25) floats(digit.links[0].derivedRotation, 4);
+        floats(digit.links[0].rotation.Floats(), 4);
+        if (version >= 25) floats(digit.links[0].derivedRotation.Floats(), 4);
         for (int l : {1, 2}) floats(&digit.links[l].angles[2], 1);
     }
     if (version < 24) return;
     for (int value : {key.pivotLink, key.pivotDigit, key.solePivot, key.digitPivot}) number(value);
     number(version < 26 ? !key.ikJoinedPivot : key.ikJoinedPivot);
-    floats(key.firstPivot, 4);
-    floats(key.secondPivot, 4);
+    floats(key.firstPivot.Floats(), 4);
+    floats(key.secondPivot.Floats(), 4);
     if (version >= 26) floats(&key.ikAnkleTension, 1);
 }
 
@@ -255,26 +257,24 @@ TEST(LimbKeyFiles, OlderVersionsAreUnderstood) {
         SCOPED_TRACE(version);
         EXPECT_TRUE(Tape().good);
         EXPECT_EQ(Tape().place, Tape().values.size());
-        ExpectSame<4>(read.ikTarget, key.ikTarget);
-        ExpectSame<4>(read.firstPivot, version < 24 ? key.ikTarget : key.firstPivot);
+        ExpectSame<4>(read.ikTarget.Floats(), key.ikTarget.Floats());
+        ExpectSame<4>(read.firstPivot.Floats(), (version < 24 ? key.ikTarget : key.firstPivot).Floats());
         EXPECT_EQ(read.ikJoinedPivot, version >= 24);
         EXPECT_EQ(read.swivel, version < 17 ? 0 : key.swivel);
         EXPECT_EQ(read.pose.digits[4].GetBendAngle(1), key.pose.digits[4].GetBendAngle(1));
 
         // Before 43 the limb was measured in another frame: one quarter turn for all that lies in it.
         Matrix turn;
-        if (version < 43) ComputeHandOffsetMatrix(turn, leg);
-        Point end;
-        AffineTransformPoint(key.endPosition, turn, end);
-        EXPECT_LT(VecDistance(read.endPosition, end), 1e-5);
-        EXPECT_GT(QuatDot(read.upperRotation, key.upperRotation), 0) << "stays in its hemisphere";
+        if (version < 43) turn = ComputeHandOffsetMatrix(leg);
+        const Point end = AffineTransformPoint(key.endPosition, turn);
+        EXPECT_LT(Distance(read.endPosition, end), 1e-5);
+        EXPECT_GT(Dot(read.upperRotation, key.upperRotation), 0) << "stays in its hemisphere";
 
         // Before 51 toes had no rotations but of their first link.
         if (version >= 51) continue;
         const DigitRecord::Link& toe = read.pose.digits[0].links[1];
-        Rotation bent;
-        EulerToQuat(toe.angles, bent);
-        EXPECT_NEAR(std::abs(QuatDot(toe.rotation, bent)), 1, 1e-5);
+        const Rotation bent = EulerToQuat(toe.angles);
+        EXPECT_NEAR(std::abs(Dot(toe.rotation, bent)), 1, 1e-5);
     }
 }
 

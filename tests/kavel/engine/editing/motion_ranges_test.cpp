@@ -95,8 +95,8 @@ TEST(MotionRanges, JoinedMotionsGoOnWhereTheFirstEnds) {
     for (const int time : {0, 10 * kFrame, 20 * kFrame}) {
         for (SkeletonRecord* figure : {&*first, &*second}) {
             PoseAtRandom(*figure, random);
-            figure->comMatrix[12] += figure == &*first ? 40 : -70;
-            figure->comMatrix[14] += 30;
+            figure->comMatrix.origin.x += figure == &*first ? 40 : -70;
+            figure->comMatrix.origin.z += 30;
             RunForwardKinematics(*figure, false);
             KeyAllParts(*figure, time);
         }
@@ -105,7 +105,8 @@ TEST(MotionRanges, JoinedMotionsGoOnWhereTheFirstEnds) {
     SnapshotAt(*first, first->motionEndFrame);
     const Matrix end = first->comMatrix;
     SnapshotAt(*second, 0);
-    const Point3 offset(end[12] - second->comMatrix[12], -(end[14] - second->comMatrix[14]), 0);
+    const Point3 offset(end.origin.x - second->comMatrix.origin.x,
+                        -(end.origin.z - second->comMatrix.origin.z), 0);
     for (const int time : {0, 10, 20}) {
         EXPECT_LT(Distance(SnapshotAt(*first, time * kFrame), SnapshotAt(*joined, time * kFrame)), 0.1f);
         EXPECT_LT(

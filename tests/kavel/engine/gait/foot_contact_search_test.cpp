@@ -18,7 +18,7 @@ namespace {
 class FootContactSearch : public testing::Test {
   protected:
     void Turn(float heading, float lean, float pitch) {
-        foot.current.pose.angles = {{heading, lean, pitch}};
+        foot.current.pose.angles = {heading, lean, pitch};
         UpdateQuatFromAngles(foot.current.pose);
     }
 
@@ -26,12 +26,11 @@ class FootContactSearch : public testing::Test {
     float GetLowestHeight() {
         float lowest = 1e7f;
         const auto look = [&](int pivot, int digit, int link, bool onDigit) {
-            Point point;
-            GetFootPivotPosition(foot, pivot, digit, link, onDigit, point);
-            lowest = std::min(lowest, point[1]);
+            const Point point = GetFootPivotPosition(foot, pivot, digit, link, onDigit);
+            lowest = std::min(lowest, point.y);
         };
         for (int d = 0; d < 5; ++d) {
-            MatrixMultiply(foot.hand.worldMatrix, foot.hand.digits[d].base, foot.hand.digits[d].worldBase);
+            foot.hand.digits[d].worldBase = foot.hand.worldMatrix * foot.hand.digits[d].base;
             for (int l = 1; l <= 3; ++l) look(0, d, l, true);
         }
         for (int corner : {1, 3}) look(corner, 0, 0, false);
@@ -52,12 +51,12 @@ TEST_F(FootContactSearch, AFootComesDownWithItsLowestPointOnTheGround) {
             FootContact contact;
             FindFootContactPoint(foot, ankle, offset, contact, 77);
             EXPECT_EQ(contact.time, 77);
-            EXPECT_EQ(offset[1], 0);
-            VecCopy(ankle, foot.hand.worldMatrix + 12);
+            EXPECT_EQ(offset.y, 0);
+            foot.hand.worldMatrix.origin = Vec(ankle);
             EXPECT_NEAR(GetLowestHeight(), 0, 1e-3);
 
             // The point lies where it would under a level foot, so that the foot can roll without sliding.
-            const float horizontal = std::hypot(offset[0], offset[2]);
+            const float horizontal = std::hypot(offset.x, offset.z);
             if (contact.pivot < 0)
                 EXPECT_NEAR(horizontal, std::hypot(8, 9.5), 1e-3);
             else
@@ -79,23 +78,23 @@ TEST_F(FootContactSearch, AFootRollsFromHeelToToesWithoutSliding) {
     Point ankle, offset;
     FootContact contact;
     FindFootContactPoint(foot, ankle, offset, contact, 0);
-    VecCopy(ankle, foot.hand.worldMatrix + 12);
-    const float start = ankle[0];
+    foot.hand.worldMatrix.origin = Vec(ankle);
+    const float start = ankle.x;
     int contacts = 1;
     for (float lean = 0.4f; lean > -0.7f; lean -= 0.01f) {
         Turn(0, lean, 0);
         const Point former = contact.position;
-        const float before = foot.hand.worldMatrix[12];
+        const float before = foot.hand.worldMatrix.origin.x;
         if (TrackFootContactPoint(foot, contact, 5))
-            EXPECT_LT(VecDistance(contact.position, former), 1e-5);
+            EXPECT_LT(Distance(contact.position, former), 1e-5);
         else
             ++contacts;
         EXPECT_NEAR(GetLowestHeight(), 0, 0.01) << lean;
-        EXPECT_LT(std::abs(foot.hand.worldMatrix[12] - before), 0.6) << "no jump at " << lean;
+        EXPECT_LT(std::abs(foot.hand.worldMatrix.origin.x - before), 0.6) << "no jump at " << lean;
     }
     EXPECT_GE(contacts, 2);
-    EXPECT_GT(foot.hand.worldMatrix[12], start + 15) << "the ankle has travelled over the foot";
-    EXPECT_NEAR(VecLength(contact.position), std::hypot(44, 8), 1)
+    EXPECT_GT(foot.hand.worldMatrix.origin.x, start + 15) << "the ankle has travelled over the foot";
+    EXPECT_NEAR(Length(contact.position), std::hypot(44, 8), 1)
         << "the toes stand where a level foot has them";
 
     // A contact of a file may name a toe that the foot does not have.

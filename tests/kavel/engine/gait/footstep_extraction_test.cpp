@@ -27,10 +27,10 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
         FootprintTrack& track = rig_.footsteps;
         for (int i = 0; i < track.count; ++i) {
             Point& p = track.positions[i];
-            const float x = p[0], z = p[2];
-            p[0] = x * std::cos(kHeading) + z * std::sin(kHeading);
-            p[1] = 10;
-            p[2] = z * std::cos(kHeading) - x * std::sin(kHeading);
+            const float x = p.x, z = p.z;
+            p.x = x * std::cos(kHeading) + z * std::sin(kHeading);
+            p.y = 10;
+            p.z = z * std::cos(kHeading) - x * std::sin(kHeading);
             track.headings[i] = kHeading;
         }
         SetFootstepMatrices(track);
@@ -48,8 +48,8 @@ class FootstepExtraction : public ::testing::TestWithParam<Gait> {
                 EXPECT_NEAR(steps[i].start, made[i].start, frames * 160);
                 EXPECT_NEAR(steps[i].End(), made[i].End(), frames * 160);
                 const Point &place = found.positions[steps[i].step], &wanted = made_.positions[made[i].step];
-                EXPECT_LT(std::hypot(place[0] - wanted[0], place[2] - wanted[2]), distance);
-                EXPECT_NEAR(place[1], 10, distance / 3);
+                EXPECT_LT(std::hypot(place.x - wanted.x, place.z - wanted.z), distance);
+                EXPECT_NEAR(place.y, 10, distance / 3);
                 EXPECT_NEAR(ShortestAngleBetween(found.headings[steps[i].step], kHeading), 0, 0.05);
             }
         }

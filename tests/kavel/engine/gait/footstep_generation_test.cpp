@@ -56,24 +56,24 @@ void Lead(FootprintTrack& track, Path path) {
     constexpr float kRise = 20, kRadius = 1500, kTurn = 2;
     for (int i = 0; i < track.count; ++i) {
         Point& p = track.positions[i];
-        const float x = p[0], z = p[2];
-        if (path == Path::UpStairs) p[1] = kRise * std::max(i - 1, 0);
-        if (path == Path::DownStairs) p[1] = -kRise * std::max(i - 1, 0);
-        if (path == Path::Backwards) p[0] *= -0.6f;
+        const float x = p.x, z = p.z;
+        if (path == Path::UpStairs) p.y = kRise * std::max(i - 1, 0);
+        if (path == Path::DownStairs) p.y = -kRise * std::max(i - 1, 0);
+        if (path == Path::Backwards) p.x *= -0.6f;
         if (path == Path::Turned || path == Path::Curve) {
             const bool curve = path == Path::Curve;
             const float heading = curve ? x / kRadius : kTurn;
             const float ahead = curve ? 0 : x, across = curve ? kRadius + z : z;
-            p[0] = ahead * std::cos(heading) + across * std::sin(heading);
-            p[2] = across * std::cos(heading) - ahead * std::sin(heading) - (curve ? kRadius : 0);
+            p.x = ahead * std::cos(heading) + across * std::sin(heading);
+            p.z = across * std::cos(heading) - ahead * std::sin(heading) - (curve ? kRadius : 0);
             track.headings[i] = heading;
         }
     }
     SetFootstepMatrices(track);
 }
 
-float TurnBetween(const float a[4], const float b[4]) {
-    return float(2 * std::acos(std::min(std::abs(QuatDot(a, b)), 1.0)));
+float TurnBetween(const Rotation& a, const Rotation& b) {
+    return float(2 * std::acos(std::min(std::abs(Dot(a, b)), 1.0)));
 }
 
 class FootstepMotion : public ::testing::TestWithParam<Motion> {
@@ -98,16 +98,15 @@ class FootstepMotion : public ::testing::TestWithParam<Motion> {
         LimbRecord& leg = rig_.legs[side];
         float lowest = 1e9f;
         for (int pivot = 1; pivot < 7 + leg.hand.digitCount; ++pivot) {
-            Point point;
-            GetFootPivotPosition(leg, std::min(pivot, 6), pivot - 7, leg.hand.digits[0].linkCount, pivot >= 7,
-                                 point);
-            lowest = std::min(lowest, point[1]);
+            const Point point = GetFootPivotPosition(leg, std::min(pivot, 6), pivot - 7,
+                                                     leg.hand.digits[0].linkCount, pivot >= 7);
+            lowest = std::min(lowest, point.y);
         }
         return lowest - height;
     }
 
     const int frame_ = KavGetTicksPerFrame();
-    static constexpr float kOrigin[3] = {0, 0, 0};
+    static constexpr Vec kOrigin = {0, 0, 0};
     SkeletonRecord rig_{kOrigin, 0, Structure(GetParam()), false, false};
     int frames_ = 0;
 };
@@ -128,18 +127,18 @@ TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
             const Point& footstep =
                 rig_.footsteps.positions[rig_.footsteps.GetFootstepIndexAt(side, f * frame_)];
             Point pivot;
-            float toEnd[3];
+            Vec toEnd;
             GetLimbPivotWorldPosition(rig_, leg, pivot, toEnd);
-            EXPECT_NEAR(pivot[1], footstep[1], tolerance);
-            EXPECT_LT(std::hypot(pivot[0] - footstep[0], pivot[2] - footstep[2]),
+            EXPECT_NEAR(pivot.y, footstep.y, tolerance);
+            EXPECT_LT(std::hypot(pivot.x - footstep.x, pivot.z - footstep.z),
                       leg.hand.size[0] + leg.hand.size[2]);
-            EXPECT_NEAR(Clearance(side, footstep[1]), 0, 10 * tolerance);
+            EXPECT_NEAR(Clearance(side, footstep.y), 0, 10 * tolerance);
 
             // The point that carries the weight does not slide.
             const LimbKeyRecord& pose = leg.current;
             const int contact = pose.digitPivot ? 10 + pose.pivotDigit : pose.solePivot;
             if (contact == contactBefore[side]) {
-                EXPECT_LT(VecDistance(pivot, pivotBefore[side]), tolerance);
+                EXPECT_LT(Distance(pivot, pivotBefore[side]), tolerance);
             }
             contactBefore[side] = contact;
             pivotBefore[side] = pivot;
@@ -155,7 +154,7 @@ TEST_P(FootstepMotion, FeetInTheAirStayAboveTheGround) {
             int end = 0, start = 0, previous = 0, next = 0;
             rig_.footsteps.GetSurroundingSteps(side, f * frame_, &end, &start, &previous, &next);
             const auto& positions = rig_.footsteps.positions;
-            const float ground = std::min(positions[previous][1], positions[next][1]);
+            const float ground = std::min(positions[previous].y, positions[next].y);
             EXPECT_GT(Clearance(side, ground), -rig_.legs[0].totalLength / 200)
                 << "side " << side << " at frame " << f;
         }
@@ -167,7 +166,7 @@ TEST_P(FootstepMotion, TheBodyFallsFreelyWhileBothFeetAreOffTheGround) {
     int checked = 0;
     for (int f = 0; f <= frames_; ++f) {
         Evaluate(f);
-        height.push_back(rig_.comMatrix[13]);
+        height.push_back(rig_.comMatrix.origin.y);
         const auto inFlight = [&](int frame) { return Phase(0, frame) == InAir && Phase(1, frame) == InAir; };
         if (f < 2 || f == frames_ || !inFlight(f - 1)) continue;
         EXPECT_NEAR(height[f] - 2 * height[f - 1] + height[f - 2], -rig_.gravity, 0.01) << "at frame " << f;
@@ -222,9 +221,10 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
     for (int time = start; time < end; time += frame) {
         EvaluatePosture(rig, time, 1);
         RunForwardKinematics(rig, true);
-        const float stride = rig.legs[0].hand.worldMatrix[12] - rig.legs[1].hand.worldMatrix[12];
+        const float stride = rig.legs[0].hand.worldMatrix.origin.x - rig.legs[1].hand.worldMatrix.origin.x;
         for (int side = 0; side < 2; ++side) {
-            const float ahead = rig.arms[side].hand.worldMatrix[12] - rig.arms[side].linkWorld[4][12];
+            const float ahead =
+                rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].linkWorld[4].origin.x;
             together[side] += (side == 0 ? ahead : -ahead) * stride;
             farthest[side] = std::max(farthest[side], ahead);
             nearest[side] = std::min(nearest[side], ahead);
@@ -245,7 +245,7 @@ void ExpectBentKnees(SkeletonRecord& rig) {
 
 // The first steps of the walk are long and quick: the body must not rise above what the foremost leg reaches.
 TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
-    constexpr float kOrigin[3] = {0, 0, 0};
+    constexpr Vec kOrigin = {0, 0, 0};
     SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
     SetFootsteps(rig, Running, 4);
     AddFootsteps(rig, Walking, 4);
@@ -254,13 +254,13 @@ TEST(FootstepGeneration, KneesStayBentWhenARunEndsInAWalk) {
 }
 
 TEST(FootstepGeneration, KneesStayBentOnStairs) {
-    constexpr float kOrigin[3] = {0, 0, 0};
+    constexpr Vec kOrigin = {0, 0, 0};
     for (const float rise : {40, -40}) {
         SkeletonRecord rig(kOrigin, 0, Structure({{Walking}, Path::Straight}), false, false);
         SetFootsteps(rig, Walking, 8);
         for (int i = 2; i < rig.footsteps.count; ++i) {
-            rig.footsteps.positions[i][0] *= 0.7f;
-            rig.footsteps.positions[i][1] = rise * (i - 1);
+            rig.footsteps.positions[i].x *= 0.7f;
+            rig.footsteps.positions[i].y = rise * (i - 1);
         }
         SetFootstepMatrices(rig.footsteps);
         GenerateFootstepAnimation(rig);
@@ -270,7 +270,7 @@ TEST(FootstepGeneration, KneesStayBentOnStairs) {
 
 // Scenes in metres have figures that are two units tall.
 TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
-    constexpr float kOrigin[3] = {0, 0, 0};
+    constexpr Vec kOrigin = {0, 0, 0};
     constexpr int kFrames = 60;
     for (const float drop : {0.0f, 0.4f, 0.8f}) {  // of a footstep below the one before, in leg lengths
         std::vector<float> places[2];
@@ -280,12 +280,12 @@ TEST(FootstepGeneration, FiguresOfAllSizesMoveAlike) {
             SkeletonRecord rig(kOrigin, 0, structure, false, false);
             const float leg = rig.legs[0].totalLength;
             SetFootsteps(rig, Running, 6);
-            for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i][1] = -drop * leg * i;
+            for (int i = 0; i < rig.footsteps.count; ++i) rig.footsteps.positions[i].y = -drop * leg * i;
             SetFootstepMatrices(rig.footsteps);
             GenerateFootstepAnimation(rig);
             for (int f = 0; f < kFrames; ++f) {
                 EvaluatePosture(rig, f * KavGetTicksPerFrame(), 1);
-                places[small].push_back(rig.comMatrix[13] / leg);
+                places[small].push_back(rig.comMatrix.origin.y / leg);
             }
         }
         for (int f = 0; f < kFrames; ++f)
@@ -309,9 +309,9 @@ TEST(FootstepGeneration, FeetLieOnTiltedFootsteps) {
 
         const StepEntry& step = track.EntryOf(kTilted);
         EvaluatePosture(rig, step.start + step.duration / 2, 1);
-        const float* foot =
+        const Matrix& foot =
             rig.legs[track.sides[kTilted]].hand.worldMatrix;  // its second axis runs to the toes
-        EXPECT_NEAR(std::asin(foot[5]), -kTilt, 0.03) << "tilted first: " << tiltedFirst;
+        EXPECT_NEAR(std::asin(foot.y.y), -kTilt, 0.03) << "tilted first: " << tiltedFirst;
     }
 }
 
@@ -332,8 +332,8 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
         rig.footsteps = MakeFootsteps(RandomSteps(random, 6));
         for (int i = 0; i < rig.footsteps.count; ++i) {
             Point& place = rig.footsteps.positions[i];
-            place[0] *= 80;
-            place[2] = rig.footsteps.sides[i] == 0 ? 20 : -20;
+            place.x *= 80;
+            place.z = rig.footsteps.sides[i] == 0 ? 20 : -20;
         }
         SetFootstepMatrices(rig.footsteps);
         rig.freeForm = 0;
@@ -343,7 +343,7 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
             EvaluatePosture(rig, time, 1);
             RunForwardKinematics(rig, true);
             for (const LimbRecord& leg : rig.legs)
-                EXPECT_LE(VecDistance(leg.hand.worldMatrix + 12, leg.linkWorld[4] + 12),
+                EXPECT_LE(Distance(leg.hand.worldMatrix.origin, leg.linkWorld[4].origin),
                           leg.totalLength * 1.001)
                     << "round " << round << " at tick " << time;
         }
@@ -371,7 +371,7 @@ TEST(FootstepGeneration, LockedKeysDontChangeNewMotion) {
 
 // The heights at which a flight begins and ends belong to the footsteps, until there are none.
 TEST(RunSetFree, HasNoLockedKeys) {
-    constexpr float kOrigin[3] = {0, 0, 0};
+    constexpr Vec kOrigin = {0, 0, 0};
     SkeletonRecord rig(kOrigin, 0, Structure({{Running}, Path::Straight}), false, false);
     SetFootsteps(rig, Running, 8);
     GenerateFootstepAnimation(rig);

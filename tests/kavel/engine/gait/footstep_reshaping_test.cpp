@@ -37,9 +37,9 @@ TEST(FootstepReshaping, TheCentreOfMassPassesEachFootstepBetweenTheFeet) {
     Walker walker;
     ASSERT_GT(walker.count, 4);
     for (int i = 0; i < walker.count; ++i) {
-        EXPECT_NEAR(walker.path[i][0], walker.before[i][0], 25) << i;
-        EXPECT_LT(std::abs(walker.path[i][2]), std::abs(walker.before[i][2])) << i;
-        EXPECT_EQ(walker.path[i][1], 0);
+        EXPECT_NEAR(walker.path[i].x, walker.before[i].x, 25) << i;
+        EXPECT_LT(std::abs(walker.path[i].z), std::abs(walker.before[i].z)) << i;
+        EXPECT_EQ(walker.path[i].y, 0);
     }
 }
 
@@ -48,12 +48,12 @@ TEST(FootstepReshaping, LongerStridesLeaveTheWidthAndMoveWhatFollows) {
     constexpr int kFirst = 1, kLast = 3;
     constexpr float kFactor = 1.5f;
     ScaleFootsteps(*walker.rig, kFirst, kLast, kFactor, kFactor, true, false, true, FootstepScaling::ByUser);
-    const float growth = (kFactor - 1) * (walker.path[kLast][0] - walker.path[kFirst][0]);
+    const float growth = (kFactor - 1) * (walker.path[kLast].x - walker.path[kFirst].x);
     for (int i = 0; i < walker.count; ++i) {
         const float moved = i < kFirst  ? 0
                             : i > kLast ? growth
-                                        : (kFactor - 1) * (walker.path[i][0] - walker.path[kFirst][0]);
-        EXPECT_NEAR(walker.track.positions[i][0], walker.before[i][0] + moved, 0.01) << i;
+                                        : (kFactor - 1) * (walker.path[i].x - walker.path[kFirst].x);
+        EXPECT_NEAR(walker.track.positions[i].x, walker.before[i].x + moved, 0.01) << i;
     }
 }
 
@@ -84,7 +84,7 @@ TEST(FootstepReshaping, BendingMakesAnArc) {
         EXPECT_NEAR(walker.track.headings[i], headings[std::min(i, 5)], 1e-5) << i;
     // Distances between footsteps behind the bend stay.
     const auto distance = [](const std::vector<Point>& p, int a, int b) {
-        return std::hypot(p[a][0] - p[b][0], p[a][2] - p[b][2]);
+        return std::hypot(p[a].x - p[b].x, p[a].z - p[b].z);
     };
     for (int i = 6; i < walker.count; ++i)
         EXPECT_NEAR(distance(walker.track.positions, i, i - 1), distance(walker.before, i, i - 1), 0.01);
@@ -97,10 +97,10 @@ TEST(FootstepReshaping, FootstepsFitLongerLegsOnce) {
     for (LimbRecord& leg : walker.rig->legs) leg.linkLength[0] = leg.linkLength[1] = 150;
     EXPECT_TRUE(AdaptToProportionChange(*walker.rig, true));
     const int last = walker.count - 1;
-    const float stride = walker.track.positions[last][0] - walker.track.positions[0][0];
-    EXPECT_NEAR(stride, 1.5f * (walker.path[last][0] - walker.path[0][0]), 60);
+    const float stride = walker.track.positions[last].x - walker.track.positions[0].x;
+    EXPECT_NEAR(stride, 1.5f * (walker.path[last].x - walker.path[0].x), 60);
     EXPECT_GT(walker.rig->gravity, gravity);
-    EXPECT_NEAR(walker.track.matrices[last].m[3][0], walker.track.positions[last][0], 0.001);
+    EXPECT_NEAR(walker.track.matrices[last].m[3][0], walker.track.positions[last].x, 0.001);
     EXPECT_FALSE(AdaptToProportionChange(*walker.rig, true));
 }
 
@@ -109,5 +109,5 @@ TEST(FootstepReshaping, WithoutMotionTheFootstepsStandForThePath) {
     walker.rig->freeForm = 1;
     SaveFootstepComOffsets(*walker.rig);
     for (int i = 0; i < walker.count; ++i)
-        EXPECT_EQ(savedFootsteps.comPoints[i][2], walker.track.positions[i][2]);
+        EXPECT_EQ(savedFootsteps.comPoints[i].z, walker.track.positions[i].z);
 }

@@ -54,9 +54,8 @@ class FootstepUpdate : public ::testing::Test {
         EvaluatePosture(rig_, time, 1);
         RunForwardKinematics(rig_, true);
         Pose pose;
-        VecCopy(rig_.comMatrix + 12, pose.com);
-        for (int side = 0; side < 2; ++side)
-            VecCopy(rig_.legs[side].hand.worldMatrix + 12, pose.ankles[side]);
+        pose.com = Vec(rig_.comMatrix.origin);
+        for (int side = 0; side < 2; ++side) pose.ankles[side] = Vec(rig_.legs[side].hand.worldMatrix.origin);
         return pose;
     }
     std::vector<Pose> Poses() {
@@ -64,15 +63,15 @@ class FootstepUpdate : public ::testing::Test {
         for (int t = 0; t <= rig_.motionEndFrame; t += KavGetTicksPerFrame()) poses.push_back(At(t));
         return poses;
     }
-    void ExpectPoses(const std::function<void(float[3])>& move, float tolerance) {
+    void ExpectPoses(const std::function<void(Vec&)>& move, float tolerance) {
         const std::vector<Pose> after = Poses();
         ASSERT_EQ(after.size(), before_.size());
         for (size_t f = 0; f < after.size(); ++f) {
             Pose wanted = before_[f];
-            for (float* point : {&wanted.com[0], &wanted.ankles[0][0], &wanted.ankles[1][0]}) move(point);
-            EXPECT_LT(VecDistance(after[f].com, wanted.com), tolerance) << "body at frame " << f;
+            for (Vec* point : {&wanted.com, &wanted.ankles[0], &wanted.ankles[1]}) move(*point);
+            EXPECT_LT(Distance(after[f].com, wanted.com), tolerance) << "body at frame " << f;
             for (int side = 0; side < 2; ++side)
-                EXPECT_LT(VecDistance(after[f].ankles[side], wanted.ankles[side]), tolerance)
+                EXPECT_LT(Distance(after[f].ankles[side], wanted.ankles[side]), tolerance)
                     << "foot " << side << " at frame " << f;
         }
     }
@@ -85,22 +84,22 @@ constexpr float kClose = 0.2f;  // a thousandth of a leg
 
 TEST_F(FootstepUpdate, NothingMovesWhenNoFootstepDid) {
     Edit([](FootprintTrack&) {}, 0, rig_.footsteps.count - 1);
-    ExpectPoses([](float[3]) {}, kClose);
+    ExpectPoses([](Vec&) {}, kClose);
 }
 
 // As after footsteps were read from a file.
 TEST_F(FootstepUpdate, TheUpdateOfAllFootstepsKeepsAMotionThatFits) {
     UpdateAllFootstepMotion(rig_);
-    ExpectPoses([](float[3]) {}, 8 * kClose);  // feet roll by more keys than before
+    ExpectPoses([](Vec&) {}, 8 * kClose);  // feet roll by more keys than before
 }
 
 TEST_F(FootstepUpdate, TheMotionGoesWithAllItsFootsteps) {
     constexpr float kTurn = 1, kShift[3] = {300, 40, -200};
-    const auto move = [&](float p[3]) {
-        const float x = p[0], z = p[2];
-        p[0] = x * std::cos(kTurn) + z * std::sin(kTurn) + kShift[0];
-        p[1] += kShift[1];
-        p[2] = z * std::cos(kTurn) - x * std::sin(kTurn) + kShift[2];
+    const auto move = [&](Vec& p) {
+        const float x = p.x, z = p.z;
+        p.x = x * std::cos(kTurn) + z * std::sin(kTurn) + kShift[0];
+        p.y += kShift[1];
+        p.z = z * std::cos(kTurn) - x * std::sin(kTurn) + kShift[2];
     };
     Edit(
         [&](FootprintTrack& track) {
@@ -114,27 +113,27 @@ TEST_F(FootstepUpdate, TheMotionGoesWithAllItsFootsteps) {
 TEST_F(FootstepUpdate, OneFootstepTakesItsFootAlongAndLeavesTheRest) {
     constexpr int kMoved = 4;  // right
     const StepEntry step = rig_.footsteps.EntryOf(kMoved);
-    Edit([](FootprintTrack& track) { track.positions[kMoved][2] += 15; }, kMoved, kMoved);
+    Edit([](FootprintTrack& track) { track.positions[kMoved].z += 15; }, kMoved, kMoved);
     const std::vector<Pose> after = Poses();
     const int frame = KavGetTicksPerFrame();
     for (size_t f = 0; f < after.size(); ++f) {
         const int time = int(f) * frame;
-        const float moved = after[f].ankles[0][2] - before_[f].ankles[0][2];
+        const float moved = after[f].ankles[0].z - before_[f].ankles[0].z;
         if (time >= step.start && time <= step.End()) {
             EXPECT_NEAR(moved, 15, 1) << "at frame " << f;
         }
         if (rig_.footsteps.GetPhaseAt(1, time) < InAir) {
-            EXPECT_LT(VecDistance(after[f].ankles[1], before_[f].ankles[1]), 1) << "at frame " << f;
+            EXPECT_LT(Distance(after[f].ankles[1], before_[f].ankles[1]), 1) << "at frame " << f;
         }
     }
-    EXPECT_LT(VecDistance(after.front().com, before_.front().com), kClose);
+    EXPECT_LT(Distance(after.front().com, before_.front().com), kClose);
 }
 
 // A leg that cannot reach its footstep any more would hang above it: the body comes down instead.
 TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
     Edit(
         [](FootprintTrack& track) {
-            for (Point& p : track.positions) p[0] *= 1.3f;
+            for (Point& p : track.positions) p.x *= 1.3f;
         },
         0, rig_.footsteps.count - 1);
     for (int time = 0; time <= rig_.motionEndFrame; time += KavGetTicksPerFrame()) {
@@ -142,9 +141,9 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
         for (int side = 0; side < 2; ++side) {
             if (rig_.footsteps.GetPhaseAt(side, time) >= InAir) continue;
             Point pivot;
-            float toEnd[3];
+            Vec toEnd;
             GetLimbPivotWorldPosition(rig_, rig_.legs[side], pivot, toEnd);
-            EXPECT_NEAR(pivot[1], 0, kClose) << "foot " << side << " at tick " << time;
+            EXPECT_NEAR(pivot.y, 0, kClose) << "foot " << side << " at tick " << time;
         }
     }
 }
@@ -157,7 +156,7 @@ TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     arm += kTwoPi;
     body += kTwoPi;
     const float formerArm = arm, formerBody = body;
-    Edit([](FootprintTrack& track) { track.positions[3][0] += 5; }, 3, 3);
+    Edit([](FootprintTrack& track) { track.positions[3].x += 5; }, 3, 3);
     EXPECT_EQ(arm, formerArm);
     EXPECT_NEAR(body, formerBody, 0.5f);
 }
@@ -168,18 +167,18 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     SetFootsteps(rig, Running, 6);
     GenerateFootstepAnimation(rig);
     const int last = rig.footsteps.count - 1;
-    for (int i = 4; i <= last; ++i) rig.footsteps.positions[i][2] += 20.0f * float(i - 3);
+    for (int i = 4; i <= last; ++i) rig.footsteps.positions[i].z += 20.0f * float(i - 3);
     RebuildFootstepMatrices(rig.footsteps);
     std::vector<Point> feet[2];
     for (std::vector<Point>& places : feet) {
         UpdateFootstepMotion(rig, 0, last);
         for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
             EvaluatePosture(rig, time, 1);
-            for (const LimbRecord& leg : rig.legs) VecCopy(leg.hand.worldMatrix + 12, places.emplace_back());
+            for (const LimbRecord& leg : rig.legs) places.emplace_back() = Vec(leg.hand.worldMatrix.origin);
         }
     }
     for (size_t i = 0; i < feet[0].size(); ++i)
-        EXPECT_LT(VecDistance(feet[1][i], feet[0][i]), kClose) << "at frame " << i / 2;
+        EXPECT_LT(Distance(feet[1][i], feet[0][i]), kClose) << "at frame " << i / 2;
 }
 
 TEST_F(FootstepUpdate, LockedKeysStay) {
@@ -188,18 +187,18 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
     adaptLocks[AdaptLockHorizontal] = adaptLocks[AdaptLockRightLeg] = 1;
     Edit(
         [](FootprintTrack& track) {
-            for (Point& p : track.positions) p[2] += 30;
+            for (Point& p : track.positions) p.z += 30;
         },
         0, rig_.footsteps.count - 1);
     ASSERT_EQ(rig_.horizontalKeys.records.size(), path.size());
     for (size_t i = 0; i < path.size(); ++i)
-        EXPECT_EQ(rig_.horizontalKeys.records[i].position[2], path[i].position[2]);
+        EXPECT_EQ(rig_.horizontalKeys.records[i].position.z, path[i].position.z);
     for (size_t i = 0; i < leg.size(); ++i) {
         const LimbKeyRecord& key = rig_.legs[0].keys.records[i];
         if (key.footstepPhase == InAir)
-            EXPECT_LT(VecDistance(key.endPosition, leg[i].endPosition), 1e-3);
+            EXPECT_LT(Distance(key.endPosition, leg[i].endPosition), 1e-3);
         else
-            EXPECT_NEAR(key.firstPivot[2], leg[i].firstPivot[2] + 30, 0.1);
+            EXPECT_NEAR(key.firstPivot.z, leg[i].firstPivot.z + 30, 0.1);
     }
 
     // What they didn't follow then they don't follow later.
@@ -208,21 +207,21 @@ TEST_F(FootstepUpdate, LockedKeysStay) {
     UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
     const std::vector<Pose> after = Poses();
     for (size_t f = 0; f < before.size(); ++f) {
-        EXPECT_LT(VecDistance(after[f].com, before[f].com), kClose) << "body at frame " << f;
-        EXPECT_LT(VecDistance(after[f].ankles[0], before[f].ankles[0]), 2 * kClose) << "foot at frame " << f;
+        EXPECT_LT(Distance(after[f].com, before[f].com), kClose) << "body at frame " << f;
+        EXPECT_LT(Distance(after[f].ankles[0], before[f].ankles[0]), 2 * kClose) << "foot at frame " << f;
     }
 }
 
 TEST_F(FootstepUpdate, RigsThatDontFollowFootstepsAreLeftAlone) {
     const auto moveAll = [](FootprintTrack& track) {
-        for (Point& p : track.positions) p[0] += 100;
+        for (Point& p : track.positions) p.x += 100;
     };
     rig_.freeForm = 1;
     Edit(moveAll, 0, rig_.footsteps.count - 1);
     rig_.freeForm = 0;
     rig_.footsteps.activeSteps.Clear(2);
     Edit(moveAll, 0, rig_.footsteps.count - 1);
-    ExpectPoses([](float[3]) {}, kClose);
+    ExpectPoses([](Vec&) {}, kClose);
 }
 
 }  // namespace

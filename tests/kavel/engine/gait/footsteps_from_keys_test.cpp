@@ -33,8 +33,8 @@ class FootstepsFromKeys : public ::testing::TestWithParam<Gait> {
         EvaluatePosture(rig_, time, 1);
         RunForwardKinematics(rig_, true);
         std::vector<Point> joints(3);
-        VecCopy(rig_.comMatrix + 12, joints[0]);
-        for (int side = 0; side < 2; ++side) VecCopy(rig_.legs[side].hand.worldMatrix + 12, joints[side + 1]);
+        joints[0] = Vec(rig_.comMatrix.origin);
+        for (int side = 0; side < 2; ++side) joints[side + 1] = Vec(rig_.legs[side].hand.worldMatrix.origin);
         return joints;
     }
 
@@ -60,12 +60,12 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
             const StepEntry &step = track.sideLists[side][i], &made = made_.sideLists[side][i];
             EXPECT_NEAR(step.start, made.start, kFrame);
             EXPECT_NEAR(step.End(), made.End(), kFrame);
-            EXPECT_LT(VecDistance(track.positions[step.step], made_.positions[made.step]), 5);
+            EXPECT_LT(Distance(track.positions[step.step], made_.positions[made.step]), 5);
         }
     for (size_t f = 0; f < before.size(); ++f) {
         const std::vector<Point> after = Joints(int(f) * kFrame);
         for (size_t i = 0; i < after.size(); ++i)
-            EXPECT_LT(VecDistance(after[i], before[f][i]), 4) << "joint " << i << " at frame " << f;
+            EXPECT_LT(Distance(after[i], before[f][i]), 4) << "joint " << i << " at frame " << f;
     }
 }
 
@@ -87,7 +87,7 @@ TEST(SwingKeyBehindTheTouchDown, LeavesAllFootstepsInPlace) {
     EXPECT_GT(rig.footsteps.sideLists[0][1].start, touchDown);
     UpdateAllFootstepMotion(rig);
     for (int i = 0; i < rig.footsteps.count; ++i)
-        EXPECT_LT(VecDistance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
+        EXPECT_LT(Distance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
 }
 
 TEST_P(FootstepsFromKeys, FootstepsWhoseKeysWentAreGone) {

@@ -59,10 +59,10 @@ void HoldLimbs(SkeletonRecord& figure, Hold hold) {
         if (hold == Hold::BodySpace) limb.current.ikSpace = 0;
         if (hold != Hold::Object) continue;
         limb.limbMatrix.exists = true;
-        EulerToMatrix(0.5f, 0.3f, -0.4f, limb.limbMatrix);
-        AffineRotationY(figure.rootMatrix, 0.7f);
-        limb.limbMatrix[12] = 40;
-        figure.rootMatrix[14] = 25;
+        SetTurn(limb.limbMatrix, EulerToMatrix(0.5f, 0.3f, -0.4f));
+        figure.rootMatrix = AffineRotationY(0.7f);
+        limb.limbMatrix.origin.x = 40;
+        figure.rootMatrix.origin.z = 25;
     }
 }
 
@@ -89,7 +89,7 @@ void PoseAddedParts(SkeletonRecord& figure, std::mt19937& random) {
         PropKeyRecord& prop = figure.props[i].current;
         ComputePropFromParents(figure, prop);
         prop.rotations[0] = RandomTurn(random, 1);
-        prop.points[0][0] += 5;
+        prop.points[0].x += 5;
         ComputePropParentOffsetsEx(figure, prop, true);
     }
     RunForwardKinematics(figure, true);
@@ -152,12 +152,12 @@ TEST(KeySetting, PlantedLimbsKeepTheirPivot) {
 
     Point before, between;
     for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
-        float toEnd[3];
+        Vec toEnd;
         EvaluatePosture(*figure, 0, 1);
         GetLimbPivotWorldPosition(*figure, *limb, before, toEnd);
         EvaluatePosture(*figure, 6 * kFrame, 1);
         GetLimbPivotWorldPosition(*figure, *limb, between, toEnd);
-        EXPECT_LT(VecDistance(before, between), 0.05) << GetLimbPartId(*figure, *limb);
+        EXPECT_LT(Distance(before, between), 0.05) << GetLimbPartId(*figure, *limb);
     }
 }
 
@@ -194,7 +194,7 @@ TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
         SetRotationMode(*figure, order);
         const auto turnBase = [&](int frame, float angle, LinkTrackSet links) {
             EvaluatePosture(*figure, frame * kFrame, 1);
-            figure->tail.current.rotations[0] = {{0, std::sin(angle / 2), 0, std::cos(angle / 2)}};
+            figure->tail.current.rotations[0] = {0, std::sin(angle / 2), 0, std::cos(angle / 2)};
             SetPartKeyAtTime(*figure, part::Tail, frame * kFrame, SetKeyAndUpdate, links);
         };
         turnBase(0, 0, LinkTrackSet::First(1));
@@ -204,7 +204,7 @@ TEST(KeySetting, ALinkTurnsTheShortWayPastKeysThatOthersHave) {
         turnBase(20, -1.7f, LinkTrackSet::First(1));
         for (int frame = 0; frame <= 20; ++frame) {
             EvaluatePosture(*figure, frame * kFrame, 1);
-            EXPECT_GE(std::abs(figure->tail.current.rotations[0][3]), std::cos(0.86f))
+            EXPECT_GE(std::abs(figure->tail.current.rotations[0].w), std::cos(0.86f))
                 << order << " " << frame;
         }
     }
@@ -252,7 +252,7 @@ TEST(KeySetting, KeysOneFingerAlone) {
 
     constexpr int kFinger = 2, kLinksPerFinger = 3;
     Rotation& finger = figure->arms[0].current.pose.digits[kFinger].links[0].rotation;
-    finger = {{0, 0, 0.6f, 0.8f}};
+    finger = {0, 0, 0.6f, 0.8f};
     const int linkTrack = GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, false);
     SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, SetKeyAndUpdate, LinkTrackBit(linkTrack));
     figure->arms[0].current.upperRotation = Rotation();  // not keyed
@@ -261,7 +261,7 @@ TEST(KeySetting, KeysOneFingerAlone) {
     int changed = 0;
     for (std::size_t i = 0; i < now.size(); ++i) changed += !now[i].Equals(former[i], 0.01f);
     EXPECT_EQ(changed, kLinksPerFinger);
-    EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[3], 0.81f);
+    EXPECT_LT(figure->arms[0].current.pose.digits[kFinger].links[0].rotation.w, 0.81f);
 }
 
 // Fingers that share the only track beside an arm's separate ones can be keyed at each of them.
@@ -277,11 +277,11 @@ TEST(KeySetting, KeysAndRemovesSharedFingersAtAnyOfThem) {
     const LinkTrackSet finger =
         LinkTrackBit(GetLinkTrackIndex(*figure, part::RightFingers, kFinger * kLinksPerFinger, true));
     SnapshotAt(*figure, 5 * kFrame);
-    figure->arms[0].current.pose.digits[kFinger].links[0].rotation = {{0, 0, 0.6f, 0.8f}};
+    figure->arms[0].current.pose.digits[kFinger].links[0].rotation = {0, 0, 0.6f, 0.8f};
     SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, SetKeyAndUpdate, finger);
     SnapshotAt(*figure, 0);
     SnapshotAt(*figure, 5 * kFrame);
-    EXPECT_NEAR(figure->arms[0].current.pose.digits[kFinger].links[0].rotation[2], 0.6f, 1e-4f);
+    EXPECT_NEAR(figure->arms[0].current.pose.digits[kFinger].links[0].rotation.z, 0.6f, 1e-4f);
     EXPECT_TRUE(SetPartKeyAtTime(*figure, part::RightFingers, 5 * kFrame, RemoveKey, finger));
     EXPECT_EQ(track.GetNumKeys(), 2);
 }
@@ -302,7 +302,7 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     figure->arms[1].current.joint[0] -= 0.3f;
     LimbForwardKinematics(figure->arms[1]);
     figure->turnCurrent.rotation = RandomTurn(random, 0.1f);
-    MatrixSetRotationFromQuat(figure->turnCurrent.rotation, figure->comMatrix);
+    SetTurn(figure->comMatrix, QuatToMatrix(figure->turnCurrent.rotation));
     OffsetComPosition(*figure, 6, -5, 4, kEdited);
     const int side = figure->legs[0].current.footstepPhase == InAir ? 0 : 1;
     LimbRecord& leg = figure->legs[side];
@@ -350,7 +350,7 @@ TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
         std::vector<Point> ankles;
         for (int frame = 0; frame < 4; ++frame) {
             EvaluatePosture(figure, touchDown + frame * kFrame, 1);
-            VecCopy(leg.hand.worldMatrix + 12, ankles.emplace_back());
+            ankles.emplace_back() = Vec(leg.hand.worldMatrix.origin);
         }
         return ankles;
     };
@@ -358,7 +358,7 @@ TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
     EvaluatePosture(figure, touchDown + 2 * kFrame, 1);
     SetPartKeyAtTime(figure, part::RightLeg, touchDown + 2 * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
     const std::vector<Point> now = getPath();
-    for (std::size_t i = 0; i < now.size(); ++i) EXPECT_LT(VecDistance(now[i], before[i]), 0.3) << i;
+    for (std::size_t i = 0; i < now.size(); ++i) EXPECT_LT(Distance(now[i], before[i]), 0.3) << i;
 }
 
 // A key of the body goes with the footsteps from where it was set, whatever was done to them before.
@@ -370,14 +370,14 @@ TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     GenerateFootstepAnimation(*figure);
     const HorizontalKeyList& list = figure->horizontalKeys;
     for (const float moved : {0.0f, 50.0f}) {
-        for (Point& position : figure->footsteps.positions) position[0] += moved;
+        for (Point& position : figure->footsteps.positions) position.x += moved;
         SnapshotAt(*figure, kEdited);
         SetPartKeyAtTime(*figure, part::Horizontal, kEdited, SetKeyAndUpdate, LinkTrackBit(0));
         const int key = list.track->FindKeyAtOrBeforeTime(kEdited);
         const Point set = list.records[key].position;
         ReapplyComKeysToFootsteps(*figure);
-        EXPECT_NEAR(list.records[key].position[0], set[0], 0.01f) << moved;
-        EXPECT_NEAR(list.records[key].position[2], set[2], 0.01f) << moved;
+        EXPECT_NEAR(list.records[key].position.x, set.x, 0.01f) << moved;
+        EXPECT_NEAR(list.records[key].position.z, set.z, 0.01f) << moved;
     }
 }
 
@@ -394,20 +394,20 @@ TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
     ASSERT_TRUE(track.IsInFreeFormPeriod(time));
 
     EvaluatePosture(*figure, time, 1);
-    const float height = figure->comMatrix[13] - 30;
+    const float height = figure->comMatrix.origin.y - 30;
     OffsetComPosition(*figure, 0, -30, 0, time);
     SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
     UpdateFootstepMotion(*figure, 0, track.count - 1);
     EvaluatePosture(*figure, time, 1);
-    EXPECT_NEAR(figure->comMatrix[13], height, 0.1f);
+    EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f);
 
     adaptLocks[AdaptLockFreeForm] = 1;
-    for (int i = kBefore + 1; i < track.count; ++i) track.positions[i][1] += 40;
+    for (int i = kBefore + 1; i < track.count; ++i) track.positions[i].y += 40;
     RebuildFootstepMatrices(track);
     UpdateFootstepMotion(*figure, kBefore + 1, track.count - 1);
     adaptLocks[AdaptLockFreeForm] = 0;
     EvaluatePosture(*figure, time, 1);
-    EXPECT_NEAR(figure->comMatrix[13], height, 0.1f) << "locked, while the footsteps behind it rise";
+    EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f) << "locked, while the footsteps behind it rise";
 }
 
 }  // namespace

@@ -31,8 +31,8 @@ std::vector<Leg> Legs(SkeletonRecord& rig) {
         EvaluatePosture(rig, key.time, 1);
         RunForwardKinematics(rig, true);
         legs.emplace_back();
-        AffineTransformPoint(leg.joints[1], leg.linkWorld[4], legs.back().knee);
-        VecCopy(leg.hand.worldMatrix + 12, legs.back().ankle);
+        legs.back().knee = AffineTransformPoint(leg.joints[1], leg.linkWorld[4]);
+        legs.back().ankle = Vec(leg.hand.worldMatrix.origin);
     }
     return legs;
 }
@@ -46,22 +46,22 @@ SkeletonRecord& Walk(SkeletonRecord& rig) {
 TEST(LegGeneration, KneesTurnAroundWhileTheFeetStay) {
     SkeletonRecord rig(true, false);
     const std::vector<Leg> before = Legs(Walk(rig));
-    for (LimbRecord& leg : rig.legs) leg.second.pole[2] = -leg.keys.records[0].pole[2];
+    for (LimbRecord& leg : rig.legs) leg.second.pole.z = -leg.keys.records[0].pole.z;
     FlipLegKeysToKneeDirection(rig);
     const std::vector<Leg> after = Legs(rig);
     ASSERT_EQ(after.size(), before.size());
     for (size_t i = 0; i < after.size(); ++i) {
-        EXPECT_LT(VecDistance(after[i].ankle, before[i].ankle), 1) << "key " << i;
-        EXPECT_LT(after[i].knee[0], before[i].knee[0]) << "key " << i;
+        EXPECT_LT(Distance(after[i].ankle, before[i].ankle), 1) << "key " << i;
+        EXPECT_LT(after[i].knee.x, before[i].knee.x) << "key " << i;
     }
     FlipLegKeysToKneeDirection(rig);  // they bend as they should by now
-    EXPECT_LT(VecDistance(Legs(rig)[2].knee, after[2].knee), 0.01);
+    EXPECT_LT(Distance(Legs(rig)[2].knee, after[2].knee), 0.01);
 }
 
 TEST(LegGeneration, HorseLinksFollowFromWhereTheFeetAre) {
     StructureParams structure;
     structure.legLinks = 4;
-    const float origin[3] = {0, 0, 0};
+    const Vec origin = {0, 0, 0};
     SkeletonRecord rig(origin, 0, structure, false, false);
     const std::vector<Leg> before = Legs(Walk(rig));
     for (LimbRecord& leg : rig.legs)
@@ -69,12 +69,12 @@ TEST(LegGeneration, HorseLinksFollowFromWhereTheFeetAre) {
     RecomputeLegKeyKneeAngles(rig);
     const std::vector<Leg> after = Legs(rig);
     for (size_t i = 0; i < after.size(); ++i)
-        EXPECT_LT(VecDistance(after[i].ankle, before[i].ankle), rig.legs[0].totalLength / 100) << "key " << i;
+        EXPECT_LT(Distance(after[i].ankle, before[i].ankle), rig.legs[0].totalLength / 100) << "key " << i;
 }
 
 // Seen from the hip the leg slants outwards: the foot rolls with it, whatever its heading and lean.
 TEST(LegGeneration, TheRollOfAFootIsMeasuredInItsOwnFrame) {
-    const float hip[3] = {0, 200, 0}, below[3] = {0, 0, 0}, outside[3] = {0, 0, 200};
+    const Vec hip = {0, 200, 0}, below = {0, 0, 0}, outside = {0, 0, 200};
     EXPECT_NEAR(GetDirectionAngleInFrame(below, hip, 0, 0), 0, 1e-5);
     EXPECT_NEAR(std::abs(GetDirectionAngleInFrame(outside, hip, 0, 0)), 0.7853982, 1e-4);
     EXPECT_NEAR(GetDirectionAngleInFrame(outside, hip, 1.5707963f, 0), 0, 1e-4) << "now it slants ahead";

@@ -28,7 +28,7 @@ class LegKeyTiming : public testing::Test {
             leg.swivel = float(time);  // tells which key it was
             rig.legs[0].keys.InsertKeyAtTime(leg, time);
             ChainKeyRecord spine;
-            spine.base[0] = float(time);
+            spine.base.x = float(time);
             rig.spine.keys.InsertKeyAtTime(spine, time);
         }
     }
@@ -43,7 +43,7 @@ class LegKeyTiming : public testing::Test {
     int SpineKeyOf(int time) {
         const ChainKeyList& keys = rig.spine.keys;
         for (size_t i = 0; i < keys.records.size(); ++i)
-            if (keys.records[i].base[0] == float(time)) return keys.track->keys[i].time;
+            if (keys.records[i].base.x == float(time)) return keys.track->keys[i].time;
         return -1;
     }
 

@@ -36,7 +36,7 @@ class LimbKeySolving : public ::testing::Test {
             RunForwardKinematics(rig_, true);
             for (const LimbRecord* limb : {&rig_.legs[0], &rig_.legs[1], &rig_.arms[0], &rig_.arms[1]}) {
                 ends.emplace_back();
-                VecCopy(limb->hand.worldMatrix + 12, ends.back());
+                ends.back() = Vec(limb->hand.worldMatrix.origin);
             }
         }
         return ends;
@@ -47,7 +47,7 @@ class LimbKeySolving : public ::testing::Test {
         const std::vector<Point> after = Ends();
         ASSERT_EQ(after.size(), before.size());
         for (size_t i = 0; i < after.size(); ++i)
-            EXPECT_LT(VecDistance(after[i], before[i]), rig_.legs[0].totalLength / 200)
+            EXPECT_LT(Distance(after[i], before[i]), rig_.legs[0].totalLength / 200)
                 << "limb " << i % 4 << " at frame " << i / 4;
     }
 
@@ -84,10 +84,9 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
             EXPECT_EQ(key.ikSpace, planted ? 2 : 0);
             if (!planted) continue;
             EvaluateLegsAndComHeight(rig_, keys.track->keys[k].time, 0);
-            Point target;
-            MatrixTransformVec4(rig_.legs[side].linkWorld[4], key.endPosition, target);
-            EXPECT_LT(VecDistance(target, key.ikTarget), 0.01);
-            EXPECT_LT(VecDistance(key.endPosition, posed[side][k]), rig_.legs[0].totalLength / 200);
+            const Point target = rig_.legs[side].linkWorld[4] * key.endPosition;
+            EXPECT_LT(Distance(target, key.ikTarget), 0.01);
+            EXPECT_LT(Distance(key.endPosition, posed[side][k]), rig_.legs[0].totalLength / 200);
         }
     }
 }
@@ -104,7 +103,7 @@ TEST_F(LimbKeySolving, FootstepsMoveToWhereTheFeetAre) {
     std::vector<Point> before = rig_.footsteps.positions;
     UpdateFootstepsFromLegKeys(rig_);
     for (int i = 0; i < rig_.footsteps.count; ++i)
-        EXPECT_LT(VecDistance(rig_.footsteps.positions[i], before[i]), rig_.legs[0].totalLength / 50) << i;
+        EXPECT_LT(Distance(rig_.footsteps.positions[i], before[i]), rig_.legs[0].totalLength / 50) << i;
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace {
 
 TEST(FootContacts, LieInTimeOrder) {
     FootContactList contacts;
-    EXPECT_EQ(FootContactAtTime(contacts, 5).position[3], 1) << "none yet";
+    EXPECT_EQ(FootContactAtTime(contacts, 5).position.w, 1) << "none yet";
     for (const auto& [time, footstep] : {std::pair{10, 1}, {30, 2}, {20, 3}, {20, 4}})
         InsertFootContact(contacts, {time, footstep, 0, 0, {}});
     std::vector<int> footsteps;
@@ -26,14 +26,14 @@ TEST(FootContacts, GiveAKeyItsPivot) {
     } cases[] = {{2, 1, 2, 5}, {-1, 0, 0, 1}, {-2, 0, 0, 3}};
     for (const auto& c : cases) {
         LimbKeyRecord key;
-        SetLimbKeyContactFromSample({{0, 0, c.pivot, 0, {{1, 2, 3, 1}}}}, key, 100, 2, c.pivot == 2);
+        SetLimbKeyContactFromSample({{0, 0, c.pivot, 0, {1, 2, 3, 1}}}, key, 100, 2, c.pivot == 2);
         EXPECT_EQ(key.digitPivot, c.digitPivot);
         EXPECT_EQ(key.pivotDigit, c.pivotDigit);
         EXPECT_EQ(key.solePivot, c.solePivot);
         EXPECT_EQ(key.pivotLink, 2);
         EXPECT_EQ(key.ikJoinedPivot, c.pivot != 2);
-        EXPECT_EQ(key.firstPivot[2], 3);
-        EXPECT_EQ(key.secondPivot[0], 1);
+        EXPECT_EQ(key.firstPivot.z, 3);
+        EXPECT_EQ(key.secondPivot.x, 1);
     }
 }
 

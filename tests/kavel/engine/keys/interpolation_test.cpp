@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <span>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/euler_angles.h"
@@ -124,14 +125,14 @@ TEST(Interpolation, RotationsAboutOneAxisFollowTheScalarCurve) {
     const KeyTrack track = TrackWithKeysAt({0, 160, 320, 480});
     const float angles[4] = {0.1f, 0.5f, 0.9f, 1.3f};
     Rotation q[4], out;
-    for (int i = 0; i < 4; ++i) q[i] = {{0, std::sin(angles[i] / 2), 0, std::cos(angles[i] / 2)}};
+    for (int i = 0; i < 4; ++i) q[i] = {0, std::sin(angles[i] / 2), 0, std::cos(angles[i] / 2)};
     for (int negated = 0; negated < 16; ++negated) {  // the same rotations
         Rotation keys[4] = {q[0], q[1], q[2], q[3]};
         for (int i = 0; i < 4; ++i)
-            if (negated >> i & 1) QuatNegate(keys[i]);
+            if (negated >> i & 1) keys[i] = -keys[i];
         for (float u : {0.0f, 0.3f, 0.5f, 1.0f}) {
             InterpolateTCBQuat(track, keys[0], keys[1], keys[2], keys[3], 0, At(u), out);
-            EXPECT_NEAR(2 * std::atan(out[1] / out[3]), 0.5f + 0.4f * u, 1e-4) << u << " " << negated;
+            EXPECT_NEAR(2 * std::atan(out.y / out.w), 0.5f + 0.4f * u, 1e-4) << u << " " << negated;
         }
     }
 }
@@ -180,7 +181,8 @@ TEST(Interpolation, HandlesShapeTheCurveInTime) {
 TEST(EulerAngles, FollowARotationWithoutJumpsInEveryOrder) {
     for (int order = 0; order < 6; ++order) {
         // Twice round the first axis and over the right angle of the middle one.
-        float angles[3] = {20, 0.2f, -10}, truth[3] = {20, 0.2f, -10};
+        EulerAngles angles = {20, 0.2f, -10};
+        float truth[3] = {20, 0.2f, -10};
         float before[3] = {20, 0.2f, -10};
         for (int step = 0; step <= 4000; ++step) {
             truth[0] = 20 + step * 0.003f;
@@ -188,8 +190,8 @@ TEST(EulerAngles, FollowARotationWithoutJumpsInEveryOrder) {
             truth[2] = -10 - step * 0.001f;
             Matrix3 m, again;
             ::EulerToMatrix(truth, m, order);
-            QuatToEulerOrdered(Quat(m), angles, order);
-            ::EulerToMatrix(angles, again, order);
+            angles = QuatToEulerOrdered(Quat(m), angles, order);
+            ::EulerToMatrix(angles.Floats(), again, order);
             ASSERT_TRUE(again.Equals(m, 0.003f)) << "order " << order << " step " << step;
             for (int i = 0; i < 3; ++i) {
                 ASSERT_LT(std::abs(angles[i] - before[i]), 0.1f) << "order " << order << " step " << step;
@@ -206,25 +208,24 @@ TEST(EulerAngles, ShareTheChangeWhereOnlyTwoCount) {
             const float truth[3] = {0.5f, middle, 0.1f};
             Matrix3 m, again;
             ::EulerToMatrix(truth, m, order);
-            float angles[3] = {0.2f, middle, 0.2f};
-            QuatToEulerOrdered(Quat(m), angles, order);
-            ::EulerToMatrix(angles, again, order);
+            EulerAngles angles = {0.2f, middle, 0.2f};
+            angles = QuatToEulerOrdered(Quat(m), angles, order);
+            ::EulerToMatrix(angles.Floats(), again, order);
             EXPECT_TRUE(again.Equals(m, 0.001f)) << "order " << order << " middle " << middle;
             EXPECT_NEAR(std::abs(angles[0] - 0.2f), std::abs(angles[2] - 0.2f), 0.001f) << "order " << order;
         }
 
     // Files may hold anything.
-    float broken[3] = {std::numeric_limits<float>::infinity(), 1e30f,
-                       std::numeric_limits<float>::quiet_NaN()};
-    QuatToEulerOrdered(Quat(), broken, 0);
-    for (float angle : broken) EXPECT_TRUE(std::isfinite(angle));
+    EulerAngles broken = {std::numeric_limits<float>::infinity(), 1e30f,
+                          std::numeric_limits<float>::quiet_NaN()};
+    broken = QuatToEulerOrdered(Quat(), broken, 0);
+    for (float angle : std::span(broken.Floats(), 3)) EXPECT_TRUE(std::isfinite(angle));
 }
 
 TEST(EulerAngles, ComponentsGoThereAndBack) {
-    const float abc[3] = {0.1f, 0.2f, 0.3f};
+    const EulerAngles abc = {0.1f, 0.2f, 0.3f};
     for (int order = 0; order < 6; ++order) {
-        float arranged[3];
-        ArrangeEulerForOrder(arranged, abc[0], abc[1], abc[2], order);
+        Vec arranged = ArrangeEulerForOrder(abc[0], abc[1], abc[2], order);
         EXPECT_NEAR(arranged[0] + arranged[1] + arranged[2], 0.1f + 0.2f - 0.3f, 1e-6);
         for (int slot = 0; slot < 3; ++slot) {
             const EulerComponent component = ReorderEulerComponents(slot, order);
@@ -233,20 +234,16 @@ TEST(EulerAngles, ComponentsGoThereAndBack) {
         }
     }
     Rotation q, identity;
-    float same[3];
-    SwapEulerAxes(abc, same);
-    SwapEulerAxes(same, same);
+    Vec same = SwapEulerAxes(SwapEulerAxes(abc));
     EXPECT_EQ(same[2], abc[2]);
 
     // Keys at their own angles, whatever order they are kept in.
     const KeyTrack track = TrackWithKeysAt({0, 160, 320, 480});
-    const float next[3] = {0.5f, 0.6f, 0.7f};
-    float euler[3];
+    const EulerAngles next = {0.5f, 0.6f, 0.7f};
     for (int order = 0; order < 6; ++order) {
-        InterpolateEulerKeysBezier(track, abc, next, order, 0, At(1), q, euler);
+        const auto [euler, q] = InterpolateEulerKeysBezier(track, abc, next, order, 0, At(1));
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(euler[i], next[i], 1e-5) << "order " << order;
-        Rotation expected;
-        EulerToQuatAligned(expected, q, next, order);
+        const Rotation expected = EulerToQuatAligned(q, next, order);
         EXPECT_TRUE(QuatNearlyEqual(expected, q)) << "order " << order;
     }
 }

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "kavel/engine/keys/record_io.h"
+#include "kavel/engine/math/values.h"
 #include "tests/kavel/files/stream_file.h"
 
 namespace kavel {
@@ -22,26 +23,28 @@ constexpr IOProcessor::Mode kModes[] = {IOProcessor::Text, IOProcessor::Binary, 
 TEST(TaggedStream, GivesBackEveryKindOfValueInAllBackEnds) {
     for (const IOProcessor::Mode mode : kModes) {
         SCOPED_TRACE(mode);
-        const float matrix[16] = {1, -2.5f, 1e-3f, 3e38f, 0, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, -1e6f};
+        const Matrix matrix = {{1, -2.5f, 1e-3f, 3e38f}, {0, 6, 7, 8}, {9, 10, 11, 12}, {13, 14, 15, -1e6f}};
         StreamFile file(mode);
         file.Write([&] {
             FileStream.WriteInt(-2147483647 - 1);
             FileStream.WriteFloat(0.1234567f);
-            FileStream.WritePoint3(matrix + 1);
-            FileStream.WriteMatrix(matrix);
+            FileStream.WritePoint3(matrix.Floats() + 1);
+            FileStream.WriteMatrix(matrix.Floats());
             FileStream.WriteString("");
             FileStream.WriteString("Figure \xC3\xBC");
         });
         EXPECT_TRUE(file.written);
 
         int number = 0;
-        float decimals = 0, point[3] = {}, read[16] = {};
+        float decimals = 0;
+        Vec point = {};
+        Matrix read = {};
         char nothing[8] = "full", cut[9] = "";
         EXPECT_EQ(file.Read([&] {
             FileStream.ReadInt(&number);
             FileStream.ReadFloat(&decimals);
-            FileStream.ReadPoint3(point);
-            FileStream.ReadMatrix(read);
+            FileStream.ReadPoint3(point.Floats());
+            FileStream.ReadMatrix(read.Floats());
             FileStream.ReadString(nothing, sizeof nothing);
             FileStream.ReadString(cut, sizeof cut);
         }),
@@ -64,8 +67,8 @@ TEST(TaggedStream, TextFilesLookTheSameInEveryLocaleAndHaveSomeTagsAsWords) {
         FileStream.WriteTag(400);
         FileStream.WriteInt(52);
         FileStream.WriteTag(12);
-        const float quat[4] = {0.5f, -0.25f, 0, 1};
-        FileStream.WriteFloat4(quat);
+        const Point quat = {0.5f, -0.25f, 0, 1};
+        FileStream.WriteFloat4(quat.Floats());
         FileStream.WriteString("two\nlines\n\n");
         FileStream.EndTag();
     });
@@ -133,13 +136,13 @@ TEST(TaggedStream, LeavesDestinationsAloneAfterTheEndOrAFailure) {
         StreamFile file(test.mode);
         file.bytes = test.bytes;
         int first = 1, second = 7, third = 7;
-        float quat[4] = {7, 7, 7, 7};
+        Point quat = {7, 7, 7, 7};
         char text[4] = "abc";
         EXPECT_EQ(file.Read([&] {
             FileStream.ReadInt(&first);
             FileStream.ReadInt(&second);
             FileStream.ReadInt(&third);
-            FileStream.ReadFloat4(quat);
+            FileStream.ReadFloat4(quat.Floats());
             FileStream.ReadString(text, sizeof text);
             EXPECT_EQ(FileStream.ReadTag(), 0);
         }),
@@ -148,7 +151,7 @@ TEST(TaggedStream, LeavesDestinationsAloneAfterTheEndOrAFailure) {
         EXPECT_EQ(first, 1);
         EXPECT_EQ(second, 7);
         EXPECT_EQ(third, 7);
-        EXPECT_EQ(quat[0], 7);
+        EXPECT_EQ(quat.x, 7);
         EXPECT_STREQ(text, "abc");
     }
     IOProcessor stream;

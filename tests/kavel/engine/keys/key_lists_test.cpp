@@ -30,7 +30,7 @@ void MarkKey(ChainKeyList& list, int i, int id) {
         if (id >> l & 1) key.linkSelected.Set(l);
     }
     list.records.Edit(i).eulers[5] = Mark(id, 52);
-    list.records.Edit(i).rotations[1].value[0] = Mark(id, 53);
+    list.records.Edit(i).rotations[1].x = Mark(id, 53);
 }
 
 void ExpectOneKey(const ChainKeyList& list, int i) {
@@ -49,7 +49,7 @@ void ExpectOneKey(const ChainKeyList& list, int i) {
         EXPECT_EQ(key.linkTimes[l], key.time);
     }
     EXPECT_EQ(list.records[i].eulers[5], Mark(id, 52));
-    EXPECT_EQ(list.records[i].rotations[1].value[0], Mark(id, 53));
+    EXPECT_EQ(list.records[i].rotations[1].x, Mark(id, 53));
 }
 
 // A list beside what it should hold: key and link tracks by time.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <span>
 
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/quaternions.h"
@@ -16,12 +17,12 @@ class Poses {
     float Number() { return std::uniform_real_distribution<float>(-1, 1)(random_); }
     Rotation Turn() {
         Rotation q;
-        for (float& value : q.value) value = Number();
-        const float length = float(std::sqrt(QuatDot(q, q)));
-        for (float& value : q.value) value /= length;
+        for (float& value : std::span(q.Floats(), 4)) value = Number();
+        const float length = float(std::sqrt(Dot(q, q)));
+        for (float& value : std::span(q.Floats(), 4)) value /= length;
         return q;
     }
-    Point Place() { return {{Number(), Number(), Number(), 1}}; }
+    Point Place() { return {Number(), Number(), Number(), 1}; }
 
     LimbKeyRecord Limb() {
         LimbKeyRecord pose;
@@ -31,7 +32,7 @@ class Poses {
         pose.ikTarget = Place();
         pose.footstepPoint = Place();
         pose.pole = Place();
-        VecNormalize(pose.pole);
+        pose.pole = Unit(pose.pole);
         pose.upperRotation = Turn();
         pose.pose.rotation = Turn();
         pose.pose.orientation = Turn();
@@ -50,7 +51,7 @@ class Poses {
             pose.rotations[l] = Turn();
             pose.eulers[3 * l] = Number();
         }
-        for (float& value : pose.base) value = Number();
+        for (float& value : std::span(pose.base.Floats(), 4)) value = Number();
         return pose;
     }
 
@@ -72,11 +73,12 @@ TEST(KeyRecordOperations, ADifferenceAddedToItsBaseGivesThePoseBack) {
         AddLimbKeyRecordRotations(base, difference, sum);
         ExpectNear(sum.joint, pose.joint, 4);
         ExpectNear(sum.clavicle, pose.clavicle, 2);
-        ExpectNear(sum.endPosition, pose.endPosition, 3);
-        ExpectNear(sum.upperRotation, pose.upperRotation, 4);
-        ExpectNear(sum.pose.rotation, pose.pose.rotation, 4);
-        ExpectNear(sum.pose.orientation, pose.pose.orientation, 4);
-        ExpectNear(sum.pose.digits[4].links[3].rotation, pose.pose.digits[4].links[3].rotation, 4);
+        ExpectNear(sum.endPosition.Floats(), pose.endPosition.Floats(), 3);
+        ExpectNear(sum.upperRotation.Floats(), pose.upperRotation.Floats(), 4);
+        ExpectNear(sum.pose.rotation.Floats(), pose.pose.rotation.Floats(), 4);
+        ExpectNear(sum.pose.orientation.Floats(), pose.pose.orientation.Floats(), 4);
+        ExpectNear(sum.pose.digits[4].links[3].rotation.Floats(),
+                   pose.pose.digits[4].links[3].rotation.Floats(), 4);
         EXPECT_NEAR(sum.pose.digits[4].links[2].angles[2], pose.pose.digits[4].links[2].angles[2], 1e-5);
 
         const ChainKeyRecord chain = random.Chain(6), chainBase = random.Chain(6);
@@ -84,8 +86,8 @@ TEST(KeyRecordOperations, ADifferenceAddedToItsBaseGivesThePoseBack) {
         DiffChainKeyRecord(inPlace, chainBase, inPlace);
         EXPECT_FALSE(QuatNearlyEqual(inPlace.rotations[5], chain.rotations[5]));
         AddChainKeyRecord(chainBase, inPlace, inPlace);
-        ExpectNear(inPlace.rotations[5], chain.rotations[5], 4);
-        ExpectNear(inPlace.base, chain.base, 3);
+        ExpectNear(inPlace.rotations[5].Floats(), chain.rotations[5].Floats(), 4);
+        ExpectNear(inPlace.base.Floats(), chain.base.Floats(), 3);
     }
 }
 
@@ -95,24 +97,22 @@ TEST(KeyRecordOperations, TheBendPlaneComesBackWithTheEnd) {
     for (int round = 0; round < 50; ++round) {
         LimbKeyRecord pose = random.Limb();
         const LimbKeyRecord base = random.Limb();
-        float axis[3], side[3];
-        VecCopy(pose.endPosition, axis);
-        VecNormalize(axis);
-        VecCross(axis, pose.pole, side);
-        VecCross(side, axis, pose.pole);
-        VecNormalize(pose.pole);
+        const Vec axis = Unit(pose.endPosition);
+        const Vec side = Cross(axis, pose.pole);
+        pose.pole = Cross(side, axis);
+        pose.pole = Unit(pose.pole);
 
         LimbKeyRecord difference, sum;
         DiffLimbKeyRecordSwivel(pose, base, difference);
         LimbKeyRecord moved = base;
         moved.endPosition = pose.endPosition;
         AddLimbKeyRecordSwivel(moved, difference, sum);
-        EXPECT_LT(VecDistance(sum.pole, pose.pole), 2e-3) << round;
+        EXPECT_LT(Distance(sum.pole, pose.pole), 2e-3) << round;
 
         DiffLimbKeyRecordIK(pose, base, difference);
         AddLimbKeyRecordIK(base, difference, sum);
-        ExpectNear(sum.endPosition, pose.endPosition, 3);
-        EXPECT_LT(VecDistance(sum.pole, pose.pole), 2e-3) << round;
+        ExpectNear(sum.endPosition.Floats(), pose.endPosition.Floats(), 3);
+        EXPECT_LT(Distance(sum.pole, pose.pole), 2e-3) << round;
         EXPECT_EQ(sum.joint[0], 0) << "the bend angle follows from the end";
     }
 }
@@ -123,8 +123,8 @@ TEST(KeyRecordOperations, AssignmentTakesOnlyWhatIsInUse) {
     const ChainKeyRecord shorter = random.Chain(2);
     chain = shorter;
     EXPECT_EQ(chain.valueCount, 6);
-    ExpectNear(chain.rotations[1], shorter.rotations[1], 4);
-    ExpectNear(chain.rotations[2], Rotation(), 4);  // further links come to rest
+    ExpectNear(chain.rotations[1].Floats(), shorter.rotations[1].Floats(), 4);
+    ExpectNear(chain.rotations[2].Floats(), Rotation().Floats(), 4);  // further links come to rest
     EXPECT_EQ(chain.eulers[6], 0);
 
     VerticalKeyRecord vertical, other;
@@ -176,12 +176,12 @@ TEST(KeyRecordOperations, ALinkBringsItsOwnPartOfThePose) {
     for (bool keepBlend : {true, false}) {
         LimbKeyRecord pose = former;
         pose.ikBlend = 1;
-        pose.firstPivot = {{7, 8, 9, 1}};
+        pose.firstPivot = {7, 8, 9, 1};
         source.ikBlend = 0.00005f;
         AssignLimbKeyRecordLink(pose, source, 0, false, false, keepBlend);
         EXPECT_EQ(pose.ikBlend == 1, keepBlend);
-        EXPECT_EQ(pose.firstPivot[0] == 7, keepBlend);
-        EXPECT_EQ(pose.ikTarget[0], source.ikTarget[0]);
+        EXPECT_EQ(pose.firstPivot.x == 7, keepBlend);
+        EXPECT_EQ(pose.ikTarget.x, source.ikTarget.x);
     }
 
     HeadKeyRecord head, otherHead;

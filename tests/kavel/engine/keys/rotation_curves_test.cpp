@@ -75,7 +75,7 @@ Keys RandomKeys(std::mt19937& random, double angle) {
         q = Turned(q, axis, angle / 2 / std::hypot(axis[0], axis[1], axis[2]));
         for (int c = 0; c < 4; ++c) keys.rotations[i][c] = float(q[c]);
         for (int c = 0; c < 4; ++c) keys.exact[i][c] = keys.rotations[i][c];
-        if (i != 1 && number(random) < 0) QuatNegate(keys.rotations[i]);  // the same rotation
+        if (i != 1 && number(random) < 0) keys.rotations[i] = -keys.rotations[i];  // the same rotation
     }
     return keys;
 }
@@ -98,7 +98,7 @@ TEST(RotationCurves, ManyTogetherAreAsExactAsEachAlone) {
             const auto& q = all[i].rotations;
             InterpolateTCBQuat(all[i].shape, q[0], q[1], q[2], q[3], alone);
             const Quaternion expected = Expected(all[i].shape, all[i].exact);
-            const double length = std::hypot(std::hypot(alone[0], alone[1]), std::hypot(alone[2], alone[3]));
+            const double length = std::hypot(std::hypot(alone.x, alone.y), std::hypot(alone.z, alone.w));
             EXPECT_NEAR(length, 1, 1e-4);
             for (int c = 0; c < 4; ++c) {
                 EXPECT_EQ(alone[c], together[i][c]);

@@ -29,12 +29,12 @@ ChainKeyRecord RandomChain(std::mt19937& random, int links) {
 // How link i stands in space.
 Rotation WorldRotation(const ChainKeyRecord& key, int link) {
     Rotation world;
-    for (int i = 0; i <= link; ++i) QuatMultiplyRev(world, key.rotations[i], world);
+    for (int i = 0; i <= link; ++i) world = key.rotations[i] * world;
     return world;
 }
 
 void ExpectSameTurn(const Rotation& found, const Rotation& wanted) {
-    EXPECT_NEAR(std::abs(QuatDot(found, wanted)), 1, 1e-6);
+    EXPECT_NEAR(std::abs(Dot(found, wanted)), 1, 1e-6);
 }
 
 TEST(ChainKeys, AnglesAndRotationsGiveEachOther) {
@@ -86,8 +86,7 @@ TEST(ChainKeys, BlendFromTheBaseUpAndKeepTheLastLink) {
         for (int i = 0; i < 3; ++i) {
             const float height = 0.25f * float(i + 1);
             const float weight = t <= 0.5f ? 1 - 2 * t * (1 - height) : 2 * (1 - t) * height;
-            Rotation wanted;
-            SlerpAligned(weight, WorldRotation(a, i), WorldRotation(b, i), wanted);
+            const Rotation wanted = SlerpAligned(WorldRotation(a, i), WorldRotation(b, i), weight);
             ExpectSameTurn(WorldRotation(blended, i), wanted);
         }
     }
@@ -104,9 +103,10 @@ TEST(ChainTwists, TurnTheLinkAboutItsLengthAndLeaveTheOthers) {
             GetLinkTransform(*figure, part::Spine, int(i), nodes[i]);
         return nodes;
     };
-    const float twist = 0.4f, q[4] = {std::sin(twist / 2), 0, 0, std::cos(twist / 2)};
+    const float twist = 0.4f;
+    const Rotation q = {std::sin(twist / 2), 0, 0, std::cos(twist / 2)};
     std::vector<Matrix3> wanted = links();
-    wanted[1] = Matrix3(Quat(q[0], q[1], q[2], q[3])) * wanted[1];
+    wanted[1] = Matrix3(Quat(q.x, q.y, q.z, q.w)) * wanted[1];
     RotateChainLinkAndNext(figure->spine, 1, q);
     ExpectSame(links(), wanted);
 

@@ -58,7 +58,7 @@ TEST(ForwardKinematics, PlacesTheNodesOfAStandingFigure) {
 TEST(ForwardKinematics, ALinkWithoutLengthPassesItsPlaceOn) {
     const auto figure = StandingFigure();
     figure->spine.entries[5].length = 0;
-    figure->spine.current.rotations[1] = {{0, 0, 1, 0}};  // would turn the rest upside down
+    figure->spine.current.rotations[1] = {0, 0, 1, 0};  // would turn the rest upside down
     RunForwardKinematics(*figure, false);
     ExpectNear(NodePosition(*figure, part::Spine, 2), {0, 271, 0}, 0.1f);
     ExpectNear(NodePosition(*figure, part::Neck, 0), {0, 323, 0}, 0.1f);
@@ -66,7 +66,7 @@ TEST(ForwardKinematics, ALinkWithoutLengthPassesItsPlaceOn) {
 
 TEST(ForwardKinematics, TheNeckTurnsWithTheSpineOrWithTheBody) {
     const auto figure = StandingFigure();
-    figure->spine.current.rotations[0] = {{0, 0, 0.70710678f, 0.70710678f}};  // bent forward at the base
+    figure->spine.current.rotations[0] = {0, 0, 0.70710678f, 0.70710678f};  // bent forward at the base
     for (const bool withBody : {false, true}) {
         figure->bodySpaceNeckRotation = withBody;
         RunForwardKinematics(*figure, false);

@@ -19,23 +19,21 @@ namespace {
 constexpr int kSecond = 4800;
 
 float TurnBetween(const float* a, const float* b) {
-    return float(2 * std::acos(std::min(1.0, std::abs(QuatDot(a, b)))));
+    return float(2 * std::acos(std::min(1.0, std::abs(Dot(LoadRotation(a), LoadRotation(b))))));
 }
 
 TEST(HandFootPose, AFootKeepsItsHeadingWhileTheBodyTurns) {
     const auto figure = StandingFigure();
     LimbRecord& foot = figure->legs[0];
     SetHandFootAngles(foot, 0.7f, 0, 0);
-    const float down[3] = {0, -1, 0};
-    EXPECT_LT(VecDistance(foot.hand.worldMatrix, down), 1e-5) << "level";
-    EXPECT_NEAR(foot.hand.worldMatrix[4], std::cos(0.7), 1e-5);
+    const Vec down = {0, -1, 0};
+    EXPECT_LT(Distance(foot.hand.worldMatrix.x, down), 1e-5) << "level";
+    EXPECT_NEAR(foot.hand.worldMatrix.y.x, std::cos(0.7), 1e-5);
 
-    Matrix body;
-    EulerToMatrix(-0.4f, 0.1f, 0.2f, body);
+    const Matrix body = EulerToMatrix(-0.4f, 0.1f, 0.2f);
     SetHandFootPoseFromMatrix(foot, body);
-    Rotation world;
-    MatrixMultiplyQuat(body, foot.current.pose.rotation, world);
-    EXPECT_NEAR(TurnBetween(world, foot.current.pose.orientation), 0, 1e-3);
+    Rotation world = MatrixMultiplyQuat(body, foot.current.pose.rotation);
+    EXPECT_NEAR(TurnBetween(world.Floats(), foot.current.pose.orientation.Floats()), 0, 1e-3);
 }
 
 TEST(HandFootPose, DigitsCurlAndSpread) {
@@ -52,9 +50,9 @@ TEST(HandFootPose, DigitsCurlAndSpread) {
             EXPECT_NEAR(finger.links[0].angles[1], 0.2f * spread[d], 1e-6)
                 << spread.size() << " digits: " << d;
             // Two joints of half a radian each between the first and the last link.
-            const float* base = hand.hand.digits[d].links[0].node;
-            const float* tip = hand.hand.digits[d].links[2].node;
-            EXPECT_NEAR(std::acos(VecDot(base, tip) / VecLength(base) / VecLength(tip)), 1, 1e-3);
+            const Point& base = hand.hand.digits[d].links[0].node.x;
+            const Point& tip = hand.hand.digits[d].links[2].node.x;
+            EXPECT_NEAR(std::acos(Dot(base, tip) / Length(base) / Length(tip)), 1, 1e-3);
         }
     }
 }
@@ -68,12 +66,12 @@ TEST(HandFootPose, AFootOnTheGroundDoesNotTurnBeforeItLiftsOff) {
         for (int i = 0; i < 4; ++i) {
             LimbKeyRecord key;
             key.footstepPhase = phases[i];
-            const float turn[3] = {0, i < 2 ? 0.0f : 1.0f, 0};
-            QuatRotateByEuler(key.pose.rotation, turn);
+            const EulerAngles turn = {0, i < 2 ? 0.0f : 1.0f, 0};
+            key.pose.rotation = QuatRotateByEuler(key.pose.rotation, turn);
             leg.keys.InsertKey(key, i, i * kSecond);
         }
         EvaluateHandOrFootAtTime(*figure, leg.keys, int(seconds * kSecond), leg.current, false, false);
-        return TurnBetween(leg.current.pose.rotation, Rotation());
+        return TurnBetween(leg.current.pose.rotation.Floats(), Rotation().Floats());
     };
     for (double t : {0.25, 0.5, 0.75}) {
         EXPECT_NEAR(evaluateTurn({0, 1, 2, 3}, t), 0, 1e-3) << t;

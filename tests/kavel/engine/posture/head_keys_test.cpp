@@ -21,18 +21,18 @@ HeadKeyRecord Nod(float angle, int order) {
     key.neck.valueCount = 3 * kNeckLinks;
     for (int l = 0; l < kNeckLinks; ++l) {
         key.neck.eulers[3 * l + 1] = angle * float(l + 1);
-        EulerToQuatAligned(key.neck.rotations[l], straight, key.neck.eulers + 3 * l, order);
+        key.neck.rotations[l] = EulerToQuatAligned(straight, LoadVec(key.neck.eulers + 3 * l), order);
     }
     key.euler[1] = angle * (kNeckLinks + 1);
-    EulerToQuatAligned(key.rotation, straight, key.euler, order);
+    key.rotation = EulerToQuatAligned(straight, key.euler, order);
     return key;
 }
 
 void ExpectNod(const HeadKeyRecord& found, float angle, int order) {
     const HeadKeyRecord wanted = Nod(angle, order);
-    EXPECT_NEAR(std::abs(QuatDot(found.rotation, wanted.rotation)), 1, 1e-5);
+    EXPECT_NEAR(std::abs(Dot(found.rotation, wanted.rotation)), 1, 1e-5);
     for (int l = 0; l < kNeckLinks; ++l)
-        EXPECT_NEAR(std::abs(QuatDot(found.neck.rotations[l], wanted.neck.rotations[l])), 1, 1e-5) << l;
+        EXPECT_NEAR(std::abs(Dot(found.neck.rotations[l], wanted.neck.rotations[l])), 1, 1e-5) << l;
 }
 
 TEST(HeadKeys, HeadAndNeckTurnBetweenKeysInBothModes) {
@@ -48,8 +48,8 @@ TEST(HeadKeys, HeadAndNeckTurnBetweenKeysInBothModes) {
                 key.headBlend = float(i);
                 // The same pose by the other quaternions must not take the long way.
                 if (i == 1) {
-                    QuatNegate(key.rotation);
-                    for (Rotation& link : key.neck.rotations) QuatNegate(link);
+                    key.rotation = -key.rotation;
+                    for (Rotation& link : key.neck.rotations) link = -link;
                 }
                 list.InsertKey(key, i, i * kSecond);
             }

@@ -18,12 +18,12 @@ struct Path {
         turns.track = NewKeyTrack(1, false, 0, 0, 0);
         for (const auto& [x, z] : points) {
             HorizontalKeyRecord key;
-            key.position = {{x, 0, z, 1}};
+            key.position = {x, 0, z, 1};
             const int i = int(list.records.size());
             list.InsertKey(key, i, 10 * kFrame * i);
             TurnKeyRecord turn;
-            const float angles[3] = {0, heading, 0};
-            EulerToQuat(angles, turn.rotation);
+            const EulerAngles angles = {0, heading, 0};
+            turn.rotation = EulerToQuat(angles);
             turns.InsertKey(turn, i, 10 * kFrame * i);
         }
     }
@@ -33,7 +33,7 @@ struct Path {
 
 TEST(HorizontalPath, KnowsItsSpeedAndItsTurns) {
     const Path path({{0, 0}, {10, 0}, {20, 0}, {20, 10}, {10, 10}});
-    float way[4];
+    Point way;
     EXPECT_NEAR(GetHorizontalSpeed(path.list, 10 * kFrame), 1, 0.01f);
     EXPECT_NEAR(GetHorizontalDisplacementAhead(path.list, 5 * kFrame, way), 5, 0.1f);
     EXPECT_EQ(GetHorizontalDisplacementOverFrame(path.list, kFrame, way), 0) << "too near to the start";
@@ -78,17 +78,17 @@ TEST(HorizontalPath, ChangesOnlyWhatItShould) {
     const auto place = [&path](int key) { return path.list.records[key].position; };
 
     RotateMotionAfter(path.list, path.turns, 12 * kFrame, 0.7f);
-    EXPECT_EQ(place(1)[0], 10);
-    EXPECT_NEAR(std::hypot(place(2)[0] - 10, place(2)[2]), 10, 1e-4f);
+    EXPECT_EQ(place(1).x, 10);
+    EXPECT_NEAR(std::hypot(place(2).x - 10, place(2).z), 10, 1e-4f);
     RotateMotionAfter(path.list, path.turns, 12 * kFrame, -0.7f);
-    for (int i = 0; i < 5; ++i) EXPECT_NEAR(place(i)[2], former[i].position[2], 1e-4f);
-    EXPECT_NEAR(path.turns.records[4].rotation[3], 1, 1e-6f);
+    for (int i = 0; i < 5; ++i) EXPECT_NEAR(place(i).z, former[i].position.z, 1e-4f);
+    EXPECT_NEAR(path.turns.records[4].rotation.w, 1, 1e-6f);
 
     SmoothHorizontalPath(path.list, 2, 0, 9);
-    EXPECT_EQ(place(1)[0], 10) << "straight on";
-    EXPECT_NEAR(std::hypot(place(2)[0] - 20, place(2)[2]), 2, 1e-4f) << "a right angle: the whole step";
-    EXPECT_LT(place(2)[0], 20);
-    EXPECT_NEAR(place(4)[0], 30, 1e-4f) << "the ends stay";
+    EXPECT_EQ(place(1).x, 10) << "straight on";
+    EXPECT_NEAR(std::hypot(place(2).x - 20, place(2).z), 2, 1e-4f) << "a right angle: the whole step";
+    EXPECT_LT(place(2).x, 20);
+    EXPECT_NEAR(place(4).x, 30, 1e-4f) << "the ends stay";
 }
 
 TEST(VerticalKeys, AreLockedWhereTheFeetOnTheGroundChange) {

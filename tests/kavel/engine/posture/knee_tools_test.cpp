@@ -100,13 +100,13 @@ Point HoldFoot(SkeletonRecord& figure, bool onToes) {
     pose.pivotDigit = 2;
     pose.pivotLink = 3;
     Point pivot;
-    float toAnkle[3];
+    Vec toAnkle;
     LimbRecord& leg = figure.legs[0];
     GetLimbPivotWorldPosition(figure, leg, pivot, toAnkle);
-    LimbPointToLocal(leg, figure.rootMatrix, pivot, pose.firstPivot);
+    pose.firstPivot = LimbPointToLocal(leg, figure.rootMatrix, pivot);
     pose.secondPivot = pose.firstPivot;
-    MatrixMultiplyQuat(figure.comMatrix, pose.pose.rotation, pose.pose.orientation);
-    LimbRotationToLocal(leg, figure.rootMatrix, pose.pose.orientation, pose.pose.orientation);
+    pose.pose.orientation = MatrixMultiplyQuat(figure.comMatrix, pose.pose.rotation);
+    pose.pose.orientation = LimbRotationToLocal(leg, figure.rootMatrix, pose.pose.orientation);
     return pivot;
 }
 
@@ -117,9 +117,9 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         LimbRecord& leg = figure->legs[0];
         LimbKeyRecord& pose = leg.current;
         leg.limbMatrix.exists = onObject;
-        if (onObject) EulerToMatrix(0.4f, 2, 0.7f, leg.limbMatrix);
+        if (onObject) SetTurn(leg.limbMatrix, EulerToMatrix(0.4f, 2, 0.7f));
         const Point toes = HoldFoot(*figure, true);
-        float toAnkle[3];
+        Vec toAnkle;
         for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
         ASSERT_GT(pose.joint[0], 2.9f);
         leg.keys.records.Edit(0).ikBlend = 0.98f;
@@ -135,7 +135,7 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         RunForwardKinematics(*figure, true);
         Point after;
         GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
-        EXPECT_LT(VecDistance(after, toes), 0.05);
+        EXPECT_LT(Distance(after, toes), 0.05);
         EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
     }
 }
@@ -153,9 +153,8 @@ TEST(KneeExtension, AFootThatRollsFromHeelToToesStaysInPlace) {
     for (int frame : {1, 5, 9, 10}) {
         EvaluatePosture(*figure, frame * kFrame, 1);
         RunForwardKinematics(*figure, true);
-        Point now;
-        GetFootPivotPosition(leg, 0, 2, 3, true, now);
-        EXPECT_LT(VecDistance(now, toes), 3) << frame;
+        const Point now = GetFootPivotPosition(leg, 0, 2, 3, true);
+        EXPECT_LT(Distance(now, toes), 3) << frame;
     }
 }
 

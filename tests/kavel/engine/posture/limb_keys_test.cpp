@@ -69,7 +69,7 @@ TEST_F(LimbKeys, SteadyAnglesGiveASteadyMotionInBothModes) {
                     pose.clavicle[1] = 0.2f - 0.15f * float(i);
                     pose.ikSpace = 2;
                     pose.ikBlend = 1;
-                    pose.firstPivot = {{5.0f * float(i), 7 - 2.0f * float(i), 3.0f * float(i), 1}};
+                    pose.firstPivot = {5.0f * float(i), 7 - 2.0f * float(i), 3.0f * float(i), 1};
                     pose.ikTarget = pose.firstPivot;
                     AddKey(*limb, pose);
                 }
@@ -91,9 +91,9 @@ TEST_F(LimbKeys, SteadyAnglesGiveASteadyMotionInBothModes) {
                     }
                     Point target, pivot;
                     EXPECT_TRUE(EvaluateLimbTargetAtTime(*figure, *limb, time, target, pivot));
-                    const float expected[3] = {float(5 * t), float(7 - 2 * t), float(3 * t)};
-                    EXPECT_LT(VecDistance(pivot, expected), 0.01);
-                    EXPECT_LT(VecDistance(target, expected), 0.01);
+                    const Vec expected = {float(5 * t), float(7 - 2 * t), float(3 * t)};
+                    EXPECT_LT(Distance(pivot, expected), 0.01);
+                    EXPECT_LT(Distance(target, expected), 0.01);
                 }
             }
         }
@@ -123,13 +123,13 @@ TEST_F(LimbKeys, APivotIsKeptFromTheFormerKeyOrReachedByItsOwnPath) {
         LimbKeyRecord& key = AddKey(leg);
         key.ikSpace = 2;
         key.ikBlend = 1;
-        key.firstPivot = {{10 + 90.0f * float(i), 0, 0, 1}};
-        key.secondPivot = {{20, 0, 0, 1}};
+        key.firstPivot = {10 + 90.0f * float(i), 0, 0, 1};
+        key.secondPivot = {20, 0, 0, 1};
     }
     const auto pivotAfterHalfTheWay = [this] {
         Point target, pivot;
         EvaluateLimbTargetAtTime(*figure, leg, kSecond / 2, target, pivot);
-        return pivot[0];
+        return pivot.x;
     };
     EXPECT_NEAR(pivotAfterHalfTheWay(), 55, 1e-3);
     leg.keys.records.Edit(1).solePivot = 2;
@@ -155,7 +155,7 @@ TEST_F(LimbKeys, WithoutKeysNothingIsWritten) {
     arm.current.joint[0] = 1.25f;
     EvaluateLimbAtTime(*figure, arm, 0);
     EXPECT_EQ(arm.current.joint[0], 1.25f);
-    Point end = {{1, 2, 3, 4}}, pivot = end;
+    Point end = {1, 2, 3, 4}, pivot = end;
     KeySegment segment;
     EXPECT_FALSE(EvaluateLimbEndAtTime(*figure, arm, 0, end));
     EXPECT_FALSE(EvaluateLimbTargetAtTime(*figure, arm, 0, end, pivot));
@@ -163,7 +163,7 @@ TEST_F(LimbKeys, WithoutKeysNothingIsWritten) {
     EXPECT_FALSE(GetLimbKeySegment(*figure, part::RightArm, 0, &segment));
     EXPECT_FALSE(IsLimbKeyBodySpaceAtTime(*figure, arm, 0));
     EXPECT_FALSE(ComputeLimbPivotTangents(arm.keys, 0, 5, TangentSides::Both, true, true));
-    EXPECT_EQ(end[3], 4);
+    EXPECT_EQ(end.w, 4);
 }
 
 TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
@@ -175,9 +175,10 @@ TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
         for (int i = 0; i < 20; ++i) {
             LimbKeyRecord& key = AddKey(leg);
             if (i % 2 == 0) continue;
-            for (float* q : {key.upperRotation.value, key.pose.rotation.value, key.pose.orientation.value,
-                             key.pose.digits[4].links[3].derivedRotation.value})
-                QuatNegate(q);
+            for (float* q :
+                 {key.upperRotation.Floats(), key.pose.rotation.Floats(), key.pose.orientation.Floats(),
+                  key.pose.digits[4].links[3].derivedRotation.Floats()})
+                Store(-LoadRotation(q), q);
         }
         leg.keys.EnforceQuatContinuityNear(c.first, c.last);
         leg.keys.EnforceLinkQuatContinuityInRange(c.first, c.last);
@@ -190,13 +191,13 @@ TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
                                 {former.pose.orientation, key.pose.orientation},
                                 {former.pose.digits[4].links[3].derivedRotation,
                                  key.pose.digits[4].links[3].derivedRotation}})
-                EXPECT_EQ(a[3] == b[3], follows) << c.first << " to " << c.last << ": " << i;
+                EXPECT_EQ(a.w == b.w, follows) << c.first << " to " << c.last << ": " << i;
         }
         leg.keys.EnforceQuatContinuity();
         leg.keys.EnforceLinkQuatContinuity();
         for (const LimbKeyRecord& key : leg.keys.records) {
-            EXPECT_EQ(key.upperRotation[3], leg.keys.records[0].upperRotation[3]);
-            EXPECT_EQ(key.pose.rotation[3], leg.keys.records[0].pose.rotation[3]);
+            EXPECT_EQ(key.upperRotation.w, leg.keys.records[0].upperRotation.w);
+            EXPECT_EQ(key.pose.rotation.w, leg.keys.records[0].pose.rotation.w);
         }
     }
 }
@@ -204,12 +205,12 @@ TEST_F(LimbKeys, RotationsAreAlignedInAWindow) {
 TEST_F(LimbKeys, OfTwoTheSecondIsAlignedToo) {
     for (int i = 0; i < 2; ++i) AddKey(leg);
     LimbKeyRecord& key = leg.keys.records.Edit(1);
-    QuatNegate(key.upperRotation);
-    QuatNegate(key.pose.rotation);
+    key.upperRotation = -key.upperRotation;
+    key.pose.rotation = -key.pose.rotation;
     leg.keys.EnforceQuatContinuityNear(-1, 3);
     leg.keys.EnforceLinkQuatContinuityInRange(-1, 3);
-    EXPECT_EQ(key.upperRotation[3], 1);
-    EXPECT_EQ(key.pose.rotation[3], 1);
+    EXPECT_EQ(key.upperRotation.w, 1);
+    EXPECT_EQ(key.pose.rotation.w, 1);
 }
 
 TEST_F(LimbKeys, AreMarkedByHowTheyHoldTheLimb) {
@@ -238,7 +239,7 @@ TEST_F(LimbKeys, PivotTangentsAreLevelAtPeaksAndLeaveCustomOnesAlone) {
     for (float x : {0.0f, 30.0f, 10.0f}) {
         LimbKeyRecord& key = AddKey(leg);
         key.ikSpace = 2;
-        key.firstPivot = {{x, 0, 0, 1}};
+        key.firstPivot = {x, 0, 0, 1};
     }
     KeyTrack& track = *leg.keys.track;
     EXPECT_FALSE(ComputeLimbPivotTangents(leg.keys, 0, 2, TangentSides::Both, true, false)) << "keeps none";
@@ -303,13 +304,13 @@ TEST_F(LimbKeys, StretchesAreCutOutAndAppended) {
     ExtractLimbKeysInRange(walk, part, 2 * kSecond, 0, 3 * kSecond);
     EXPECT_EQ(KeysOf(part), (std::vector{2, 3}));
 
-    const float offset[3] = {10, 0, -3};
-    part.records.Edit(0).firstPivot = {{1, 2, 3, 1}};
+    const Vec offset = {10, 0, -3};
+    part.records.Edit(0).firstPivot = {1, 2, 3, 1};
     AppendLimbKeysShifted(walk, part, offset);
     EXPECT_EQ(KeysOf(walk), (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 2, 3}));
     const LimbKeyRecord& appended = walk.records[8];
-    EXPECT_EQ(appended.ikTarget[0], 10);
-    EXPECT_EQ(appended.firstPivot[2], 0) << "the foot is held where its target is";
+    EXPECT_EQ(appended.ikTarget.x, 10);
+    EXPECT_EQ(appended.firstPivot.z, 0) << "the foot is held where its target is";
     EXPECT_GT(walk.track->keys[8].time, 7 * kSecond);
 }
 

@@ -28,10 +28,10 @@ LimbRecord StandingLeg(bool horseLink = false) {
     leg.linkLength[0] = 50;
     leg.linkLength[1] = 45;
     leg.linkLength[2] = 20;
-    leg.linkWorld[4][13] = 90;
+    leg.linkWorld[4].origin.y = 90;
     SetDefaultLegPose(leg);
-    leg.current.endPosition = {{0, -80, 0, 1}};
-    leg.current.pole = {{0, 0, -1, 0}};
+    leg.current.endPosition = {0, -80, 0, 1};
+    leg.current.pole = {0, 0, -1, 0};
     SolveLimbIK(leg);
     return leg;
 }
@@ -46,11 +46,11 @@ struct Posture {
 };
 
 void ExpectJoint(const LimbRecord& limb, int joint, const float* expected) {
-    EXPECT_LT(VecDistance(limb.joints[joint], expected), 1e-4) << "joint " << joint;
+    EXPECT_LT(Distance(limb.joints[joint], LoadVec(expected)), 1e-4) << "joint " << joint;
 }
 
 void ExpectSameTurn(const float* a, const float* b) {
-    EXPECT_NEAR(std::abs(QuatDot(a, b)), 1, 1e-5);
+    EXPECT_NEAR(std::abs(Dot(LoadRotation(a), LoadRotation(b))), 1, 1e-5);
 }
 
 TEST(LimbKinematics, AngleAndEndDetermineEachOther) {
@@ -58,14 +58,14 @@ TEST(LimbKinematics, AngleAndEndDetermineEachOther) {
         LimbRecord leg = StandingLeg(horseLink);
         // Moved about and swivelled: the joints stay a link apart, and the angles alone give them back.
         for (const Point& end :
-             {Point{{10, -75, 5}}, Point{{30, -60, -20}}, Point{{-25, -70, 10}}, Point{{0, -82, 0}}}) {
+             {Point{10, -75, 5, 0}, Point{30, -60, -20, 0}, Point{-25, -70, 10, 0}, Point{0, -82, 0, 0}}) {
             leg.current.endPosition = end;
             SolveLimbIK(leg);
-            EXPECT_LT(VecDistance(leg.current.endPosition, end), 0.005) << horseLink;
-            EXPECT_EQ(leg.rememberedTarget[0], end[0]);
+            EXPECT_LT(Distance(leg.current.endPosition, end), 0.005) << horseLink;
+            EXPECT_EQ(leg.rememberedTarget.x, end.x);
             const Posture solved(leg);
             for (int link = 0; link < (horseLink ? 3 : 2); ++link)
-                EXPECT_NEAR(VecDistance(leg.joints[link], leg.joints[link + 1]), leg.linkLength[link], 1e-3);
+                EXPECT_NEAR(Distance(leg.joints[link], leg.joints[link + 1]), leg.linkLength[link], 1e-3);
             LimbForwardKinematics(leg);
             for (int joint = 0; joint < 4; ++joint) ExpectJoint(leg, joint, solved.joints[joint]);
             EXPECT_NEAR(leg.current.joint[1], solved.current.joint[1], 1e-5);
@@ -84,18 +84,18 @@ TEST(LimbKinematics, HorseLinkGivesWayWhereTheFootIsWithinReach) {
             LimbRecord leg = StandingLeg(true);
             leg.current.joint[1] = former;
             LimbForwardKinematics(leg);
-            const Point end = {{0.6f * distance, -0.8f * distance, 0, 1}};
+            const Point end = {0.6f * distance, -0.8f * distance, 0, 1};
             leg.current.endPosition = end;
             SolveLimbIK(leg);
-            EXPECT_LT(VecDistance(leg.current.endPosition, end), 0.01) << former << ", " << distance;
+            EXPECT_LT(Distance(leg.current.endPosition, end), 0.01) << former << ", " << distance;
         }
 
     // Beyond that it stretches towards the place.
     LimbRecord leg = StandingLeg(true);
-    leg.current.endPosition = {{0, -200, 0, 1}};
+    leg.current.endPosition = {0, -200, 0, 1};
     SolveLimbIK(leg);
-    const float stretched[3] = {0, -length, 0};
-    EXPECT_LT(VecDistance(leg.current.endPosition, stretched), 0.1);
+    const Vec stretched = {0, -length, 0};
+    EXPECT_LT(Distance(leg.current.endPosition, stretched), 0.1);
 }
 
 TEST(LimbKinematics, BendAngleSetsTheReach) {
@@ -114,20 +114,20 @@ TEST(LimbKinematics, BendAngleSetsTheReach) {
     EXPECT_NEAR(leg.linkLength[0], 50, 1e-4);
     EXPECT_NEAR(leg.linkLength[1], 45, 1e-4);
     EXPECT_NEAR(leg.current.joint[0], kHalfPi, 1e-5);
-    EXPECT_LT(VecDistance(leg.current.pole, before.current.pole), 1e-5);
+    EXPECT_LT(Distance(leg.current.pole, before.current.pole), 1e-5);
 
     // A straight or folded limb has no plane of its own and keeps the former one.
     for (const auto& [endX, bend] : {std::pair{9.0f, kPi}, {1.0f, 0.0f}}) {
         LimbRecord limb = leg;
-        const float joints[3][3] = {{0, 0, 0}, {5, 0, 0}, {endX, 0, 0}};
-        for (int i = 0; i < 3; ++i) VecCopy(joints[i], limb.joints[i]);
+        const Vec joints[3] = {{0, 0, 0}, {5, 0, 0}, {endX, 0, 0}};
+        for (int i = 0; i < 3; ++i) limb.joints[i] = joints[i];
         ComputeLimbBendFromJoints(limb);
         EXPECT_EQ(limb.current.joint[0], bend);
-        EXPECT_EQ(VecDistance(limb.current.pole, leg.current.pole), 0);
+        EXPECT_EQ(Distance(limb.current.pole, leg.current.pole), 0);
     }
 
     leg.hasExtraLink = 7;  // no kinematics: nothing moves
-    leg.current.endPosition = {{1, 2, 3}};
+    leg.current.endPosition = {1, 2, 3, 0};
     SolveLimbIK(leg);
     ExpectJoint(leg, 2, end);
 }
@@ -141,7 +141,7 @@ TEST(LimbKinematics, LinkMatricesGoThereAndBack) {
         SetLimbLinkFromMatrix(leg, leg.links[link].local, link);
         EXPECT_NEAR(leg.current.joint[0], before.current.joint[0], 1e-4) << link;
         EXPECT_NEAR(leg.current.joint[1], before.current.joint[1], 1e-4) << link;
-        ExpectSameTurn(leg.current.upperRotation, before.current.upperRotation);
+        ExpectSameTurn(leg.current.upperRotation.Floats(), before.current.upperRotation.Floats());
         for (int joint = 0; joint < 3; ++joint) ExpectJoint(leg, joint, before.joints[joint]);
     }
 }
@@ -153,15 +153,15 @@ TEST(LimbKinematics, NewLimbsStandInTheirRestPose) {
     leg.links[1].width = 3;
     leg.links[1].depth = 2;
     InitLimbPose(leg, 12, -7);
-    const float root[3] = {12, 114, -7};
-    EXPECT_LT(VecDistance(leg.linkWorld[0] + 12, root), 1e-4);
+    const Vec root = {12, 114, -7};
+    EXPECT_LT(Distance(leg.linkWorld[0].origin, root), 1e-4);
     EXPECT_EQ(leg.links[1].volume, 45 * 3 * 2);
     // Nearly straight: the end lies at the distance that the angles leave.
-    EXPECT_NEAR(VecLength(leg.joints[2]), TwoBoneReach(kPi - 0.2f, leg.linkLength), 1e-3);
-    EXPECT_GT(VecLength(leg.joints[3]), 110);
+    EXPECT_NEAR(Length(leg.joints[2]), TwoBoneReach(kPi - 0.2f, leg.linkLength), 1e-3);
+    EXPECT_GT(Length(leg.joints[3]), 110);
 
     SetDefaultLegPose(leg);
-    EXPECT_NEAR(VecLength(leg.joints[2]), TwoBoneReach(kPi - 1, leg.linkLength), 1e-3);
+    EXPECT_NEAR(Length(leg.joints[2]), TwoBoneReach(kPi - 1, leg.linkLength), 1e-3);
 }
 
 TEST(LimbKinematics, BlendsBetweenKeysTheShortWay) {
@@ -169,12 +169,12 @@ TEST(LimbKinematics, BlendsBetweenKeysTheShortWay) {
     for (int i : {0, 1}) leg.keys.records.push_back(leg.current);
     LimbKeyRecord& second = leg.keys.records.Edit(1);
     second.joint[0] = leg.current.joint[0] - 0.4f;
-    QuatNegate(second.upperRotation);
+    second.upperRotation = -second.upperRotation;
     const float bend = leg.current.joint[0];
     const Rotation upper = leg.current.upperRotation;
     BlendLimbKeys(leg, 0, 1, 0.5f);
     EXPECT_NEAR(leg.current.joint[0], bend - 0.2f, 1e-5);
-    ExpectSameTurn(leg.current.upperRotation, upper);
+    ExpectSameTurn(leg.current.upperRotation.Floats(), upper.Floats());
 }
 
 TEST(LimbTarget, FollowsAnIKObject) {
@@ -182,44 +182,41 @@ TEST(LimbTarget, FollowsAnIKObject) {
     arm.hand.kind = 0;
     arm.hand.digitCount = 2;
     arm.limbSide = 1;
-    Matrix frame, carrier;
-    EulerToMatrix(0.4f, -0.3f, 0.2f, frame);
-    frame[12] = 5;
-    EulerToMatrix(-1, 0.6f, 0.1f, carrier);
-    const Point point = {{1, 2, 3}};
-    Point out;
-    LimbPointToLocal(arm, frame, point, out);
-    EXPECT_LT(VecDistance(out, point), 1e-6) << "without an object a point stays in the world";
+    Matrix frame = EulerToMatrix(0.4f, -0.3f, 0.2f);
+    frame.origin.x = 5;
+    const Matrix carrier = EulerToMatrix(-1, 0.6f, 0.1f);
+    const Point point = {1, 2, 3, 0};
+    Point out = LimbPointToLocal(arm, frame, point);
+    EXPECT_LT(Distance(out, point), 1e-6) << "without an object a point stays in the world";
 
     for (bool withObject : {false, true}) {
         if (withObject) {
             arm.limbMatrix.exists = true;
-            EulerToMatrix(0.9f, 0.1f, -0.5f, arm.limbMatrix);
-            arm.limbMatrix[13] = 20;
+            SetTurn(arm.limbMatrix, EulerToMatrix(0.9f, 0.1f, -0.5f));
+            arm.limbMatrix.origin.y = 20;
         }
 
         // Seen from the rig, the object carries the point back to where it was.
         Matrix object;
-        if (withObject) MatrixInverseMultiply(frame, arm.limbMatrix, object);
-        LimbPointToLocal(arm, frame, point, out);
-        MatrixTransformVec4(object, out, out);
-        EXPECT_LT(VecDistance(out, point), 1e-4);
+        if (withObject) object = InverseRigid(frame) * arm.limbMatrix;
+        out = LimbPointToLocal(arm, frame, point);
+        out = object * out;
+        EXPECT_LT(Distance(out, point), 1e-4);
 
         // What carries the hand may turn: the hand keeps its orientation in the object.
         HandFootPose& pose = arm.current.pose;
-        pose.orientation = {{0.5f, -0.5f, 0.5f, 0.5f}};
+        pose.orientation = {0.5f, -0.5f, 0.5f, 0.5f};
         UpdateLimbTargetRotation(arm, carrier, frame, false);
-        Rotation held, expected;
-        MatrixMultiplyQuat(carrier, pose.rotation, held);
-        MatrixMultiplyQuat(object, pose.orientation, expected);
-        ExpectSameTurn(held, expected);
+        Rotation held = MatrixMultiplyQuat(carrier, pose.rotation);
+        Rotation expected = MatrixMultiplyQuat(object, pose.orientation);
+        ExpectSameTurn(held.Floats(), expected.Floats());
 
-        Rotation digit = {{0.1f, 0.2f, 0.3f, 0.9273618f}};
+        Rotation digit = {0.1f, 0.2f, 0.3f, 0.9273618f};
         pose.digits[1].links[0].rotation = digit;
         ComputeDigitRotations(arm, frame);
         pose.digits[1].links[0].rotation = Rotation();
         ComputeLimbLinkRelativeRotations(arm, frame);
-        ExpectSameTurn(pose.digits[1].links[0].rotation, digit);
+        ExpectSameTurn(pose.digits[1].links[0].rotation.Floats(), digit.Floats());
     }
 
     HandFootPose& pose = arm.current.pose;
@@ -227,33 +224,30 @@ TEST(LimbTarget, FollowsAnIKObject) {
     const Rotation orientation = pose.orientation;
     pose.orientation = Rotation();
     UpdateQuatFromAngles(pose);
-    ExpectSameTurn(pose.orientation, orientation);
+    ExpectSameTurn(pose.orientation.Floats(), orientation.Floats());
 }
 
 TEST(LegGround, FootTurnsAboutItsSupportPoint) {
-    const float toes[3] = {15, 1, 0};
+    const Vec toes = {15, 1, 0};
     for (float bend : {1.9f, 2.1f, 2.2f, 2.3f}) {
         LimbRecord leg = StandingLeg();
         const Posture before(leg);
         const Matrix frame;
         UpdateLimbTargetRotation(leg, frame, frame, false);
-        Point ankle, after;
-        GetLimbEndPosition(leg, ankle);
+        const Point ankle = GetLimbEndPosition(leg);
         ASSERT_TRUE(PivotLimbToDistance(leg, float(TwoBoneReach(bend, leg.linkLength)), frame, toes,
                                         before.current.endPosition, 0))
             << bend;
-        GetLimbEndPosition(leg, after);
+        const Point after = GetLimbEndPosition(leg);
         EXPECT_NEAR(leg.current.joint[0], bend, 1e-3);
-        EXPECT_NEAR(VecDistance(after, toes), VecDistance(ankle, toes), 1e-3) << "the toes stay";
+        EXPECT_NEAR(Distance(after, toes), Distance(ankle, toes), 1e-3) << "the toes stay";
 
         // The foot turned with the ankle: the toes still lie at the same place of it.
-        float was[3], is[3];
-        VecSubtract(toes, ankle, was);
-        VecSubtract(toes, after, is);
-        Matrix turn;
-        MatrixSetRotationFromQuat(leg.current.pose.orientation, turn);
-        AffineTransformPoint(was, turn, was);
-        EXPECT_LT(VecDistance(was, is), 1e-3) << bend;
+        Vec was = toes - ankle;
+        const Vec is = toes - after;
+        const Matrix turn = QuatToMatrix(leg.current.pose.orientation);
+        was = AffineTransformPoint(was, turn);
+        EXPECT_LT(Distance(was, is), 1e-3) << bend;
     }
 
     // The sole is 1 above the point: the leg grows by no more than that, and shrinks by no more than twice as
@@ -262,22 +256,21 @@ TEST(LegGround, FootTurnsAboutItsSupportPoint) {
         LimbRecord leg = StandingLeg();
         const Matrix frame;
         const Posture before(leg);
-        Point after;
         ASSERT_TRUE(AdjustLegForGround(leg, bend, before.current.joint[0], before.current.endPosition, frame,
                                        toes, true, false));
-        EXPECT_NEAR(VecLength(leg.current.endPosition), reach, 0.02) << bend;
-        GetLimbEndPosition(leg, after);
-        EXPECT_NEAR(VecDistance(after, toes), std::hypot(15, 9), 1e-3) << bend;
+        EXPECT_NEAR(Length(leg.current.endPosition), reach, 0.02) << bend;
+        const Point after = GetLimbEndPosition(leg);
+        EXPECT_NEAR(Distance(after, toes), std::hypot(15, 9), 1e-3) << bend;
     }
 
     LimbRecord leg = StandingLeg();
     const float former = leg.current.joint[0];
     const Point end = leg.current.endPosition;
-    const float overhead[3] = {0, 200, 0};
+    const Vec overhead = {0, 200, 0};
     const Matrix frame;
     EXPECT_FALSE(AdjustLegForGround(leg, 2.5f, former, end, frame, overhead, true, false))
         << "below the point";
-    const float unreachable[3] = {500, 0, 0};
+    const Vec unreachable = {500, 0, 0};
     EXPECT_FALSE(PivotLimbToDistance(leg, 1, frame, unreachable, end, 0));
     EXPECT_EQ(leg.current.joint[0], former);
 }
@@ -286,7 +279,7 @@ TEST(LegGround, WeightFadesWithTheHeightOfTheSole) {
     const LimbRecord leg = StandingLeg();  // ankle at 10, sole at 2
     for (auto [ground, weight] :
          {std::pair{2.0f, 1.0f}, {3.0f, 1.0f}, {1.0f, 0.5f}, {0.0f, 0.0f}, {-5.0f, 0.0f}}) {
-        const float point[3] = {0, ground, 0};
+        const Vec point = {0, ground, 0};
         EXPECT_NEAR(FootGroundWeight(leg, point), weight, 1e-4) << ground;
     }
 }

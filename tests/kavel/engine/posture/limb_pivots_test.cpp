@@ -23,21 +23,21 @@ constexpr int kStep = 10 * kFrame;
 
 Point PivotOf(SkeletonRecord& figure, LimbRecord& limb) {
     Point pivot;
-    float toEnd[3];
+    Vec toEnd;
     GetLimbPivotWorldPosition(figure, limb, pivot, toEnd);
     return pivot;
 }
 
 void ExpectNear(const float* found, const float* wanted, float tolerance, const std::string& where) {
-    EXPECT_LT(VecDistance(found, wanted), tolerance)
+    EXPECT_LT(Distance(LoadVec(found), LoadVec(wanted)), tolerance)
         << where << ": " << found[0] << ", " << found[1] << ", " << found[2];
 }
 
 TEST(LimbPivots, LieOnTheSoleThePalmAndTheDigits) {
     const auto figure = StandingFigure();
     LimbRecord& foot = figure->legs[0];
-    Point ankle, pivot;
-    GetFootPivotPosition(foot, 0, 0, 0, false, ankle);
+    Point pivot;
+    const Point ankle = GetFootPivotPosition(foot, 0, 0, 0, false);
     // Of a foot that faces along x: back edge, front edge, and across.
     for (auto [number, x, z] : {std::tuple{1, -8.0f, -9.5f},
                                 {2, -8.0f, 0.0f},
@@ -45,31 +45,30 @@ TEST(LimbPivots, LieOnTheSoleThePalmAndTheDigits) {
                                 {4, 29.0f, -9.5f},
                                 {5, 29.0f, 0.0f},
                                 {6, 29.0f, 9.5f}}) {
-        GetFootPivotPosition(foot, number, 0, 0, false, pivot);
-        EXPECT_NEAR(pivot[1], 0, 0.01) << "on the ground";
-        EXPECT_NEAR(pivot[0] - ankle[0], x, 0.01) << number;
-        EXPECT_NEAR(std::abs(pivot[2] - ankle[2]), std::abs(z), 0.01) << number;
+        pivot = GetFootPivotPosition(foot, number, 0, 0, false);
+        EXPECT_NEAR(pivot.y, 0, 0.01) << "on the ground";
+        EXPECT_NEAR(pivot.x - ankle.x, x, 0.01) << number;
+        EXPECT_NEAR(std::abs(pivot.z - ankle.z), std::abs(z), 0.01) << number;
     }
 
     // A toe of three links of 5 from the front edge of the sole on. What the foot does not have is the last
     // it has.
     for (auto [digit, link, length] :
          {std::tuple{1, 0, 0.0f}, {1, 2, 10.0f}, {1, 3, 15.0f}, {1, 90, 15.0f}}) {
-        GetFootPivotPosition(foot, 0, digit, link, true, pivot);
-        EXPECT_NEAR(pivot[0] - ankle[0], 29 + length, 0.01) << link;
+        pivot = GetFootPivotPosition(foot, 0, digit, link, true);
+        EXPECT_NEAR(pivot.x - ankle.x, 29 + length, 0.01) << link;
     }
-    Point last, beyond;
-    GetFootPivotPosition(foot, 0, 4, 1, true, last);
-    GetFootPivotPosition(foot, 0, 1000, 1, true, beyond);
-    ExpectNear(beyond, last, 1e-4f, "a toe too many");
+    Point last = GetFootPivotPosition(foot, 0, 4, 1, true);
+    Point beyond = GetFootPivotPosition(foot, 0, 1000, 1, true);
+    ExpectNear(beyond.Floats(), last.Floats(), 1e-4f, "a toe too many");
     foot.hand.digitCount = 0;
-    GetFootPivotPosition(foot, 5, 2, 1, true, pivot);
-    EXPECT_NEAR(pivot[0] - ankle[0], 29, 0.01) << "without toes the sole's";
+    pivot = GetFootPivotPosition(foot, 5, 2, 1, true);
+    EXPECT_NEAR(pivot.x - ankle.x, 29, 0.01) << "without toes the sole's";
 
     // Asking does not disturb the nodes.
     const auto other = StandingFigure();
     const Matrix node = other->legs[1].hand.digits[2].links[1].node;
-    GetFootPivotPosition(other->legs[1], 0, 2, 2, true, pivot);
+    pivot = GetFootPivotPosition(other->legs[1], 0, 2, 2, true);
     EXPECT_TRUE(MatrixNearlyEqual(other->legs[1].hand.digits[2].links[1].node, node));
 }
 
@@ -79,33 +78,33 @@ TEST(LimbPivots, AreBroughtToAPlaceInTheSpaceOfTheIKObject) {
         for (int pivot = 0; pivot < 9; ++pivot) {
             const auto figure = StandingFigure();
             PoseAtRandom(*figure, random);
-            EulerToMatrix(0.3f, 0.1f, -0.2f, figure->rootMatrix);
-            figure->rootMatrix[12] = 40;
+            SetTurn(figure->rootMatrix, EulerToMatrix(0.3f, 0.1f, -0.2f));
+            figure->rootMatrix.origin.x = 40;
             for (LimbRecord* limb :
                  {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
                 limb->limbMatrix.exists = withObject;
                 if (withObject) {
-                    EulerToMatrix(-1, 0.5f, 0.4f, limb->limbMatrix);
-                    limb->limbMatrix[13] = 70;
+                    SetTurn(limb->limbMatrix, EulerToMatrix(-1, 0.5f, 0.4f));
+                    limb->limbMatrix.origin.y = 70;
                 }
                 LimbKeyRecord& pose = limb->current;
                 pose.pose.orientation = RandomTurn(random, 1);
-                const float* carrier = IsLegLimb(*limb) ? figure->comMatrix : limb->linkWorld[5];
+                const Matrix& carrier = IsLegLimb(*limb) ? figure->comMatrix : limb->linkWorld[5];
                 UpdateLimbTargetRotation(*limb, carrier, figure->rootMatrix, false);
                 pose.digitPivot = pivot > 6;
                 pose.solePivot = pivot;
                 pose.pivotDigit = 3;
                 pose.pivotLink = pivot - 6;
 
-                Point target = PivotOf(*figure, *limb), place;
-                Point towardsRoot;
-                VecSubtract(limb->linkWorld[4] + 12, target, towardsRoot);
-                VecScale(0.1f, towardsRoot);
-                VecAdd(target, towardsRoot, target);
-                target[0] += 5;
-                LimbPointToLocal(*limb, figure->rootMatrix, target, place);
+                Point target = PivotOf(*figure, *limb);
+                Point towardsRoot = limb->linkWorld[4].origin - target;
+                towardsRoot *= 0.1f;
+                target += towardsRoot;
+                target.x += 5;
+                const Point place = LimbPointToLocal(*limb, figure->rootMatrix, target);
                 PlaceLimbPivotAt(*figure, *limb, place);
-                ExpectNear(PivotOf(*figure, *limb), target, 0.02f, "pivot " + std::to_string(pivot));
+                ExpectNear(PivotOf(*figure, *limb).Floats(), target.Floats(), 0.02f,
+                           "pivot " + std::to_string(pivot));
             }
         }
 }
@@ -130,10 +129,9 @@ struct Crouch {
         }
         RunForwardKinematics(*figure, true);
         Key(0);
-        figure->comMatrix[12] += 25;
-        figure->comMatrix[13] -= 40;
-        MatrixSetRotationFromQuat(figure->turnCurrent.rotation = {{0, 0.15f, 0, 0.9886859f}},
-                                  figure->comMatrix);
+        figure->comMatrix.origin.x += 25;
+        figure->comMatrix.origin.y -= 40;
+        SetTurn(figure->comMatrix, QuatToMatrix(figure->turnCurrent.rotation = {0, 0.15f, 0, 0.9886859f}));
         Key(kStep);
     }
 
@@ -142,7 +140,7 @@ struct Crouch {
             LimbRecord& leg = figure->legs[i];
             LimbKeyRecord& pose = leg.current;
             if (time == 0) {
-                MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation, pose.pose.orientation);
+                pose.pose.orientation = MatrixMultiplyQuat(figure->comMatrix, pose.pose.rotation);
                 pose.firstPivot = pose.secondPivot = places[i] = PivotOf(*figure, leg);
             } else {
                 UpdateLegWorldBase(*figure, leg);
@@ -168,8 +166,8 @@ TEST(LimbPivots, FeetStayInPlaceWhileTheBodyMoves) {
             for (int i = 0; i < 2; ++i) {
                 const std::string where = (horseLinks ? "horse leg " : "leg ") + std::to_string(i) + " at " +
                                           std::to_string(time / kFrame);
-                ExpectNear(PivotOf(figure, figure.legs[i]), crouch.places[i], 0.05f, where);
-                EXPECT_NEAR(figure.legs[i].hand.worldMatrix[1], -1, 1e-3) << "stands level: " << where;
+                ExpectNear(PivotOf(figure, figure.legs[i]).Floats(), crouch.places[i].Floats(), 0.05f, where);
+                EXPECT_NEAR(figure.legs[i].hand.worldMatrix.x.y, -1, 1e-3) << "stands level: " << where;
             }
         }
     }
@@ -181,14 +179,15 @@ TEST(LimbPivots, AKeyThatJoinsItsFormerPivotLeavesTheFootInPlace) {
     LimbRecord& leg = figure.legs[0];
     leg.keys.records.Edit(1).solePivot = leg.current.solePivot = 2;  // from the toes to the heel
     EvaluatePosture(figure, 0, 1);
-    const Point ankle = {{leg.hand.worldMatrix[12], leg.hand.worldMatrix[13], leg.hand.worldMatrix[14], 1}};
+    const Point ankle = {leg.hand.worldMatrix.origin.x, leg.hand.worldMatrix.origin.y,
+                         leg.hand.worldMatrix.origin.z, 1};
     EvaluatePosture(figure, kStep, 1);
     leg.keys.records.Edit(1).ikJoinedPivot = 1;
     ComputeLimbPivotAtTime(figure, leg, kStep);
     RunForwardKinematics(figure, true);
-    ExpectNear(leg.hand.worldMatrix + 12, ankle, 0.05f, "ankle");
-    ExpectNear(leg.current.firstPivot, PivotOf(figure, leg), 0.05f, "heel");
-    EXPECT_NEAR(VecDistance(leg.current.firstPivot, crouch.places[0]), 37, 0.05) << "a sole's length away";
+    ExpectNear(leg.hand.worldMatrix.origin.Floats(), ankle.Floats(), 0.05f, "ankle");
+    ExpectNear(leg.current.firstPivot.Floats(), PivotOf(figure, leg).Floats(), 0.05f, "heel");
+    EXPECT_NEAR(Distance(leg.current.firstPivot, crouch.places[0]), 37, 0.05) << "a sole's length away";
 }
 
 }  // namespace

@@ -92,7 +92,7 @@ TEST_F(LinkTransforms, TakeANewRotation) {
         const Rotation turn = RandomTurn(random, 1);
         SetLinkRotation(*figure, node.part, node.link, turn);
         RunForwardKinematics(*figure, false);
-        Matrix3 expected(Quat(turn[0], turn[1], turn[2], turn[3])), actual = Get(node);
+        Matrix3 expected(Quat(turn.x, turn.y, turn.z, turn.w)), actual = Get(node);
         actual.SetTranslation({0, 0, 0});
         EXPECT_TRUE(actual.Equals(expected, 0.001f)) << "part " << node.part << " link " << node.link;
     }
@@ -103,7 +103,7 @@ TEST_F(LinkTransforms, AnEndTargetMovesOneLimbOnly) {
         const int end = GetLinkCount(*figure, part) - 1;
         const Matrix3 other = Get({GetOppositePartId(part), end});
         const Point3 target = Get({part, end}).Translation() + Point3(5, -8, 3);
-        const float point[3] = {target.x, target.y, target.z};
+        const Vec point = {target.x, target.y, target.z};
         SetLimbEndTarget(*figure, part, point);
         RunForwardKinematics(*figure, false);
         EXPECT_LT(Length(Get({part, end}).Translation() - target), 0.01f) << "part " << part;
@@ -166,9 +166,8 @@ TEST_F(LinkTransforms, FramesOfLimbsMirrorEachOther) {
     figure = StandingFigure();
     for (const int part : {part::LeftArm, part::LeftLeg, part::LeftToes, part::LeftFingers})
         for (int link = 0; link < GetLinkCount(*figure, part); ++link) {
-            Matrix left, right;
-            GetLinkEngineMatrix(*figure, part, link, left);
-            GetLinkEngineMatrix(*figure, GetOppositePartId(part), link, right);
+            Matrix left = GetLinkEngineMatrix(*figure, part, link);
+            Matrix right = GetLinkEngineMatrix(*figure, GetOppositePartId(part), link);
             for (int i : {0, 12}) {  // the link's direction and its place
                 SCOPED_TRACE(testing::Message() << "part " << part << " link " << link);
                 EXPECT_NEAR(left[i], right[i], 1e-3);
@@ -183,7 +182,7 @@ TEST_F(LinkTransforms, TheGroundLiesUnderTheLowerSole) {
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = figure->legs[i];
         leg.linkWorld[4] = Matrix();
-        leg.linkWorld[4][13] = ankles[i] - leg.joints[2][1];
+        leg.linkWorld[4].origin.y = ankles[i] - leg.joints[2].y;
         leg.hand.size[1] = soles[i];
     }
     ComputeGroundLevel(*figure, 0);
@@ -193,11 +192,11 @@ TEST_F(LinkTransforms, TheGroundLiesUnderTheLowerSole) {
     EXPECT_EQ(footsteps.m[3][1], com.m[3][1]);
 
     figure->footsteps = MakeFootsteps({{0, 0, 10}});
-    figure->footsteps.positions[0][1] = 7;
+    figure->footsteps.positions[0].y = 7;
     SkeletonRecord layer(true, false);
     layer.layerBelow = figure.get();
     ComputeGroundLevel(layer, 0);
-    EXPECT_EQ(layer.comScaleMatrix[14], 7) << "the footsteps of the base carry all layers";
+    EXPECT_EQ(layer.comScaleMatrix.origin.z, 7) << "the footsteps of the base carry all layers";
 }
 
 }  // namespace

@@ -35,7 +35,7 @@ TEST(PostureArithmetic, ASumUndoesTheDifference) {
     const auto base = StandingFigure(), other = StandingFigure(), offset = StandingFigure();
     PoseAtRandom(*base, random);
     PoseAtRandom(*other, random);
-    other->comMatrix[12] += 40;
+    other->comMatrix.origin.x += 40;
     DiffSkeletonPostures(*other, *base, *offset);
     AddSkeletonPostures(*base, *offset, *offset);
     ExpectSamePosture(*offset, *other);
@@ -61,7 +61,7 @@ TEST(PostureArithmetic, LimbsMarkedForRetargetingTakeNoPart) {
         }
     }
     DiffSkeletonPostures(*other, *base, *offset);
-    EXPECT_EQ(VecDistance(offset->legs[0].current.endPosition, base->legs[0].current.endPosition), 0);
+    EXPECT_EQ(Distance(offset->legs[0].current.endPosition, base->legs[0].current.endPosition), 0);
     EXPECT_TRUE(QuatNearlyEqual(offset->arms[1].current.upperRotation, base->arms[1].current.upperRotation));
     AddSkeletonPostures(*base, *offset, *offset);
     for (LimbRecord* limb : {&other->legs[0], &other->arms[1]})
@@ -76,15 +76,15 @@ TEST(PostureArithmetic, ACopyCanTakeThePlacementAlong) {
     std::mt19937 random(14);
     const auto source = StandingFigure(), copy = StandingFigure();
     PoseAtRandom(*source, random);
-    source->balanceVector = copy->balanceVector = {{5, 0, 3, 0}};
-    MatrixTransformVec4(source->comMatrix, source->balanceVector, source->comOffset);
+    source->balanceVector = copy->balanceVector = {5, 0, 3, 0};
+    source->comOffset = source->comMatrix * source->balanceVector;
     copy->comOffset = source->comOffset;
-    AffineRotationY(source->rootMatrix, 1);
-    source->rootMatrix[12] = 40;
+    source->rootMatrix = AffineRotationY(1);
+    source->rootMatrix.origin.x = 40;
     CopySkeletonPosture(*copy, *source, true);
 
     // The offset is worked out anew when the posture is keyed and evaluated.
-    MatrixSetRotationFromQuat(copy->turnCurrent.rotation, copy->comMatrix);
+    SetTurn(copy->comMatrix, QuatToMatrix(copy->turnCurrent.rotation));
     RunForwardKinematics(*source, false);
     RunForwardKinematics(*copy, false);
     Matrix3 node, placed, placement;

@@ -38,7 +38,7 @@ struct Dancer {
         figure->horizontalCurrent.balanceFactor = 0;
         for (int i = 0; i < 2; ++i) {
             PoseAtRandom(*figure, random);
-            figure->comMatrix[12] += 50;
+            figure->comMatrix.origin.x += 50;
             RunForwardKinematics(*figure, false);
             poses[i] = Snapshot(*figure);
             KeyPosture(*figure, i * kSecondKey);
@@ -93,11 +93,11 @@ class HeldLimbs : public testing::Test {
 
 TEST_F(HeldLimbs, StayWhereTheyAreWhileTheBodyMoves) {
     Matrix& com = figure->comMatrix;
-    com[12] += 12;
-    com[13] -= 7;
-    com[14] += 9;
-    const float turn[3] = {0.05f, -0.08f, 0.05f};
-    QuatRotateByEuler(figure->turnCurrent.rotation, turn);
+    com.origin.x += 12;
+    com.origin.y -= 7;
+    com.origin.z += 9;
+    const EulerAngles turn = {0.05f, -0.08f, 0.05f};
+    figure->turnCurrent.rotation = QuatRotateByEuler(figure->turnCurrent.rotation, turn);
     KeyPosture(*figure, kSecondKey);
     for (const int time : {0, 3 * kFrame, 7 * kFrame + 40, kSecondKey}) {
         SnapshotAt(*figure, time);
@@ -111,10 +111,9 @@ TEST_F(HeldLimbs, StayWhereTheyAreWhileTheBodyMoves) {
 }
 
 TEST_F(HeldLimbs, FollowTheirIKObject) {
-    Matrix object;
-    AffineRotationY(object, 0.1f);
-    object[12] = 4;
-    object[13] = -6;
+    Matrix object = AffineRotationY(0.1f);
+    object.origin.x = 4;
+    object.origin.y = -6;
     for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]})
         limb->limbMatrix = {object, true};
     Matrix3 moved;
@@ -129,8 +128,8 @@ TEST(PostureEvaluation, TheHeadFacesItsTarget) {
     SkeletonRecord& figure = *dancer.figure;
     for (HeadKeyRecord& key : figure.headKeys.records.EditAll()) key.headBlend = 1;
     const auto head = [&figure](float x, float y, float z) {
-        const float target[3] = {x, y, z};
-        VecCopy(target, figure.headTargetPoint);
+        const Vec target = {x, y, z};
+        figure.headTargetPoint = target;
         SnapshotAt(figure, 0);
         Matrix3 node;
         GetLinkTransform(figure, part::Head, 0, node);
@@ -149,14 +148,14 @@ TEST(PostureEvaluation, TheBodyLeansAgainstItsSpineUnderItsNode) {
     const auto figure = StandingFigure();
     figure->freeForm = 1;
     for (Rotation& link : figure->spine.current.rotations) {  // bent forward
-        const float turn[3] = {0, 0, -0.2f};
-        QuatRotateByEuler(link, turn);
+        const EulerAngles turn = {0, 0, -0.2f};
+        link = QuatRotateByEuler(link, turn);
     }
     KeyPosture(*figure, 0);
     SnapshotAt(*figure, 0);
-    EXPECT_LT(figure->comMatrix[12], -5);
-    EXPECT_NEAR(figure->comMatrix[14], 0, 1e-3);
-    EXPECT_NEAR(figure->comHostMatrix[12], 0, 1e-3);
+    EXPECT_LT(figure->comMatrix.origin.x, -5);
+    EXPECT_NEAR(figure->comMatrix.origin.z, 0, 1e-3);
+    EXPECT_NEAR(figure->comHostMatrix.origin.x, 0, 1e-3);
 }
 
 // A footstep of each side, from frame 2 to frame 8.
@@ -167,7 +166,7 @@ TEST(PostureEvaluation, FootstepMotionLastsAsLongAsItsFootsteps) {
     figure.freeForm = footsteps.allFreeForm = 0;
     const auto placeAt = [&figure](int time) {
         EvaluatePosture(figure, time, 1);
-        return figure.comMatrix[12];
+        return figure.comMatrix.origin.x;
     };
     EXPECT_EQ(placeAt(kSecondKey), placeAt(0)) << "no footsteps, no motion";
 
@@ -221,7 +220,7 @@ TEST_F(Layers, HaveTheSameValuesEachTime) {
             values.insert(values.end(), limb->current.joint, limb->current.joint + 4);
             for (const DigitRecord& digit : limb->current.pose.digits) {
                 for (const DigitRecord::Link& link : digit.links) {
-                    values.insert(values.end(), link.rotation.value, link.rotation.value + 4);
+                    values.insert(values.end(), link.rotation.Floats(), link.rotation.Floats() + 4);
                     values.push_back(link.angles[2]);
                 }
             }

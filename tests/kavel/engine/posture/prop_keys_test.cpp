@@ -87,13 +87,13 @@ TEST_F(Props, KeysWithoutParentDoNotBendTheWayBetweenOthers) {
     for (int i = 0; i < 4; ++i) {
         PropKeyRecord key;
         key.posSpace = i == 0 || i == 3 ? NoPropParent : PropOnRightHand;
-        key.points[0][0] = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
+        key.points[0].x = i == 1 ? 10.0f : i == 2 ? 20.0f : 1000.0f;
         list.InsertKey(key, i, i * 10 * kFrame);
     }
     PropKeyRecord between;
     EvaluatePropAtTime(list, 15 * kFrame, between);
     EXPECT_EQ(between.posSpace, PropOnRightHand);
-    EXPECT_NEAR(between.points[0][0], 15, 1e-4);
+    EXPECT_NEAR(between.points[0].x, 15, 1e-4);
 }
 
 // A staff that is handed over: both hands hold it on the way, whatever the arms were doing.
@@ -102,7 +102,7 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     const auto keyHands = [this](int time, float apart) {
         for (int i = 0; i < 2; ++i) {
             LimbRecord& arm = figure->arms[i];
-            const float point[3] = {60, i == 0 ? -apart / 2 : apart / 2, 280};  // in front of the chest
+            const Vec point = {60, i == 0 ? -apart / 2 : apart / 2, 280};  // in front of the chest
             SetLimbEndTarget(*figure, i == 0 ? part::RightArm : part::LeftArm, point);
             RunForwardKinematics(*figure, true);
             SetPartKeyAtTime(*figure, i == 0 ? part::RightArm : part::LeftArm, time, SetKeyAndUpdate,
@@ -122,7 +122,7 @@ TEST_F(Props, BothHandsHoldWhatGoesFromHandToHand) {
     ASSERT_EQ(list.records.size(), 2u);
     const auto distanceAt = [this](int time) {
         EvaluatePosture(*figure, time, 1);
-        return VecDistance(figure->arms[0].current.ikTarget, figure->arms[1].current.ikTarget);
+        return Distance(figure->arms[0].current.ikTarget, figure->arms[1].current.ikTarget);
     };
     EXPECT_NEAR(distanceAt(10 * kFrame), 70, 0.5);
     figure->motionEndFrame = 20 * kFrame;

@@ -19,11 +19,11 @@ TEST_F(TransitionSearch, TakesNoFootThatFliesForOneThatStands) {
     int standing = 0;
     for (int t = 20 * kFrame; t < 80 * kFrame; t += kFrame) {
         const PlantedFeet feet = GetPlantedFeet(runner, runner, t, t);
-        float balls[2][4];
+        Point balls[2];
         GetFootPivotPositions(runner, t, balls);
         for (int foot = 0; foot < 2; ++foot) {
             if (feet.planted[foot]) {
-                EXPECT_LT(balls[foot][1], 2) << "frame " << t / kFrame;
+                EXPECT_LT(balls[foot].y, 2) << "frame " << t / kFrame;
             }
             standing += feet.planted[foot];
         }

@@ -17,10 +17,10 @@ TEST(TurnKeys, ContinuityLooksAtTheKeyBeforeAsCorrected) {
     TurnKeyList list;
     list.EnforceQuatContinuity();
     list.records.resize(4);
-    const Rotation q = {{0.1f, 0.7f, 0.1f, 0.7f}};
+    const Rotation q = {0.1f, 0.7f, 0.1f, 0.7f};
     for (int i = 0; i < 4; ++i) {
         list.records.Edit(i).rotation = q;
-        if (i == 1 || i == 2) QuatNegate(list.records.Edit(i).rotation);
+        if (i == 1 || i == 2) list.records.Edit(i).rotation = -list.records.Edit(i).rotation;
     }
     list.EnforceQuatContinuity();
     for (const TurnKeyRecord& record : list.records) EXPECT_TRUE(QuatNearlyEqual(record.rotation, q));

@@ -34,7 +34,7 @@ class TwistLinks : public RigTest {
     // Turns a link about an axis in the world, and what hangs from it.
     void Turn(int part, int link, const Point3& axis, float angle) {
         Quat rotation(At(part, link) * RotAngleAxisMatrix(axis, angle));
-        const float values[4] = {rotation.x, rotation.y, rotation.z, rotation.w};
+        const Rotation values = {rotation.x, rotation.y, rotation.z, rotation.w};
         SetLinkRotation(record, part, link, values);
         RunForwardKinematics(record, true);
     }
@@ -98,8 +98,8 @@ TEST_F(TwistLinks, HoldTheMeshBackNearTheBody) {
 TEST(TwistPoses, AreBlendedByDistance) {
     TwistPoseTable table = GetTwistPoseDefaults().builtIn[0];
     const TwistPose& pose = table.poses[2];
-    const BlendedTwistPose same = BlendTwistPoses(table, Point3(pose.axis[0], pose.axis[1], pose.axis[2]));
-    EXPECT_FLOAT_EQ(same.side.x, pose.direction[0]);
+    const BlendedTwistPose same = BlendTwistPoses(table, Point3(pose.axis.x, pose.axis.y, pose.axis.z));
+    EXPECT_FLOAT_EQ(same.side.x, pose.direction.x);
 
     // All equally far: they count the same.
     table.poses.resize(2);
@@ -142,8 +142,8 @@ TEST_F(TwistLinks, PosesAreTakenAtTheTimeOfTheHost) {
     ASSERT_TRUE(moving.CreateTwistPose(part::RightArm));
     arm->WorldMatrix(TicksPerSecond);
     const SkeletonRecord& record = *moving.records.record;
-    const float* axis = record.twistPoses[0].poses.back().axis;
-    EXPECT_LT(Length(GetLimbDirections(record, part::RightArm).axis - Point3(axis[0], axis[1], axis[2])), 1e-3f);
+    const Vec& axis = record.twistPoses[0].poses.back().axis;
+    EXPECT_LT(Length(GetLimbDirections(record, part::RightArm).axis - Point3(axis.x, axis.y, axis.z)), 1e-3f);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ namespace {
 // Everything that belongs to a footstep tells which one it is.
 void MarkStep(FootprintTrack& track, int i, int id) {
     const auto mark = [i](BitArray& bits, bool on) { on ? bits.Set(i) : bits.Clear(i); };
-    track.positions[i][0] = track.headings[i] = track.supportHeadings[i] = float(id);
+    track.positions[i].x = track.headings[i] = track.supportHeadings[i] = float(id);
     track.matrices[i].SetTranslation({float(id), 0, 0});
     mark(track.startSelected, id & 1);
     mark(track.endSelected, id & 2);
@@ -26,7 +26,7 @@ void ExpectConsistent(const FootprintTrack& track, const std::vector<TestStep>& 
     ASSERT_EQ(track.sideLists[0].size() + track.sideLists[1].size(), size_t(track.count));
     ASSERT_EQ(track.positions.size(), size_t(track.count));
     for (int i = 0; i < track.count; ++i) {
-        const int id = int(track.positions[i][0]);
+        const int id = int(track.positions[i].x);
         SCOPED_TRACE("footstep " + std::to_string(i) + ", made as " + std::to_string(id));
         EXPECT_EQ(track.headings[i], id);
         EXPECT_EQ(track.supportHeadings[i], id);
@@ -78,7 +78,7 @@ TEST(FootprintEditing, KeepsEveryFootstepTogether) {
             const int a = int(random() % track.count), b = int(random() % track.count);
             FootprintTrack swapped = track;
             swapped.SwapFootsteps(a, b);
-            EXPECT_EQ(swapped.positions[a][0], track.positions[b][0]);
+            EXPECT_EQ(swapped.positions[a].x, track.positions[b].x);
             const std::vector<int> slots = swapped.sideSlots;
             EXPECT_TRUE(swapped.RebuildSideIndex());
             EXPECT_EQ(swapped.sideSlots, slots);
@@ -153,8 +153,8 @@ TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
     const FootprintTrack& track = rig.footsteps;
     ASSERT_EQ(track.count, 2);
     EXPECT_EQ(track.sides, (std::vector<signed char>{1, 0}));
-    EXPECT_FLOAT_EQ(track.positions[1][2], 13);
-    EXPECT_FLOAT_EQ(track.positions[0][2], -7);
+    EXPECT_FLOAT_EQ(track.positions[1].z, 13);
+    EXPECT_FLOAT_EQ(track.positions[0].z, -7);
     EXPECT_EQ(track.matrices[1].Translation(), Point3(1, -13, 2));
     EXPECT_EQ(track.GetEndTime(), 5 * kFrame);
     EXPECT_TRUE(track.HasInactiveFootsteps());
@@ -165,7 +165,7 @@ TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
     // Turned by a quarter the right foot stands along x.
     CreateInitialFootsteps(rig, 0, 0, 0, std::acos(0.f), 10, true);
     EXPECT_EQ(track.sides[0], 0);
-    EXPECT_FLOAT_EQ(track.positions[0][0], 10);
+    EXPECT_FLOAT_EQ(track.positions[0].x, 10);
 }
 
 TEST(FootprintEditing, CopiedFootstepsCanBeInsertedElsewhere) {
@@ -180,7 +180,7 @@ TEST(FootprintEditing, CopiedFootstepsCanBeInsertedElsewhere) {
     ASSERT_EQ(copy.count, 2);
     EXPECT_EQ(copy.EntryOf(0).start, 0);
     EXPECT_EQ(copy.EntryOf(1).start, 10 * kFrame);
-    EXPECT_EQ(copy.positions[1][0], 3);
+    EXPECT_EQ(copy.positions[1].x, 3);
     EXPECT_FALSE(copy.HasInactiveFootsteps());
     walk.ExtractRange(copy, 2, 5, starts, ends);
     EXPECT_EQ((std::vector{ends[0], ends[1]}), (std::vector{64 * kFrame, 64 * kFrame}));
@@ -194,7 +194,7 @@ TEST(FootprintEditing, CopiedFootstepsCanBeInsertedElsewhere) {
     result.savedTransitions = walk.transitions;
     EXPECT_TRUE(result.TransitionsUnchanged());
     EXPECT_EQ(result.GetEndTime(), walk.GetEndTime());
-    EXPECT_EQ(result.positions[4][0], 4);
+    EXPECT_EQ(result.positions[4].x, 4);
 
     // At a footstep of the other side this foot would step onto itself.
     EXPECT_FALSE(copy.SpliceRange(walk, 3, result, starts));

@@ -59,19 +59,19 @@ TEST(FootprintTrack, FindsTheFootstepsAroundATime) {
 
 TEST(FootprintTrack, TheGroundIsThatOfTheFootstepInUse) {
     FootprintTrack track = MakeFootsteps({{0, 0, 10}, {1, 8, 10}, {0, 20, 5}});
-    for (int i = 0; i < 3; ++i) track.positions[i][1] = float(10 * (i + 1));
+    for (int i = 0; i < 3; ++i) track.positions[i].y = float(10 * (i + 1));
     const int frames[] = {-5, 0, 7, 8, 12, 19, 21, 99};
     const float heights[] = {10, 10, 10, 20, 20, 30, 30, 30};
     for (int i = 0; i < 8; ++i)
         EXPECT_EQ(track.GetGroundHeightAt(frames[i] * kFrame), heights[i]) << frames[i];
 
-    float place[4];
+    Point place;
     track.GetStepPositionAt(place, 1, 0);
-    EXPECT_EQ(place[1], 20);
+    EXPECT_EQ(place.y, 20);
     generatingFootstepMotion = true;
     track.GetStepPositionAt(place, 1, 0);
     generatingFootstepMotion = false;
-    EXPECT_EQ(place[1], 0) << "motion is generated on level ground";
+    EXPECT_EQ(place.y, 0) << "motion is generated on level ground";
     EXPECT_EQ(FootprintTrack().GetGroundHeightAt(0), 0);
 }
 
@@ -192,7 +192,7 @@ TEST(FootprintTrack, CopiesEverythingButTheHeight) {
 
 TEST(FootprintTrack, MatricesFollowPositionsAndKeepTheirTilt) {
     FootprintTrack track = MakeFootsteps({{0, 0, 2}, {1, 2, 2}});
-    track.positions[0] = {{1, 2, 3, 1}};
+    track.positions[0] = {1, 2, 3, 1};
     SetFootstepMatrices(track);
     EXPECT_TRUE(track.matrices[0].Equals(TranslationMatrix({1, -3, 2}), 1e-6f));
 
@@ -204,10 +204,10 @@ TEST(FootprintTrack, MatricesFollowPositionsAndKeepTheirTilt) {
     EXPECT_TRUE(track.matrices[1].Equals(RotateZMatrix(0.5f) * TranslationMatrix({1, 0, -2}), 1e-5f));
 
     track.headings[0] = 9;
-    track.positions[0] = {};
+    track.positions[0] = Point();
     UpdateFootstepHeading(track, 0);
     EXPECT_FLOAT_EQ(track.headings[0], -1);
-    EXPECT_FLOAT_EQ(track.positions[0][2], 3);
+    EXPECT_FLOAT_EQ(track.positions[0].z, 3);
 }
 
 }  // namespace

@@ -20,8 +20,8 @@ TEST(FigurePose, ComesBackAfterAnyPosture) {
         const auto figure = StandingFigure();
         figure->figureMode = 1;
         PoseAtRandom(*figure, random);
-        std::copy_n(figure->comMatrix + 12, 4, figure->horizontalCurrent.position.value);
-        figure->comOffset = {{3, -4, 5, 1}};
+        figure->horizontalCurrent.position = figure->comMatrix.origin;
+        figure->comOffset = {3, -4, 5, 1};
         RunForwardKinematics(*figure, false);
         const std::vector<Matrix3> wanted = Snapshot(*figure);
         EXPECT_TRUE(StoreFigurePose(*figure));
@@ -50,8 +50,7 @@ TEST(NeckConversion, LeavesHeadAndNeckWhereTheyAre) {
     }
     for (int i = 0; i < 2; ++i) wanted[i] = SnapshotAt(*figure, i * 1600);
 
-    Matrix reference;
-    ComputeNeckReferenceMatrix(*figure, reference);
+    const Matrix reference = ComputeNeckReferenceMatrix(*figure);
     ConvertHeadKeysToNeckReference(*figure, reference);
     figure->neck.baseOffset = reference;
     figure->bodySpaceNeckRotation = 0;

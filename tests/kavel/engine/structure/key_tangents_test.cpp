@@ -18,28 +18,28 @@ constexpr int kFrame = 160;
 
 // A pose in which everything grows with the progress.
 void SetProgress(SkeletonRecord& figure, float progress) {
-    figure.comMatrix[12] = 100 * progress;
-    figure.comMatrix[13] = 200 + 10 * progress;
-    figure.comMatrix[14] = -70 * progress;
-    const float turn[3] = {0.3f * progress, 0, 0};
-    EulerToQuat(turn, figure.pelvisCurrent.rotation);
-    EulerToQuat(turn, figure.spine.current.rotations[2]);
-    EulerToQuat(turn, figure.headCurrent.rotation);
+    figure.comMatrix.origin.x = 100 * progress;
+    figure.comMatrix.origin.y = 200 + 10 * progress;
+    figure.comMatrix.origin.z = -70 * progress;
+    const EulerAngles turn = {0.3f * progress, 0, 0};
+    figure.pelvisCurrent.rotation = EulerToQuat(turn);
+    figure.spine.current.rotations[2] = EulerToQuat(turn);
+    figure.headCurrent.rotation = EulerToQuat(turn);
     for (LimbRecord* limb : {&figure.legs[0], &figure.arms[0]}) {
         limb->current.joint[0] = 2 + progress / 2;
         limb->current.clavicle[0] = -0.2f * progress;
         limb->current.clavicle[1] = 0.3f * progress;
-        EulerToQuat(turn, limb->current.upperRotation);
-        EulerToQuat(turn, limb->current.pose.digits[1].links[0].rotation);
+        limb->current.upperRotation = EulerToQuat(turn);
+        limb->current.pose.digits[1].links[0].rotation = EulerToQuat(turn);
     }
 }
 
 std::vector<float> Measure(const SkeletonRecord& figure) {
-    const auto turn = [](const Rotation& q) { return 2 * std::atan2(-q[0], q[3]); };
+    const auto turn = [](const Rotation& q) { return 2 * std::atan2(-q.x, q.w); };
     const LimbKeyRecord &leg = figure.legs[0].current, &arm = figure.arms[0].current;
-    return {figure.comMatrix[12],
-            figure.comMatrix[13],
-            figure.comMatrix[14],
+    return {figure.comMatrix.origin.x,
+            figure.comMatrix.origin.y,
+            figure.comMatrix.origin.z,
             turn(figure.pelvisCurrent.rotation),
             turn(figure.spine.current.rotations[2]),
             turn(figure.headCurrent.rotation),

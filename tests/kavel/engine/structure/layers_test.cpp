@@ -87,7 +87,7 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
     ChangePartStructure(source, 201, 4);
     ChangePartStructure(source, part::Spine, 7);
     ChangePartStructure(source, part::LeftArm, 0);
-    source.rootMatrix[12] = 7;
+    source.rootMatrix.origin.x = 7;
     source.legs[1].current.joint[0] = 1;
     source.footsteps.refLegLength = 123;
     copy.pelvisKeys.InsertKey(PelvisKeyRecord(), 0, 160);
@@ -100,10 +100,10 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
     EXPECT_FALSE(PartExists(copy, part::RightArm));
     EXPECT_EQ(copy.legs[1].current.joint[0], 1);
     EXPECT_EQ(copy.footsteps.refLegLength, 123);
-    EXPECT_EQ(copy.rootMatrix[12], 0);
+    EXPECT_EQ(copy.rootMatrix.origin.x, 0);
     EXPECT_EQ(copy.pelvisKeys.records.size(), 1u);
     CopyStructureAndPosture(copy, source, true);
-    EXPECT_EQ(copy.rootMatrix[12], 7);
+    EXPECT_EQ(copy.rootMatrix.origin.x, 7);
 }
 
 TEST(SkeletonCopies, APostureLeavesTheCentreOfMassOnDemand) {
@@ -112,8 +112,8 @@ TEST(SkeletonCopies, APostureLeavesTheCentreOfMassOnDemand) {
     source.legs[0].current.joint[0] = 2;
     source.legs[0].current.footstepPhase = 1;
     CopyPostureAllParts(copy, source, true, 0, false, true, false, false);
-    EXPECT_EQ(copy.comMatrix[12], 0);
-    EXPECT_EQ(copy.comMatrix[13], source.comMatrix[13]);
+    EXPECT_EQ(copy.comMatrix.origin.x, 0);
+    EXPECT_EQ(copy.comMatrix.origin.y, source.comMatrix.origin.y);
     EXPECT_EQ(copy.legs[1].current.joint[0], 2) << "mirrored";
     EXPECT_EQ(copy.legs[1].current.footstepPhase, 3) << "not part of the posture";
 }

@@ -36,12 +36,10 @@ Point3 PlaceInBody(const SkeletonRecord& figure, int part, int link) {
     Matrix3 node;
     GetLinkTransform(figure, part, link, node);
     const Point3 place = node.Translation();
-    const Point world = {{place.x, place.z, -place.y, 1}};
-    Matrix toBody;
-    MatrixInvertRigid(toBody, figure.comMatrix);
-    Point local;
-    MatrixTransformVec4(toBody, world, local);
-    return {local[0], local[1], local[2]};
+    const Point world = {place.x, place.z, -place.y, 1};
+    const Matrix toBody = InverseRigid(figure.comMatrix);
+    const Point local = toBody * world;
+    return {local.x, local.y, local.z};
 }
 
 // A copy on the other side is the mirror image: each node lies opposite to its partner.
@@ -78,10 +76,10 @@ void ReshapeRightSide(SkeletonRecord& figure) {
             limb->links[link].length = limb->linkLength[link];
         }
     arm.baseSize[0] = 35;
-    arm.baseOffset[0] = -3;
-    arm.baseOffset[1] = 2;
+    arm.baseOffset.x = -3;
+    arm.baseOffset.y = 2;
     leg.hand.size[0] = 33;
-    leg.hand.digits[1].base[13] = 33;
+    leg.hand.digits[1].base.origin.y = 33;
     for (LimbRecord* limb : {&leg, &arm}) {
         DigitLink& link = limb->hand.digits[1].links[0];
         link.length = 9;

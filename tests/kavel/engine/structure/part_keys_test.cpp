@@ -74,23 +74,23 @@ TEST_F(PartKeys, FreeFormAllowsAnyTime) {
 
 TEST_F(PartKeys, SortingAlsoPutsTheTrackInOrder) {
     AddKeys(rig->horizontalKeys, {300, 100});
-    rig->horizontalKeys.records.Edit(0).position[0] = 3;
+    rig->horizontalKeys.records.Edit(0).position.x = 3;
     rig->horizontalKeys.track->keys.Edit(0).footstepLocked = 1;
     SortPartKeys(*rig, part::Horizontal);
-    EXPECT_EQ(rig->horizontalKeys.records[1].position[0], 3);
+    EXPECT_EQ(rig->horizontalKeys.records[1].position.x, 3);
     EXPECT_EQ(rig->horizontalKeys.track->keys[1].footstepLocked, 0);
 
     AddKeys(rig->turnKeys, {300, 100});
-    rig->turnKeys.records.Edit(0).rotation = {{0, 0, 0, -1}};
+    rig->turnKeys.records.Edit(0).rotation = {0, 0, 0, -1};
     SortPartKeys(*rig, part::Turn);
-    EXPECT_EQ(rig->turnKeys.records[1].rotation[3], 1);
+    EXPECT_EQ(rig->turnKeys.records[1].rotation.w, 1);
     SortPartKeys(*rig, part::Tail);  // has no track
 }
 
 TEST_F(PartKeys, CurvesShowTheAnglesOfEachLink) {
-    float angles[3] = {9, 9, 9};
+    EulerAngles angles = {9, 9, 9};
     PelvisKeyRecord pelvis;
-    pelvis.euler = {{1, 2, 3}};
+    pelvis.euler = {1, 2, 3};
     AddKeys(rig->pelvisKeys, {0}, pelvis);
     EXPECT_FALSE(GetKeyEulerValue(*rig, 0, part::Pelvis, 1, angles));
     EXPECT_FALSE(GetKeyEulerValue(*rig, 1, part::Pelvis, 0, angles));
@@ -100,7 +100,7 @@ TEST_F(PartKeys, CurvesShowTheAnglesOfEachLink) {
     EXPECT_NE(angles[0], 9);
 
     HorizontalKeyRecord horizontal;
-    horizontal.position = {{4, 5, 6, 1}};
+    horizontal.position = {4, 5, 6, 1};
     AddKeys(rig->horizontalKeys, {0}, horizontal);
     EXPECT_TRUE(GetKeyEulerValue(*rig, 0, part::Horizontal, 0, angles));
     EXPECT_EQ(angles[0], 4);
@@ -114,7 +114,7 @@ TEST_F(PartKeys, CurvesShowTheAnglesOfEachLink) {
     AddKeys(rig->legs[1].keys, {0}, limb);
     rig->legs[1].hand.kind = 1;
     rig->legs[1].hasExtraLink = 1;
-    float knee[3], horse[3];
+    EulerAngles knee, horse;
     EXPECT_TRUE(GetKeyEulerValue(*rig, 0, part::LeftArm, 2, angles));
     EXPECT_TRUE(GetKeyEulerValue(*rig, 0, part::LeftLeg, 1, knee));
     EXPECT_TRUE(GetKeyEulerValue(*rig, 0, part::LeftLeg, 2, horse));

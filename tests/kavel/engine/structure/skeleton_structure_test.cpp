@@ -32,7 +32,7 @@ StructureParams DefaultFigure() {
 
 std::unique_ptr<SkeletonRecord> Build(const StructureParams& structure, Place place = {0, 0, 0},
                                       float heading = 0, bool scaledDisplay = false) {
-    return std::make_unique<SkeletonRecord>(place.data(), heading, structure, false, scaledDisplay);
+    return std::make_unique<SkeletonRecord>(LoadVec(place.data()), heading, structure, false, scaledDisplay);
 }
 
 void ExpectAt(const float* point, Place place, const char* what, float tolerance = 0.06f) {
@@ -41,7 +41,7 @@ void ExpectAt(const float* point, Place place, const char* what, float tolerance
 
 Place Joint(const LimbRecord& limb, int joint) {
     Place place;
-    AffineTransformPoint(limb.joints[joint], limb.linkWorld[4], place.data());
+    Store(AffineTransformPoint(limb.joints[joint], limb.linkWorld[4]), place.data());
     return place;
 }
 
@@ -51,23 +51,24 @@ TEST(RestPose, DefaultFigureStandsOnItsFeet) {
     StructureParams structure = DefaultFigure();
     structure.tailLinks = 3;
     const auto figure = Build(structure);
-    ExpectAt(figure->comMatrix + 12, {0, 222, 0}, "centre of mass");
+    ExpectAt(figure->comMatrix.origin.Floats(), {0, 222, 0}, "centre of mass");
     for (int i = 0; i < 2; ++i) {
         const float side = i == 0 ? 1 : -1;
         const LimbRecord &leg = figure->legs[i], &arm = figure->arms[i];
         ExpectAt(Joint(leg, 0).data(), {0, 222, side * 20}, "hip");
         ExpectAt(Joint(leg, 1).data(), {10, 122.5f, side * 20}, "knee");
         ExpectAt(Joint(leg, 2).data(), {0, 23, side * 20}, "ankle");
-        ExpectAt(leg.current.ikTarget, {0, 23, side * 20}, "target of the leg");
+        ExpectAt(leg.current.ikTarget.Floats(), {0, 23, side * 20}, "target of the leg");
         ExpectAt(Joint(arm, 0).data(), {0, 343.8f, side * 32.5f}, "shoulder");
         ExpectAt(Joint(arm, 1).data(), {-6, 284.4f, side * 38.5f}, "elbow");
         ExpectAt(Joint(arm, 2).data(), {0.1f, 225, side * 44.3f}, "wrist");
     }
-    ExpectAt(figure->spine.baseWorld + 12, {0, 245, 0}, "spine");
+    ExpectAt(figure->spine.baseWorld.origin.Floats(), {0, 245, 0}, "spine");
     for (int link = 0; link < 4; ++link)
-        ExpectAt(figure->spine.entries[3 * link + 2].world + 12, {0, 271.0f + 26 * link, 0}, "spine link");
-    ExpectAt(figure->neck.endWorld + 12, {0, 364, 0}, "neck");
-    ExpectAt(figure->tail.baseWorld + 12, {-15, 207, 0}, "tail");
+        ExpectAt(figure->spine.entries[3 * link + 2].world.origin.Floats(), {0, 271.0f + 26 * link, 0},
+                 "spine link");
+    ExpectAt(figure->neck.endWorld.origin.Floats(), {0, 364, 0}, "neck");
+    ExpectAt(figure->tail.baseWorld.origin.Floats(), {-15, 207, 0}, "tail");
 }
 
 namespace {
@@ -97,31 +98,31 @@ constexpr Extreme kExtremes[] = {
 void ExpectRotation(const Matrix& m, const std::string& what) {
     for (int a = 0; a < 3; ++a)
         for (int b = a; b < 3; ++b)
-            EXPECT_NEAR(VecDot(m + 4 * a, m + 4 * b), a == b, 1e-4) << what << " axes " << a << b;
+            EXPECT_NEAR(Dot(m.Column(a), m.Column(b)), a == b, 1e-4) << what << " axes " << a << b;
 }
 
 // A chain of links of the same length, each beginning where the one before it ends.
 void ExpectJoined(const ChainRecord& chain, const std::string& what) {
     ExpectRotation(chain.baseWorld, what);
-    const float* end = chain.baseWorld + 12;
+    const float* end = chain.baseWorld.origin.Floats();
     for (int e = 2; e < chain.entryCount; e += 3) {
         const ChainLinkEntry& link = chain.entries[e];
         ExpectRotation(link.world, what);
         ExpectRotation(link.node, what);
         EXPECT_GT(link.length, 0) << what;
-        EXPECT_NEAR(VecDistance(end, link.world + 12), link.length, 0.01) << what;
-        end = link.world + 12;
+        EXPECT_NEAR(Distance(LoadVec(end), link.world.origin), link.length, 0.01) << what;
+        end = link.world.Floats() + 12;
     }
-    ExpectAt(chain.endWorld + 12, {end[0], end[1], end[2]}, what.c_str(), 0.001f);
+    ExpectAt(chain.endWorld.origin.Floats(), {end[0], end[1], end[2]}, what.c_str(), 0.001f);
 }
 
 void ExpectJoined(const LimbRecord& limb, const std::string& what) {
     const int links = limb.hasExtraLink ? 3 : 2;
     for (int k = 0; k < links; ++k) {
         ExpectRotation(limb.links[k].node, what);
-        EXPECT_NEAR(VecDistance(limb.joints[k], limb.joints[k + 1]), limb.linkLength[k], 0.01) << what;
+        EXPECT_NEAR(Distance(limb.joints[k], limb.joints[k + 1]), limb.linkLength[k], 0.01) << what;
     }
-    ExpectAt(limb.hand.worldMatrix + 12, Joint(limb, links), what.c_str(), 0.01f);
+    ExpectAt(limb.hand.worldMatrix.origin.Floats(), Joint(limb, links), what.c_str(), 0.01f);
     ExpectRotation(limb.hand.node, what);
     for (int d = 0; d < limb.hand.digitCount; ++d) {
         const DigitChain& digit = limb.hand.digits[d];
@@ -131,7 +132,7 @@ void ExpectJoined(const LimbRecord& limb, const std::string& what) {
 }
 
 void ExpectMirrored(const Matrix& right, const Matrix& left, const std::string& what) {
-    ExpectAt(left + 12, {right[12], right[13], -right[14]}, what.c_str(), 0.01f);
+    ExpectAt(left.origin.Floats(), {right.origin.x, right.origin.y, -right.origin.z}, what.c_str(), 0.01f);
 }
 
 }  // namespace
@@ -164,7 +165,8 @@ TEST(RestPose, EveryStructureStandsUprightWithItsLinksJoined) {
                 for (int i = 0; i < 2; ++i) {
                     const LimbRecord& leg = figure->legs[i];
                     ExpectJoined(leg, "leg");
-                    EXPECT_NEAR(leg.hand.worldMatrix[13], leg.hand.size[1], 0.01) << "sole on the ground";
+                    EXPECT_NEAR(leg.hand.worldMatrix.origin.y, leg.hand.size[1], 0.01)
+                        << "sole on the ground";
                     if (figure->armCount) ExpectJoined(figure->arms[i], "arm");
                 }
                 for (const LimbRecord* limbs : {figure->legs, figure->arms}) {
@@ -184,23 +186,23 @@ TEST(RestPose, ARigStandsWhereItWasMadeAndFacesItsHeading) {
     StructureParams structure = DefaultFigure();
     structure.height = 83;  // a fifth
     const auto figure = Build(structure, {10, 20, 5}, 1.5707964f);
-    ExpectAt(figure->comMatrix + 12, {10, 5 + 222 / 5.0f, -20}, "centre of mass", 0.02f);
-    ExpectAt(figure->horizontalCurrent.position, {10, 5 + 222 / 5.0f, -20}, "posture", 0.02f);
+    ExpectAt(figure->comMatrix.origin.Floats(), {10, 5 + 222 / 5.0f, -20}, "centre of mass", 0.02f);
+    ExpectAt(figure->horizontalCurrent.position.Floats(), {10, 5 + 222 / 5.0f, -20}, "posture", 0.02f);
     // A quarter turn to the left, seen from above: the host's y is -z here.
-    ExpectAt(figure->comMatrix, {0, 0, -1}, "forward", 1e-5f);
-    ExpectAt(figure->legs[0].linkWorld[4] + 12, {14, 5 + 222 / 5.0f, -20}, "right hip", 0.02f);
-    EXPECT_NEAR(figure->legs[1].hand.worldMatrix[13] - figure->legs[1].hand.size[1], 5, 0.01);
+    ExpectAt(figure->comMatrix.Floats(), {0, 0, -1}, "forward", 1e-5f);
+    ExpectAt(figure->legs[0].linkWorld[4].origin.Floats(), {14, 5 + 222 / 5.0f, -20}, "right hip", 0.02f);
+    EXPECT_NEAR(figure->legs[1].hand.worldMatrix.origin.y - figure->legs[1].hand.size[1], 5, 0.01);
     EXPECT_EQ(figure->motionEndFrame, -1);
     // Rebuilt, as after its sizes were read from a file, it stays there.
     SetupLimbsAndRestPose(*figure, false);
-    ExpectAt(figure->comMatrix + 12, {10, 5 + 222 / 5.0f, -20}, "again", 0.02f);
+    ExpectAt(figure->comMatrix.origin.Floats(), {10, 5 + 222 / 5.0f, -20}, "again", 0.02f);
     // Scaled with its height: 412 units at a fifth.
     EXPECT_NEAR(figure->gravity, 2.6 * 412 / 415 / 5, 1e-4);
 }
 
 TEST(RestPose, ScaledDisplayPutsTheSizesIntoTheNodes) {
     const auto plain = Build(DefaultFigure()), scaled = Build(DefaultFigure(), {0, 0, 0}, 0, true);
-    const auto length = [](const Matrix& node) { return VecLength(node); };
+    const auto length = [](const Matrix& node) { return Length(node.x); };
     EXPECT_NEAR(length(plain->legs[0].links[0].node), 1, 1e-4);
     EXPECT_NEAR(length(scaled->legs[0].links[0].node), 100, 0.01);
     EXPECT_NEAR(length(scaled->spine.entries[2].node), 26, 0.1);
@@ -211,17 +213,17 @@ TEST(DigitLayout, FingersLieAcrossTheHandWithAThumbBesideThem) {
     SkeletonRecord record(false, false);
     HandFootRecord& hand = record.arms[0].hand;
     hand.size[2] = 10;
-    const auto across = [&](int d) { return hand.digits[d].base[13]; };
+    const auto across = [&](int d) { return hand.digits[d].base.origin.y; };
 
     LayoutDigits(record, hand, 5, 3);
     for (int d = 0; d < 5; ++d) EXPECT_NEAR(across(d), -5 + 2 * d, 1e-5);
-    EXPECT_NEAR(hand.digits[0].base[12], 0.7f * hand.size[0], 1e-5);
+    EXPECT_NEAR(hand.digits[0].base.origin.x, 0.7f * hand.size[0], 1e-5);
     EXPECT_NEAR(hand.digits[2].links[0].length, 10 / 20.0f * 7, 1e-5) << "the middle one is the longest";
 
     record.knuckles = 1;
     LayoutDigits(record, hand, 5, 3);
     for (int d = 0; d < 5; ++d) EXPECT_NEAR(across(d), -3.75f + 1.875f * d, 1e-5);
-    EXPECT_EQ(hand.digits[0].base[12], hand.size[0]);
+    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[0]);
     EXPECT_NEAR(hand.digits[1].links[0].length, 15, 1e-5);
 
     record.knuckles = 0;
@@ -229,7 +231,7 @@ TEST(DigitLayout, FingersLieAcrossTheHandWithAThumbBesideThem) {
     for (int k = 0; k < 3; ++k) EXPECT_EQ(hand.digits[1].links[k].length, hand.digits[3].links[k].length);
     LayoutDigits(record, hand, 1, 3);
     EXPECT_EQ(across(0), 0);
-    EXPECT_EQ(hand.digits[0].base[12], hand.size[0]) << "a single finger is no thumb";
+    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[0]) << "a single finger is no thumb";
 }
 
 TEST(DigitLayout, FingersSuitTheirOwnHandWhicheverIsLaidOutFirst) {

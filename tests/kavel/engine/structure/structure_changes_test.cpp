@@ -38,7 +38,7 @@ TEST_F(StructureChanges, ArmsComeBackAsLongAsTheSpineAsks) {
     EXPECT_NEAR(rig.arms[1].totalLength, 120, 1e-3);
     RunForwardKinematics(rig, false);
     for (int i = 0; i < 2; ++i)  // the shoulders have become 3 units wider
-        EXPECT_NEAR(VecDistance(rig.arms[i].hand.worldMatrix + 12, hands[i] + 12), 3, 0.1);
+        EXPECT_NEAR(Distance(rig.arms[i].hand.worldMatrix.origin, hands[i].origin), 3, 0.1);
 }
 
 TEST_F(StructureChanges, AHorseLinkLeavesTheLegAsLongAndOnItsHip) {
@@ -47,7 +47,7 @@ TEST_F(StructureChanges, AHorseLinkLeavesTheLegAsLongAndOnItsHip) {
         ChangePartStructure(rig, id, 4);
         EXPECT_EQ(GetLinkCount(rig, id), 4);
         for (int k = 0; k < 3; ++k) EXPECT_NEAR(leg.linkLength[k], k < 2 ? 80 : 40, 1e-3);
-        EXPECT_NEAR(leg.linkWorld[0][14], id == part::RightLeg ? 20 : -20, 1e-3);
+        EXPECT_NEAR(leg.linkWorld[0].origin.z, id == part::RightLeg ? 20 : -20, 1e-3);
         ChangePartStructure(rig, id, 3);
         EXPECT_NEAR(leg.linkLength[1], 100, 1e-3);
     }
@@ -78,8 +78,8 @@ TEST_F(StructureChanges, NewXtrasDontHideEachOther) {
     const float unit = 412 / 415.0f;
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(AppendXtra(rig), i + 1);
-        EXPECT_NEAR(rig.xtras[i]->baseOffset[12], -25, 1e-3);
-        EXPECT_NEAR(rig.xtras[i]->baseOffset[13], 9 * unit * i, 0.01);
+        EXPECT_NEAR(rig.xtras[i]->baseOffset.origin.x, -25, 1e-3);
+        EXPECT_NEAR(rig.xtras[i]->baseOffset.origin.y, 9 * unit * i, 0.01);
     }
     const XtraRecord* last = rig.xtras[2].get();
     EXPECT_EQ(DeleteXtra(rig, 1), 2);

@@ -168,13 +168,15 @@ TEST_F(NodeControls, MoveKeysOfTheCentreOfMass) {
         ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {by * 0.3f, by}));
     };
     drag(COMHorizontal, move);
-    EXPECT_NEAR(record.horizontalKeys.records[1].position[0], before.position[0], 0.001f);
-    EXPECT_NEAR(record.horizontalKeys.records[1].position[2], before.position[2] - 5, 0.001f) << "5 along host y";
+    EXPECT_NEAR(record.horizontalKeys.records[1].position.x, before.position.x, 0.001f);
+    EXPECT_NEAR(record.horizontalKeys.records[1].position.z, before.position.z - 5, 0.001f)
+        << "5 along host y";
     EXPECT_EQ(record.verticalKeys.records[1].comHeight, height);
     drag(COMVertical, move);
     EXPECT_NEAR(record.verticalKeys.records[1].comHeight, height + 7, 0.001f);
     drag(COMHorizontal | COMTurn, move);
-    EXPECT_NEAR(record.horizontalKeys.records[1].position[2], before.position[2] - 5, 0.001f) << "no single track";
+    EXPECT_NEAR(record.horizontalKeys.records[1].position.z, before.position.z - 5, 0.001f)
+        << "no single track";
     comTrackSelection = {};
 }
 

@@ -149,7 +149,7 @@ TEST_F(Layers, OfALockedReferenceKeepTheBase) {
 }
 
 TEST_F(Layers, AnswerForTheWholeRig) {
-    rig.records.record->balanceVector = {{5, 0, 3, 0}};  // the node of the body turns with it
+    rig.records.record->balanceVector = {5, 0, 3, 0};    // the node of the body turns with it
     rig.SetLayerActive(0, false);                        // the base always counts
     rig.UpdateAfterLayerChange();
     const auto places = [&] {

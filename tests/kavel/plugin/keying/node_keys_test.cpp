@@ -58,9 +58,10 @@ class NodeKeys : public RigTest {
         if (!IsLimbPartId(l.part) && l.part != part::Head) return Pose(l, t);
         EXPECT_TRUE(track.HasKeyAtTime(t));
         const int i = track.FindKeyAtOrBeforeTime(t);
-        const float* q = l.part == part::Head ? record.headKeys.records[i].rotation
-                                              : GetLimbRecordOfPart(record, l.part)->keys.records[i].upperRotation;
-        return Quat(q[0], q[1], q[2], q[3]);
+        const Rotation& q = l.part == part::Head
+                                ? record.headKeys.records[i].rotation
+                                : GetLimbRecordOfPart(record, l.part)->keys.records[i].upperRotation;
+        return Quat(q.x, q.y, q.z, q.w);
     }
     void ExpectPose(const Quat& expected, const Quat& found) {
         const float same = expected.x * found.x + expected.y * found.y + expected.z * found.z + expected.w * found.w;

@@ -42,8 +42,8 @@ class LayerCollapse : public testing::Test {
     void KeyNewPose(SkeletonRecord& layer, int time) {
         EvaluatePosture(layer, time, 1);
         PoseAtRandom(layer, random);
-        const float way[3] = {25, 5, -10};
-        VecAdd(layer.comMatrix + 12, way, layer.comMatrix + 12);
+        const Vec way = {25, 5, -10};
+        layer.comMatrix.origin += way;
         DiffSkeletonPostures(layer, *layer.layerBelow, layer);
         for (int id = -1; NextPartId(layer, id);)
             SetPartKeyAtTime(layer, id, time, SetKeyOnly, GetPartAllLinkTracksMask(layer, id));
@@ -163,8 +163,8 @@ TEST(LayerCollapseOnFootsteps, NewKeysLeaveTheFootstepsInPlace) {
             for (const Point& place : places)
                 EXPECT_TRUE(std::any_of(footsteps.positions.begin(),
                                         footsteps.positions.begin() + footsteps.count,
-                                        [&](const Point& now) { return VecDistance(now, place) < 0.1; }))
-                    << "none at " << place[0];
+                                        [&](const Point& now) { return Distance(now, place) < 0.1; }))
+                    << "none at " << place.x;
         }
 }
 

@@ -146,8 +146,8 @@ TEST_F(DragEnd, LetsACloneGo) {
     core->Select(body);
     core->SetAxisLimit(Interface::AXIS_XY);
     ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{10, 5, 0}, {20, 30, 0}}));
-    EXPECT_NEAR(record.footsteps.positions[2][0], step[0] + 20, 0.01f);
-    EXPECT_NEAR(record.footsteps.positions[2][2], step[2] - 30, 0.01f);
+    EXPECT_NEAR(record.footsteps.positions[2].x, step.x + 20, 0.01f);
+    EXPECT_NEAR(record.footsteps.positions[2].z, step.z - 30, 0.01f);
     EXPECT_LT(Length(PlaceOf(body) - centre - Point3(20, 30, 0)), 0.5f);
     EXPECT_EQ(rig->edits.justCloned, 0);
 

@@ -70,9 +70,9 @@ class Drags : public RigTest {
         rig->GetNode(part::Horizontal, 0)->WorldMatrix(core->GetTime());
         SkeletonRecord& record = *rig->records.record;
         Point pivot;
-        float toEnd[3];
+        Vec toEnd;
         GetLimbPivotWorldPosition(record, *GetLimbRecordOfPart(record, limb), pivot, toEnd);
-        return {pivot[0], -pivot[2], pivot[1]};
+        return {pivot.x, -pivot.z, pivot.y};
     }
     // Hands on a wall and feet on the ground, held by their keys of a second apart.
     void HoldAllEnds() {

@@ -53,8 +53,8 @@ struct Edit {
 const Edit EDITS[] = {
     {"a value",
      [](KavMaster&, SkeletonRecord& record) {
-         std::swap(record.spine.keys.records.Edit(1).rotations[0][0],
-                   record.spine.keys.records.Edit(1).rotations[0][1]);
+         std::swap(record.spine.keys.records.Edit(1).rotations[0].x,
+                   record.spine.keys.records.Edit(1).rotations[0].y);
      }},
     {"a key set anew",
      [](KavMaster&, SkeletonRecord& record) { KeyPart(record, part::LeftArm, 10 * FRAME); }},

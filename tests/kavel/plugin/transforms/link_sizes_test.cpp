@@ -52,10 +52,10 @@ TEST_F(LinkSizes, MoveWhatComesBehindTheLink) {
     EXPECT_EQ(rig.figure.figureRestructured, 1);
 
     // The arms hang from the top of the spine.
-    const float* shoulder = record.arms[0].baseOffset;
-    const Point3 before(shoulder[0], shoulder[1], shoulder[2]);
+    const Point& shoulder = record.arms[0].baseOffset;
+    const Point3 before(shoulder.x, shoulder.y, shoulder.z);
     ScaleLink(rig, part::Spine, 3, 0, 1, 1, 2);
-    ExpectNear(Point3(shoulder[0], shoulder[1], shoulder[2]), before * 2);
+    ExpectNear(Point3(shoulder.x, shoulder.y, shoulder.z), before * 2);
 }
 
 TEST_F(LinkSizes, ReachTwistLinksAndTips) {

@@ -112,7 +112,7 @@ TEST_F(NodeEvaluation, ARigIsPosedOnceForEachTimeAndAfterEachEdit) {
     const Matrix3 standing = head->WorldMatrix(160);
 
     // A mark that goes away when the rig is posed.
-    float& height = rig.records.record->headLink.node[14];
+    float& height = rig.records.record->headLink.node.origin.z;
     height += 50;
     for (INode* node : core->Root()->Subtree()) node->WorldMatrix(160);
     EXPECT_NEAR(head->WorldMatrix(160).Translation().z, standing.Translation().z + 50, NEARLY);

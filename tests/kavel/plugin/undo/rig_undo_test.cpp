@@ -249,7 +249,7 @@ TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
         const char* what;
         std::function<void(FootprintTrack&)> change;
     } CHANGES[] = {
-        {"moved", [](FootprintTrack& steps) { steps.positions[4][2] += 8; }},
+        {"moved", [](FootprintTrack& steps) { steps.positions[4].z += 8; }},
         {"later", [](FootprintTrack& steps) { steps.EntryOf(steps.count - 1).start += 4 * FRAME; }},
         {"deleted", [](FootprintTrack& steps) { steps.DeleteStep(steps.count - 1); }},
     };
