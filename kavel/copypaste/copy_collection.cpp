@@ -8,6 +8,7 @@
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/copypaste/pasted_keys.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -17,7 +18,8 @@
 namespace kavel {
 namespace {
 
-constexpr int DELETE_TEXTS[CopyTypeCount] = {40132, 40133, 40131};
+constexpr int DELETE_TEXTS[CopyTypeCount] = {text::DeletePostureUndo, text::DeletePoseUndo,
+                                             text::DeleteTrackUndo};
 
 // What other plug-ins read may have changed or gone by the time that they do.
 const char* Lend(char (&buffer)[kLongestCopyName + 1], const std::string& name) {

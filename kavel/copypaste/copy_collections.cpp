@@ -5,6 +5,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_names.h"
 #include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/storage/scene_storage.h"
@@ -12,8 +13,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int DELETE_COLLECTION = 500, NEW_COLLECTION = 501;
 
 }  // namespace
 
@@ -101,7 +100,7 @@ CopyCollection* NewCopyCollection(KavMaster& rig, const char* name, bool withUnd
     auto& list = GetCopyCollections().copyCollections;
     CopyCollection* collection = list.emplace_back(std::make_unique<CopyCollection>(name)).get();
     SelectCollectionByName(name);
-    if (withUndo) AcceptUndo(NEW_COLLECTION);
+    if (withUndo) AcceptUndo(text::NewCopyCollection);
     return collection;
 }
 
@@ -116,7 +115,7 @@ bool DeleteCopyCollection(KavMaster& rig, int index, bool withUndo) {
     CopyCollections& scene = GetCopyCollections();
     scene.copyCollections.erase(scene.copyCollections.begin() + index);
     if (scene.activeCollection >= rig.NumCopyCollections()) --scene.activeCollection;
-    if (withUndo) AcceptUndo(DELETE_COLLECTION);
+    if (withUndo) AcceptUndo(text::DeleteCopyCollection);
     return true;
 }
 

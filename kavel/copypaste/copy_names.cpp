@@ -5,28 +5,45 @@
 #include <set>
 
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/resources.h"
+#include "kavel/figure/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
 
-constexpr int LEFT = 292, RIGHT = 293, NO_SIDE = 0;
+constexpr int NO_SIDE = 0;
 
 struct PartText {
     int part, side, text;
 };
 // In the order in which they stand in a copy's name.
 constexpr PartText PART_TEXTS[] = {
-    {part::Horizontal, NO_SIDE, 40121}, {part::Vertical, NO_SIDE, 40122}, {part::Turn, NO_SIDE, 40123},
-    {part::Pelvis, NO_SIDE, 40120},     {part::Spine, NO_SIDE, 40124},    {part::LeftArm, LEFT, 40125},
-    {part::RightArm, RIGHT, 40125},     {part::LeftFingers, LEFT, 40117}, {part::RightFingers, RIGHT, 40117},
-    {part::LeftLeg, LEFT, 40126},       {part::RightLeg, RIGHT, 40126},   {part::LeftToes, LEFT, 40118},
-    {part::RightToes, RIGHT, 40118},    {part::Head, NO_SIDE, 40119},     {part::Neck, NO_SIDE, 40119},
-    {part::Tail, NO_SIDE, 40127},       {part::Pony1, LEFT, 40128},       {part::Pony2, RIGHT, 40128},
-    {part::Prop1, NO_SIDE, 40155},      {part::Prop2, NO_SIDE, 40159},    {part::Prop3, NO_SIDE, 40160},
-    {part::Footprints, NO_SIDE, 59},
+    {part::Horizontal, NO_SIDE, text::CopiedHorizontal},
+    {part::Vertical, NO_SIDE, text::CopiedVertical},
+    {part::Turn, NO_SIDE, text::CopiedTurn},
+    {part::Pelvis, NO_SIDE, text::CopiedPelvis},
+    {part::Spine, NO_SIDE, text::CopiedSpine},
+    {part::LeftArm, text::Left, text::CopiedArm},
+    {part::RightArm, text::Right, text::CopiedArm},
+    {part::LeftFingers, text::Left, text::CopiedFingers},
+    {part::RightFingers, text::Right, text::CopiedFingers},
+    {part::LeftLeg, text::Left, text::CopiedLeg},
+    {part::RightLeg, text::Right, text::CopiedLeg},
+    {part::LeftToes, text::Left, text::CopiedToes},
+    {part::RightToes, text::Right, text::CopiedToes},
+    {part::Head, NO_SIDE, text::CopiedHead},
+    {part::Neck, NO_SIDE, text::CopiedHead},
+    {part::Tail, NO_SIDE, text::CopiedTail},
+    {part::Pony1, text::Left, text::CopiedPonytail},
+    {part::Pony2, text::Right, text::CopiedPonytail},
+    {part::Prop1, NO_SIDE, text::CopiedPropA},
+    {part::Prop2, NO_SIDE, text::CopiedPropB},
+    {part::Prop3, NO_SIDE, text::CopiedPropC},
+    {part::Footprints, NO_SIDE, text::Footsteps},
 };
 
 std::string AddNumber(const std::string& prefix, int number) {
@@ -79,14 +96,13 @@ std::string PartName(int part) {
 }
 
 std::string MakeAutoCopyName(const CopyInfo& copy) {
-    constexpr int XTRA = 627;
     std::string name;
     for (const PartText& text : PART_TEXTS) {
         const bool isNamed = text.part == part::Neck && copy.GetLinkFlag(part::Head, 0);  // with the head
         if (copy.parts[text.part].linkMask && !isNamed) name += PartName(text.part);
     }
     for (int i = 0; i < std::ssize(copy.xtras); ++i)
-        if (copy.xtras[i].linkMask) name += AddNumber(GetText(XTRA), i);
+        if (copy.xtras[i].linkMask) name += AddNumber(GetText(text::NewXtraName), i);
     return name.substr(0, kLongestCopyName);
 }
 
@@ -95,8 +111,7 @@ std::string MakeUniqueName(const CopyList& others, std::string prefix) {
 }
 
 std::string DefaultCollectionName() {
-    constexpr int COLLECTION = 40494;
-    return MakeName(GetCopyCollections().copyCollections, GetText(COLLECTION));
+    return MakeName(GetCopyCollections().copyCollections, GetText(text::Collection));
 }
 
 void SortCopyList(CopyCollection& collection, int type) {

@@ -7,9 +7,11 @@
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/pasting.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/other_file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -19,6 +21,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
@@ -31,69 +34,30 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    HorizontalButton = 1067,
-    VerticalButton = 1068,
-    PictureButton = 1077,  // its toolbar too
-    DeleteCopyButton = 1210,
-    FirstPasteMode = 1387,
-    LastPasteMode = 1389,
-    SnapshotButtons = 1491,
-    CopyNames = 1492,
-    CollectionNames = 1493,
-    CopyFrame = 1494,
-    CollectionButtons = 1496,
-    CopyButtons = 1497,
-    BodyButtons = 1498,
-    PostureType = 1499,
-    TrackType = 1501,
-    KeysLabel = 1623,
-    KeepOnOpen = 1624,  // in the dialog of options; on the page a line
-    LoadFromScene = 1625,
-    ByVelocity = 1630,
-    KeysFrame = 1632,
-    LoadButton = 2014,
-    SaveButton = 2015,
-    TurnButton = 2022,
-    DeleteAllButton = 2041,
-    OptionsButton = 2054,
-    NewButton = 2175,
-    DeleteButton = 2196,
-    FirstSnapshot = 2197,
-    LastSnapshot = 2199,
-    CopyButton = 2200,
-    PasteButton = 2201,
-    PasteOppositeButton = 2202,
-    DeleteCopiesButton = 2203,
-    PasteXtrasButton = 2210,
-};
-
-enum Action : int {
-    CopyAction = 40005,
-    PasteAction = 40006,
-    PasteOppositeAction = 40011,
-    PasteXtrasAction = 40203
-};
-
 constexpr PageButton COLLECTION_TOOLBAR[] = {
-    {NewButton, BUTTON_PUSH, 0, 40468},        {LoadButton, BUTTON_PUSH, 2, 40470},
-    {SaveButton, BUTTON_PUSH, 8, 40472},       {DeleteButton, BUTTON_PUSH, 12, 40475},
-    {DeleteAllButton, BUTTON_PUSH, 14, 40477}, {OptionsButton, BUTTON_PUSH, 6, 40488},
+    {copy_page::NewCollection, BUTTON_PUSH, 0, text::NewCollection},
+    {copy_page::LoadCollection, BUTTON_PUSH, 2, text::LoadCollections},
+    {copy_page::SaveCollection, BUTTON_PUSH, 8, text::SaveCollection},
+    {copy_page::DeleteCollection, BUTTON_PUSH, 12, text::DeleteCollection},
+    {copy_page::DeleteAllCollections, BUTTON_PUSH, 14, text::DeleteAllCollections},
+    {copy_page::Options, BUTTON_PUSH, 6, text::CopyOptions},
 };
 constexpr PageButton COPY_TOOLBAR[] = {
-    {CopyButton, BUTTON_PUSH, 0, 41},
-    {PasteButton, BUTTON_PUSH, 10, 40008, true},
-    {PasteOppositeButton, BUTTON_PUSH, 12, 462},
-    {PasteXtrasButton, BUTTON_PUSH, 22, 640},
-    {DeleteCopyButton, BUTTON_PUSH, 18, 40109, true},
-    {DeleteCopiesButton, BUTTON_PUSH, 20, 40110},
+    {copy_page::Copy, BUTTON_PUSH, 0, text::CopyPosture},
+    {copy_page::Paste, BUTTON_PUSH, 10, text::PastePosture, true},
+    {copy_page::PasteOpposite, BUTTON_PUSH, 12, text::PastePostureOpposite},
+    {copy_page::PasteOntoXtras, BUTTON_PUSH, 22, text::PastePostureOntoXtras},
+    {copy_page::DeleteCopy, BUTTON_PUSH, 18, text::DeletePosture, true},
+    {copy_page::DeleteAllCopies, BUTTON_PUSH, 20, text::DeleteAllPostures},
 };
 constexpr PageButton SNAPSHOT_TOOLBAR[] = {
-    {2197, BUTTON_CHECK, 6, 40495}, {2198, BUTTON_CHECK, 8, 40496}, {2199, BUTTON_CHECK, 10, 40497}};
-constexpr PageButton BODY_TOOLBAR[] = {{HorizontalButton, BUTTON_CHECK, 0, 109},
-                                       {VerticalButton, BUTTON_CHECK, 2, 33},
-                                       {TurnButton, BUTTON_CHECK, 4, 113}};
-constexpr PageButton PICTURE_TOOLBAR[] = {{PictureButton, BUTTON_PUSH, 0, 40498}};
+    {copy_page::PictureFromView, BUTTON_CHECK, 6, text::PicturesThroughView},
+    {copy_page::PictureOfRig, BUTTON_CHECK, 8, text::PicturesOfWholeRig},
+    {copy_page::NoPicture, BUTTON_CHECK, 10, text::NoPictures}};
+constexpr PageButton BODY_TOOLBAR[] = {{copy_page::WithPlace, BUTTON_CHECK, 0, text::PastePlace},
+                                       {copy_page::WithHeight, BUTTON_CHECK, 2, text::PasteHeight},
+                                       {copy_page::WithTurn, BUTTON_CHECK, 4, text::PasteTurn}};
+constexpr PageButton PICTURE_TOOLBAR[] = {{copy_page::Fold, BUTTON_PUSH, 0, text::HidePictures}};
 constexpr PageButtonSize SMALL = {12, 12, 20, 20}, NARROW = {12, 12, 16, 23};
 
 // What the copy buttons look like and say for postures, poses and tracks.
@@ -103,12 +67,18 @@ struct TypedButton {
     int tooltip[CopyTypeCount];
 };
 constexpr TypedButton TYPED_BUTTONS[] = {
-    {CopyButton, {0, 2, 4}, {41, 312, 40009}},
-    {PasteButton, {10, 6, 14}, {40008, 40105, 40107}},
-    {PasteOppositeButton, {12, 8, 16}, {462, 40106, 40108}},
-    {PasteXtrasButton, {22, 22, 22}, {640, 641, 642}},
-    {DeleteCopyButton, {18, 18, 18}, {40109, 40114, 40115}},
-    {DeleteCopiesButton, {20, 20, 20}, {40110, 40111, 40112}},
+    {copy_page::Copy, {0, 2, 4}, {text::CopyPosture, text::CopyPose, text::CopyTrack}},
+    {copy_page::Paste, {10, 6, 14}, {text::PastePosture, text::PastePose, text::PasteTrack}},
+    {copy_page::PasteOpposite,
+     {12, 8, 16},
+     {text::PastePostureOpposite, text::PastePoseOpposite, text::PasteTrackOpposite}},
+    {copy_page::PasteOntoXtras,
+     {22, 22, 22},
+     {text::PastePostureOntoXtras, text::NoPosesOntoXtras, text::PasteTrackOntoXtras}},
+    {copy_page::DeleteCopy, {18, 18, 18}, {text::DeletePosture, text::DeletePose, text::DeleteTrack}},
+    {copy_page::DeleteAllCopies,
+     {20, 20, 20},
+     {text::DeleteAllPostures, text::DeleteAllPoses, text::DeleteAllTracks}},
 };
 
 int& CurrentType() {
@@ -120,7 +90,7 @@ HWND Page() {
 }
 
 HIMAGELIST CopyImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 24, 614, 615);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 24, strip::CopyTools, strip::CopyToolsMask);
     return images;
 }
 
@@ -150,7 +120,7 @@ bool OnlyXtrasAreSelected(KavMaster& master) {
 
 template <class Action>
 void WithCopyButton(int id, Action action) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(Page(), CopyButtons));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(Page(), copy_page::CopyToolbar));
     if (!toolbar) return;
     if (ICustButton* button = toolbar->Button(id)) {
         action(*button);
@@ -178,12 +148,13 @@ std::vector<std::string> NamesOf(const std::vector<std::unique_ptr<Item>>& items
 void FillCollectionList() {
     CopyCollections& scene = GetCopyCollections();
     if (std::exchange(scene.collectionsRenamed, false)) SortCollectionList();
-    FillList(GetDlgItem(Page(), CollectionNames), NamesOf(scene.copyCollections), scene.activeCollection);
+    FillList(GetDlgItem(Page(), copy_page::CollectionNames), NamesOf(scene.copyCollections),
+             scene.activeCollection);
 }
 
 void FillCopyList() {
     const int type = CurrentType();
-    const HWND list = GetDlgItem(Page(), CopyNames);
+    const HWND list = GetDlgItem(Page(), copy_page::CopyNames);
     CopyCollection* active = GetActiveCollection();
     ShowCopyThumbnail(Page(), GetCurrentCopy());
     if (!active) return FillList(list, {}, -1);
@@ -202,7 +173,7 @@ void TakeTypedName(HWND list, int id) {
     GetWindowText(list, text, sizeof text);
     CopyCollection* active = GetActiveCollection();
     if (!active) return;
-    if (id == CollectionNames) {
+    if (id == copy_page::CollectionNames) {
         active->name = text;
         SortCollectionList();
     } else if (CopyInfo* copy = GetCurrentCopy()) {
@@ -217,12 +188,12 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
     switch (notification) {
         case CBN_SELCHANGE: {
             const int chosen = int(SendMessage(list, CB_GETCURSEL, 0, 0));
-            if (id == CollectionNames)
+            if (id == copy_page::CollectionNames)
                 GetCopyCollections().activeCollection = chosen;
             else if (active)
                 active->current[CurrentType()] = chosen;
             UpdateCopyPasteRollout(master, true);
-            if (id == CopyNames) SetFocus(page);
+            if (id == copy_page::CopyNames) SetFocus(page);
             break;
         }
         case CBN_SETFOCUS:
@@ -235,7 +206,7 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
             TakeTypedName(list, id);
             break;
         case CBN_DROPDOWN:
-            id == CollectionNames ? FillCollectionList() : FillCopyList();
+            id == copy_page::CollectionNames ? FillCollectionList() : FillCopyList();
             break;
         case CBN_CLOSEUP:
             SendMessage(list, CB_SETEDITSEL, 0, 0);
@@ -253,17 +224,17 @@ LRESULT OptionsProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         former = options;
         PlaceWindowNearCursor(dialog);
-        CheckDlgButton(dialog, KeepOnOpen, options.keepCollectionsOnOpen);
-        CheckDlgButton(dialog, LoadFromScene, options.loadSceneCollections);
+        CheckDlgButton(dialog, copy_options::KeepOnOpen, options.keepCollectionsOnOpen);
+        CheckDlgButton(dialog, copy_options::LoadFromScene, options.loadSceneCollections);
         return 1;
     }
     if (message != WM_COMMAND) return 0;
     switch (LOWORD(wParam)) {
-        case KeepOnOpen:
-            options.keepCollectionsOnOpen = IsDlgButtonChecked(dialog, KeepOnOpen) != 0;
+        case copy_options::KeepOnOpen:
+            options.keepCollectionsOnOpen = IsDlgButtonChecked(dialog, copy_options::KeepOnOpen) != 0;
             return 1;
-        case LoadFromScene:
-            options.loadSceneCollections = IsDlgButtonChecked(dialog, LoadFromScene) != 0;
+        case copy_options::LoadFromScene:
+            options.loadSceneCollections = IsDlgButtonChecked(dialog, copy_options::LoadFromScene) != 0;
             return 1;
         case IDCANCEL:
             options.keepCollectionsOnOpen = former.keepCollectionsOnOpen;
@@ -279,66 +250,65 @@ LRESULT OptionsProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
 }
 
 void DeleteAllCollections(KavMaster& master) {
-    constexpr int UNDO = 500;
     theHold.Begin();
     master.DeleteAllCopyCollections();
-    AcceptUndo(UNDO);
+    AcceptUndo(text::DeleteCopyCollection);
 }
 
 // Commands that bring the page up to date themselves answer false.
 bool RunCommand(KavMaster& master, HWND page, int id) {
     CopyPasteOptions& options = copyPasteOptions;
-    if (id >= FirstSnapshot && id <= LastSnapshot) {
-        options.copyMode = id - FirstSnapshot;
-    } else if (id >= FirstPasteMode && id <= LastPasteMode) {
-        if (CurrentType() != TrackCopy) options.pasteMode = id - FirstPasteMode;
-    } else if (id >= PostureType && id <= TrackType) {
-        CurrentType() = id - PostureType;
+    if (id >= copy_page::PictureFromView && id <= copy_page::NoPicture) {
+        options.copyMode = id - copy_page::PictureFromView;
+    } else if (id >= copy_page::Smooth && id <= copy_page::AsNeighbours) {
+        if (CurrentType() != TrackCopy) options.pasteMode = id - copy_page::Smooth;
+    } else if (id >= copy_page::PostureType && id <= copy_page::TrackType) {
+        CurrentType() = id - copy_page::PostureType;
     } else {
         switch (id) {
-            case NewButton:
+            case copy_page::NewCollection:
                 NewCopyCollection(master, DefaultCollectionName().c_str(), true);
                 break;
-            case LoadButton:
+            case copy_page::LoadCollection:
                 return LoadCopyCollectionsDialog(master), false;
-            case SaveButton:
+            case copy_page::SaveCollection:
                 return SaveCopyCollectionDialog(master), false;
-            case DeleteButton:
+            case copy_page::DeleteCollection:
                 DeleteCopyCollection(master, GetCopyCollections().activeCollection, true);
                 break;
-            case DeleteAllButton:
+            case copy_page::DeleteAllCollections:
                 DeleteAllCollections(master);
                 break;
-            case OptionsButton:
-                DialogBoxParam(resourceLibrary, 619, page, OptionsProc, 0);
+            case copy_page::Options:
+                DialogBoxParam(resourceLibrary, copy_options::Dialog, page, OptionsProc, 0);
                 return false;
-            case CopyButton:
+            case copy_page::Copy:
                 return CopyIntoActiveCollection(master), false;
-            case PasteButton:
+            case copy_page::Paste:
                 return PasteCurrentCopy(master, false), false;
-            case PasteOppositeButton:
+            case copy_page::PasteOpposite:
                 return PasteCurrentCopy(master, true), false;
-            case PasteXtrasButton:
+            case copy_page::PasteOntoXtras:
                 return PasteCurrentCopyToSelectedXtras(master), false;
-            case DeleteCopyButton:
+            case copy_page::DeleteCopy:
                 return DeleteCurrentCopy(master), false;
-            case DeleteCopiesButton:
+            case copy_page::DeleteAllCopies:
                 return master.DeleteAllCopies(CurrentType(), 1), false;
-            case HorizontalButton:
-                options.pasteHorizontal = IsToolbarChecked(page, BodyButtons, id);
+            case copy_page::WithPlace:
+                options.pasteHorizontal = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
-            case VerticalButton:
-                options.pasteVertical = IsToolbarChecked(page, BodyButtons, id);
+            case copy_page::WithHeight:
+                options.pasteVertical = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
-            case TurnButton:
-                options.pasteTurn = IsToolbarChecked(page, BodyButtons, id);
+            case copy_page::WithTurn:
+                options.pasteTurn = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
-            case PictureButton:
+            case copy_page::Fold:
                 options.showThumbnails = !options.showThumbnails;
                 ApplyThumbnailLayout(page);
                 return false;
-            case ByVelocity:
-                options.comPasteOption = IsDlgButtonChecked(page, ByVelocity) != 0;
+            case copy_page::ByVelocity:
+                options.comPasteOption = IsDlgButtonChecked(page, copy_page::ByVelocity) != 0;
                 return false;
             default:
                 return false;
@@ -348,34 +318,35 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
 }
 
 void Initialise(HWND page) {
-    static const HIMAGELIST collectionImages = LoadButtonImages(16, 15, 16, 610, 611);
-    static const HIMAGELIST smallImages = LoadButtonImages(12, 12, 12, 410, 411);
-    static const HIMAGELIST pictureImages = LoadButtonImages(12, 12, 2, 559, 560);
-    for (int type = PostureType; type <= TrackType; ++type) {
+    static const HIMAGELIST collectionImages =
+        LoadButtonImages(16, 15, 16, strip::Collections, strip::CollectionsMask);
+    static const HIMAGELIST smallImages =
+        LoadButtonImages(12, 12, 12, strip::SmallCopyTools, strip::SmallCopyToolsMask);
+    static const HIMAGELIST pictureImages = LoadButtonImages(12, 12, 2, strip::Fold, strip::FoldMask);
+    for (int type = copy_page::PostureType; type <= copy_page::TrackType; ++type) {
         ICustButton* button = GetICustButton(GetDlgItem(page, type));
         if (!button) continue;
         button->SetKind(BUTTON_CHECK);
         button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
         ReleaseICustButton(button);
     }
-    FillPageToolbar(GetDlgItem(page, CollectionButtons), collectionImages, COLLECTION_TOOLBAR);
-    FillPageToolbar(GetDlgItem(page, CopyButtons), CopyImages(), COPY_TOOLBAR);
-    FillPageToolbar(GetDlgItem(page, SnapshotButtons), smallImages, SNAPSHOT_TOOLBAR, SMALL);
-    FillPageToolbar(GetDlgItem(page, BodyButtons), smallImages, BODY_TOOLBAR, SMALL);
-    FillPageToolbar(GetDlgItem(page, PictureButton), pictureImages, PICTURE_TOOLBAR, NARROW);
+    FillPageToolbar(GetDlgItem(page, copy_page::CollectionToolbar), collectionImages, COLLECTION_TOOLBAR);
+    FillPageToolbar(GetDlgItem(page, copy_page::CopyToolbar), CopyImages(), COPY_TOOLBAR);
+    FillPageToolbar(GetDlgItem(page, copy_page::PictureToolbar), smallImages, SNAPSHOT_TOOLBAR, SMALL);
+    FillPageToolbar(GetDlgItem(page, copy_page::BodyToolbar), smallImages, BODY_TOOLBAR, SMALL);
+    FillPageToolbar(GetDlgItem(page, copy_page::Fold), pictureImages, PICTURE_TOOLBAR, NARROW);
     SetupThumbnailPicture(page);
 }
 
 void ShowType(HWND page) {
-    constexpr int CAPTIONS = 40102;
     const int type = CurrentType();
     for (int i = 0; i < CopyTypeCount; ++i) {
-        if (ICustButton* button = GetICustButton(GetDlgItem(page, PostureType + i))) {
+        if (ICustButton* button = GetICustButton(GetDlgItem(page, copy_page::PostureType + i))) {
             button->SetChecked(i == type);
             ReleaseICustButton(button);
         }
     }
-    ShowText(page, CopyFrame, LoadResourceCStr(CAPTIONS + type).Data());
+    ShowText(page, copy_page::CopyFrame, LoadResourceCStr(text::CopiedPostures + type).Data());
     for (const TypedButton& typed : TYPED_BUTTONS) {
         WithCopyButton(typed.id, [&](ICustButton& button) {
             const int image = typed.firstImage[type];
@@ -391,21 +362,20 @@ void EnableBodyChoice(HWND page) {
     const int type = CurrentType();
     const bool hasBody =
         type == TrackCopy || (copy && (type == PoseCopy || copy->GetLinkFlag(part::Horizontal, 0)));
-    for (int button : {HorizontalButton, VerticalButton, TurnButton})
-        EnableToolbarButton(page, BodyButtons, button, hasBody);
-    EnableControl(page, ByVelocity, hasBody && type != TrackCopy);
+    for (int button : {copy_page::WithPlace, copy_page::WithHeight, copy_page::WithTurn})
+        EnableToolbarButton(page, copy_page::BodyToolbar, button, hasBody);
+    EnableControl(page, copy_page::ByVelocity, hasBody && type != TrackCopy);
 }
 
 }  // namespace
 
 void CopyPage::ShowPictureButton(HWND page, bool on) {
-    constexpr int SHOWN = 40498, HIDDEN = 40511;
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, PictureButton));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, copy_page::Fold));
     if (!toolbar) return;
-    if (ICustButton* button = toolbar->Button(PictureButton)) {
-        static const HIMAGELIST images = LoadButtonImages(12, 12, 2, 559, 560);
+    if (ICustButton* button = toolbar->Button(copy_page::Fold)) {
+        static const HIMAGELIST images = LoadButtonImages(12, 12, 2, strip::Fold, strip::FoldMask);
         button->SetImages(images, on, on, on, on, 12, 12);
-        button->SetTooltip(LoadResourceCStr(on ? SHOWN : HIDDEN).Data());
+        button->SetTooltip(LoadResourceCStr(on ? text::HidePictures : text::ShowPictures).Data());
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(toolbar);
@@ -419,14 +389,15 @@ void CopyPage::MoveControlsBelowPicture(HWND page, int way) {
         ScreenToClient(page, &corner);
         return RECT{corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
     };
-    for (int id : {int(SnapshotButtons), int(PictureButton), int(BodyButtons), int(KeepOnOpen),
-                   int(ByVelocity), int(KeysLabel), 1387, 1388, 1389, int(KeysFrame)}) {
+    for (int id : {copy_page::PictureToolbar, copy_page::Fold, copy_page::BodyToolbar,
+                   copy_page::AnimatingLabel, copy_page::ByVelocity, copy_page::KeysLabel, copy_page::Smooth,
+                   copy_page::AsCopied, copy_page::AsNeighbours, copy_page::KeysFrame}) {
         const HWND control = GetDlgItem(page, id);
         if (!control) continue;
         const RECT area = place(control);
         MoveWindow(control, area.left, area.top + way, area.right - area.left, area.bottom - area.top, 1);
     }
-    const HWND frame = GetDlgItem(page, CopyFrame);
+    const HWND frame = GetDlgItem(page, copy_page::CopyFrame);
     const RECT area = place(frame);
     MoveWindow(frame, area.left, area.top, area.right - area.left, area.bottom - area.top + way, 1);
 }
@@ -435,20 +406,23 @@ void UpdatePasteButtons(KavMaster& master) {
     const HWND page = Page();
     if (!page || !master.life.panelOpen) return;
     const bool mayPaste = MayPaste(master);
-    EnableToolbarButton(page, CopyButtons, PasteButton, mayPaste);
-    EnableToolbarButton(page, CopyButtons, PasteOppositeButton, mayPaste);
-    EnableToolbarButton(page, CopyButtons, PasteXtrasButton,
-                        IsCopyPasteActionEnabled(master, PasteXtrasAction));
+    EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::Paste, mayPaste);
+    EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::PasteOpposite, mayPaste);
+    EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::PasteOntoXtras,
+                        IsCopyPasteActionEnabled(master, rig_actions::PasteOntoXtras));
     const bool setsKeys = CurrentType() != TrackCopy && Animating();
-    for (int id : {int(KeysFrame), int(KeysLabel), int(KeepOnOpen), 1387, 1388, 1389})
+    for (int id : {copy_page::KeysFrame, copy_page::KeysLabel, copy_page::AnimatingLabel, copy_page::Smooth,
+                   copy_page::AsCopied, copy_page::AsNeighbours})
         EnableControl(page, id, setsKeys);
 }
 
 bool IsCopyPasteActionEnabled(KavMaster& master, int action) {
-    if (action == CopyAction) return !GetCopyCollections().copyCollections.empty();
-    if (action != PasteAction && action != PasteOppositeAction && action != PasteXtrasAction) return true;
+    if (action == rig_actions::Copy) return !GetCopyCollections().copyCollections.empty();
+    if (action != rig_actions::Paste && action != rig_actions::PasteOpposite &&
+        action != rig_actions::PasteOntoXtras)
+        return true;
     if (!MayPaste(master)) return false;
-    if (action != PasteXtrasAction) return true;
+    if (action != rig_actions::PasteOntoXtras) return true;
     const CopyInfo* copy = GetCurrentCopy();
     return copy && copy->copyType != PoseCopy && copy->HoldsSingleXtraOnly() && OnlyXtrasAreSelected(master);
 }
@@ -458,24 +432,27 @@ void UpdateCopyPasteRollout(KavMaster& rig, bool) {
     if (!page || !rig.life.panelOpen || !rig.records.record) return;
     const bool isFigure = rig.records.record->figureMode != 0;
     if (isFigure && CurrentType() == TrackCopy) CurrentType() = PostureCopy;
-    EnableControl(page, TrackType, !isFigure);
+    EnableControl(page, copy_page::TrackType, !isFigure);
     UpdatePasteButtons(rig);
     ShowType(page);
 
     const CopyPasteOptions& options = copyPasteOptions;
-    for (int button : {SaveButton, DeleteButton, DeleteAllButton})
-        EnableToolbarButton(page, CollectionButtons, button, GetActiveCollection() != nullptr);
-    EnableToolbarButton(page, CopyButtons, CopyButton, IsCopyPasteActionEnabled(rig, CopyAction));
-    for (int button : {DeleteCopyButton, DeleteCopiesButton})
-        EnableToolbarButton(page, CopyButtons, button, HasCopies());
-    ShowToolbarCheck(page, BodyButtons, HorizontalButton, options.pasteHorizontal);
-    ShowToolbarCheck(page, BodyButtons, VerticalButton, options.pasteVertical);
-    ShowToolbarCheck(page, BodyButtons, TurnButton, options.pasteTurn);
-    for (int id = FirstSnapshot; id <= LastSnapshot; ++id)
-        ShowToolbarCheck(page, SnapshotButtons, id, id - FirstSnapshot == options.copyMode);
-    ShowCheck(page, ByVelocity, options.comPasteOption);
-    for (int id = FirstPasteMode; id <= LastPasteMode; ++id)
-        ShowCheck(page, id, id - FirstPasteMode == options.pasteMode);
+    for (int button :
+         {copy_page::SaveCollection, copy_page::DeleteCollection, copy_page::DeleteAllCollections})
+        EnableToolbarButton(page, copy_page::CollectionToolbar, button, GetActiveCollection() != nullptr);
+    EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::Copy,
+                        IsCopyPasteActionEnabled(rig, rig_actions::Copy));
+    for (int button : {copy_page::DeleteCopy, copy_page::DeleteAllCopies})
+        EnableToolbarButton(page, copy_page::CopyToolbar, button, HasCopies());
+    ShowToolbarCheck(page, copy_page::BodyToolbar, copy_page::WithPlace, options.pasteHorizontal);
+    ShowToolbarCheck(page, copy_page::BodyToolbar, copy_page::WithHeight, options.pasteVertical);
+    ShowToolbarCheck(page, copy_page::BodyToolbar, copy_page::WithTurn, options.pasteTurn);
+    for (int id = copy_page::PictureFromView; id <= copy_page::NoPicture; ++id)
+        ShowToolbarCheck(page, copy_page::PictureToolbar, id,
+                         id - copy_page::PictureFromView == options.copyMode);
+    ShowCheck(page, copy_page::ByVelocity, options.comPasteOption);
+    for (int id = copy_page::Smooth; id <= copy_page::AsNeighbours; ++id)
+        ShowCheck(page, id, id - copy_page::Smooth == options.pasteMode);
     FillCollectionList();
     FillCopyList();
     EnableBodyChoice(page);
@@ -494,7 +471,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     if (message == TAKE_FOCUS) SetFocus(page);
     if (message != WM_COMMAND) return 0;
     const int id = LOWORD(wParam);
-    if (id == CollectionNames || id == CopyNames) {
+    if (id == copy_page::CollectionNames || id == copy_page::CopyNames) {
         OnList(*master, page, id, HIWORD(wParam));
         return 1;
     }

@@ -15,7 +15,6 @@ bool IsCopyPasteActionEnabled(KavMaster& master, int action);
 
 // What the pictures need of the page.
 struct CopyPage {
-    static constexpr int Picture = 1502;
     static void ShowPictureButton(HWND page, bool on);
     static void MoveControlsBelowPicture(HWND page, int way);
 };

@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/files/section_io.h"
 #include "kavel/files/stream_pictures.h"
 #include "kavel/plugin/master/master.h"
@@ -72,21 +73,21 @@ void ReadThumbnail(CopyInfo& copy) {
 }
 
 void SetupThumbnailPicture(HWND page) {
-    constexpr int NO_PICTURE = 612, NO_PICTURE_MASK = 613;
     ThumbnailPicture& picture = GetThumbnailPicture();
     RECT area;
-    const HWND control = GetDlgItem(page, CopyPage::Picture);
+    const HWND control = GetDlgItem(page, copy_page::Picture);
     if (!control || !GetWindowRect(control, &area)) return;
     picture.thumbnailWidth = area.right - area.left;
     picture.thumbnailHeight = area.bottom - area.top;
-    if (!picture.missing) picture.missing = LoadButtonImages(136, 112, 1, NO_PICTURE, NO_PICTURE_MASK);
+    if (!picture.missing)
+        picture.missing = LoadButtonImages(136, 112, 1, strip::NoPicture, strip::NoPictureMask);
     if (picture.shown) ImageList_Destroy(picture.shown);
     picture.shown = ImageList_Create(picture.thumbnailWidth, picture.thumbnailHeight, ILC_COLOR24, 1, 0);
 }
 
 void ShowCopyThumbnail(HWND page, const CopyInfo* copy) {
     ThumbnailPicture& picture = GetThumbnailPicture();
-    const HWND control = GetDlgItem(page, CopyPage::Picture);
+    const HWND control = GetDlgItem(page, copy_page::Picture);
     ICustImage* image = GetICustImage(control);
     if (!image) return;
     bool isMade = false;
@@ -111,7 +112,7 @@ void ApplyThumbnailLayout(HWND page) {
     const int height = place.bottom - place.top;
     const bool shows = copyPasteOptions.showThumbnails;
     CopyPage::ShowPictureButton(page, shows);
-    ShowWindow(GetDlgItem(page, CopyPage::Picture), shows ? SW_SHOW : SW_HIDE);
+    ShowWindow(GetDlgItem(page, copy_page::Picture), shows ? SW_SHOW : SW_HIDE);
     const int way = shows && height != WITH_PICTURE    ? PICTURE
                     : !shows && height >= WITH_PICTURE ? -PICTURE
                                                        : 0;

@@ -10,10 +10,12 @@
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/copy_undo.h"
 #include "kavel/copypaste/copying.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
@@ -25,8 +27,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int COPY_UNDO = 253;
 
 INodeTab SelectedNodes() {
     INodeTab nodes;
@@ -85,10 +85,9 @@ std::vector<INode*> FindNodes(const CopyInfo& copy, KavMaster& master) {
 }
 
 std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
-    constexpr int POSE = 40116;
     const CopyCollection* active = GetActiveCollection();
     const CopyList& others = (active ? *active : collection).copies[copy.copyType];
-    const char* pose = GetString(POSE);
+    const char* pose = GetString(text::Pose);
     return MakeUniqueName(others, copy.copyType != PoseCopy ? MakeAutoCopyName(copy) : pose ? pose : "");
 }
 
@@ -120,7 +119,7 @@ CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyT
     PutCopyPasteRest(collection, 1 << copyType);
     CopyInfo* added = collection.copies[copyType].emplace_back(std::move(copy)).get();
     SelectCopyByName(collection, copyType, added->name);
-    if (beginHold) AcceptUndo(COPY_UNDO);
+    if (beginHold) AcceptUndo(text::CopyUndo);
     return added;
 }
 

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
@@ -20,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -76,14 +78,13 @@ void RefreshAfterLayerEdit(KavMaster& master) {
 }
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
-    constexpr int UNDO_TEXT = 319;
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
     SaveUndo(master, undoFlag);
     master.records.record = layer;
     GetFootstepRange(master, master.footsteps.footstepRange);
     RefreshRollouts(master, true, true);
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::ChangeLayer);
     TellLayersChanged(master);
 }
 
@@ -134,8 +135,8 @@ void InsertLayerAboveCurrent(KavMaster& rig) {
     rig.records.record = layer;
     layer->layerActive = 1;
 
-    constexpr int NAME = 556;
-    const std::string name = LoadResourceCStr(NAME).Data() + (" " + std::to_string(layer->layerNumber));
+    const std::string name =
+        LoadResourceCStr(text::Layer).Data() + (" " + std::to_string(layer->layerNumber));
     CopyText(layer->layerName, sizeof layer->layerName, name);
 
     ApplyRetargetFlagsToLayers(rig, false);
@@ -177,27 +178,24 @@ void DeleteCurrentLayer(KavMaster& rig) {
 }
 
 void InsertLayer(KavMaster& master) {
-    constexpr int UNDO_TEXT = 320;
     if (!MayChangeLayers(master) || (AnyLimbRetargeted(master) && master.records.record->layerBelow)) return;
     theHold.Begin();
     SaveUndo(master, 0);
     InsertLayerAboveCurrent(master);
     RefreshAfterLayerEdit(master);
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::InsertLayerUndo);
 }
 
 void DeleteLayer(KavMaster& master) {
-    constexpr int UNDO_TEXT = 321;
     if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
     SaveUndo(master, 0);
     DeleteCurrentLayer(master);
     RefreshAfterLayerEdit(master);
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::DeleteLayerUndo);
 }
 
 void CollapseLayer(KavMaster& master) {
-    constexpr int UNDO_TEXT = 305;
     if (!master.IsUpperLayerActive() || !MayChangeLayers(master)) return;
     theHold.Begin();
     SaveUndo(master, 0);
@@ -207,7 +205,7 @@ void CollapseLayer(KavMaster& master) {
         DeleteCurrentLayer(master);
         RefreshAfterLayerEdit(master);
     }
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::Collapse);
     UpdateAllIKObjectKeys(master);
 }
 
@@ -220,13 +218,12 @@ void GoToPreviousLayer(KavMaster& master) {
 }
 
 void ResetLayerPosture(KavMaster& master) {
-    constexpr int UNDO_TEXT = 307;
     if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
     SaveUndo(master, 0);
     ResetSkeletonPosture(*master.records.record);
     SetPartKeyNow(master, false, false, false, -1, -1);
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::SnapKey);
     TellLayersChanged(master);
 }
 

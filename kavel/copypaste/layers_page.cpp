@@ -5,17 +5,20 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_display.h"
 #include "kavel/copypaste/layer_files.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_open_dialogs.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -28,81 +31,33 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    LeftArmButton = 1064,
-    RightArmButton = 1065,
-    PickReference = 1072,  // the toolbar too
-    LeftLegButton = 1135,
-    RightLegButton = 1136,
-    LayerName = 1212,
-    Progress = 1229,
-    VisibleAfter = 1336,
-    VisibleAfterEdit = 1337,
-    IsActive = 1349,
-    StepButtons = 1350,
-    LayerNumber = 1351,
-    LayerButtons = 1352,
-    KeyHighlight = 1353,
-    VisibleBeforeEdit = 1354,
-    VisibleBefore = 1355,
-    FileButtons = 1356,
-    FromLayerBelow = 1387,
-    FromReference = 1388,
-    RetargetNow = 1559,
-    LimbButtons = 1651,
-    KeysOnly = 1652,
-    ReferenceName = 1653,
-    LoadLayer = 2014,
-    SaveLayer = 2015,
-    NextLayer = 2112,
-    PreviousLayer = 2113,
-    InsertButton = 2114,
-    DeleteButton = 2115,
-    OnlyCurrent = 2116,
-    AllActive = 2117,
-    CollapseButton = 2119,
-    ResetButton = 2120,
-};
-
-// Actions of the host's menus that do the same as a control.
-enum Action : int {
-    InsertAction = 40171,
-    DeleteAction = 40172,
-    ResetAction = 40173,
-    CollapseAction = 40174,
-    NextAction = 40175,
-    PreviousAction = 40176,
-    ActiveAction = 40177,
-    RightArmAction = 40192,
-    LeftArmAction = 40193,
-    RightLegAction = 40194,
-    LeftLegAction = 40195,
-    RetargetAction = 40197,
-};
-
 constexpr PageButton LAYER_BUTTONS[] = {
-    {InsertButton, BUTTON_PUSH, 4, 260},    {DeleteButton, BUTTON_PUSH, 6, 263},
-    {CollapseButton, BUTTON_PUSH, 12, 305}, {ResetButton, BUTTON_PUSH, 14, 364},
-    {OnlyCurrent, BUTTON_PUSH, 8, 360},     {AllActive, BUTTON_PUSH, 10, 361},
+    {layers_page::InsertLayer, BUTTON_PUSH, 4, text::InsertNewLayer},
+    {layers_page::DeleteLayer, BUTTON_PUSH, 6, text::DeleteThisLayer},
+    {layers_page::CollapseLayer, BUTTON_PUSH, 12, text::Collapse},
+    {layers_page::ResetPosture, BUTTON_PUSH, 14, text::SelectedPartsAddNothing},
+    {layers_page::OnlyThisActive, BUTTON_PUSH, 8, text::OnlyThisLayerActive},
+    {layers_page::AllActive, BUTTON_PUSH, 10, text::AllLayersActive},
 };
-constexpr PageButton FILE_BUTTONS[] = {{LoadLayer, BUTTON_PUSH, 4, 646}, {SaveLayer, BUTTON_PUSH, 6, 647}};
-constexpr PageButton STEP_BUTTONS[] = {{PreviousLayer, BUTTON_PUSH, 2, 363},
-                                       {NextLayer, BUTTON_PUSH, 0, 362}};
+constexpr PageButton FILE_BUTTONS[] = {{layers_page::LoadLayer, BUTTON_PUSH, 4, text::LoadLayerFromFile},
+                                       {layers_page::SaveLayer, BUTTON_PUSH, 6, text::SaveLayerInFile}};
+constexpr PageButton STEP_BUTTONS[] = {{layers_page::PreviousLayer, BUTTON_PUSH, 2, text::PreviousLayer},
+                                       {layers_page::NextLayer, BUTTON_PUSH, 0, text::NextLayer}};
 constexpr PageButton LIMB_TOOLBAR[] = {
-    {LeftArmButton, BUTTON_CHECK, 16, 536},
-    {RightArmButton, BUTTON_CHECK, 18, 537, true},
-    {LeftLegButton, BUTTON_CHECK, 20, 538, true},
-    {RightLegButton, BUTTON_CHECK, 22, 539, true},
+    {layers_page::LeftArm, BUTTON_CHECK, 16, text::RetargetLeftArm},
+    {layers_page::RightArm, BUTTON_CHECK, 18, text::RetargetRightArm, true},
+    {layers_page::LeftLeg, BUTTON_CHECK, 20, text::RetargetLeftLeg, true},
+    {layers_page::RightLeg, BUTTON_CHECK, 22, text::RetargetRightLeg, true},
 };
-constexpr PageButton PICK_TOOLBAR[] = {{PickReference, BUTTON_CHECK, 0, 540}};
+constexpr PageButton PICK_TOOLBAR[] = {{layers_page::PickReference, BUTTON_CHECK, 0, text::PickReferenceRig}};
 
 constexpr struct {
     int limb, button, action;
 } LIMBS[] = {
-    {part::RightArm, RightArmButton, RightArmAction},
-    {part::LeftArm, LeftArmButton, LeftArmAction},
-    {part::RightLeg, RightLegButton, RightLegAction},
-    {part::LeftLeg, LeftLegButton, LeftLegAction},
+    {part::RightArm, layers_page::RightArm, rig_actions::RetargetRightArm},
+    {part::LeftArm, layers_page::LeftArm, rig_actions::RetargetLeftArm},
+    {part::RightLeg, layers_page::RightLeg, rig_actions::RetargetRightLeg},
+    {part::LeftLeg, layers_page::LeftLeg, rig_actions::RetargetLeftLeg},
 };
 
 constexpr std::size_t LONGEST_NAME = 150;
@@ -140,18 +95,20 @@ bool MayMarkLimb(KavMaster& master, int limb) {
 }
 
 void Initialise(HWND page) {
-    static const HIMAGELIST layerImages = LoadButtonImages(16, 15, 24, 304, 305);
-    static const HIMAGELIST fileImages = LoadButtonImages(16, 15, 8, 175, 177);
-    static const HIMAGELIST pickImages = LoadButtonImages(12, 12, 2, 207, 208);
-    FillPageToolbar(GetDlgItem(page, LayerButtons), layerImages, LAYER_BUTTONS);
-    FillPageToolbar(GetDlgItem(page, FileButtons), fileImages, FILE_BUTTONS);
-    FillPageToolbar(GetDlgItem(page, StepButtons), layerImages, STEP_BUTTONS);
-    FillPageToolbar(GetDlgItem(page, LimbButtons), layerImages, LIMB_TOOLBAR);
-    FillPageToolbar(GetDlgItem(page, PickReference), pickImages, PICK_TOOLBAR);
+    static const HIMAGELIST layerImages = LoadButtonImages(16, 15, 24, strip::Layers, strip::LayersMask);
+    static const HIMAGELIST fileImages = LoadButtonImages(16, 15, 8, strip::General, strip::GeneralMask);
+    static const HIMAGELIST pickImages = LoadButtonImages(12, 12, 2, strip::PickNode, strip::PickNodeMask);
+    FillPageToolbar(GetDlgItem(page, layers_page::LayerToolbar), layerImages, LAYER_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, layers_page::FileToolbar), fileImages, FILE_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, layers_page::StepToolbar), layerImages, STEP_BUTTONS);
+    FillPageToolbar(GetDlgItem(page, layers_page::LimbToolbar), layerImages, LIMB_TOOLBAR);
+    FillPageToolbar(GetDlgItem(page, layers_page::PickReference), pickImages, PICK_TOOLBAR);
     constexpr double MOST = 999999999;
-    SetUpSpinner(page, VisibleBefore, VisibleBeforeEdit, 0, MOST, 0.1f, SPINNER_POSITIVE_INT);
-    SetUpSpinner(page, VisibleAfter, VisibleAfterEdit, 0, MOST, 0.1f, SPINNER_POSITIVE_INT);
-    ShowText(page, ReferenceName, "");
+    SetUpSpinner(page, layers_page::VisibleBefore, layers_page::VisibleBeforeEdit, 0, MOST, 0.1f,
+                 SPINNER_POSITIVE_INT);
+    SetUpSpinner(page, layers_page::VisibleAfter, layers_page::VisibleAfterEdit, 0, MOST, 0.1f,
+                 SPINNER_POSITIVE_INT);
+    ShowText(page, layers_page::ReferenceName, "");
 }
 
 void ShowLayerDisplay(KavMaster& master) {
@@ -163,7 +120,8 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
     static bool isDragged = false;
     if (message == SPINNER_BUTTON_DOWN) isDragged = true;
     if (message == SPINNER_CHANGED) {
-        int& count = spinner == VisibleAfter ? layerDisplay.visibleAfter : layerDisplay.visibleBefore;
+        int& count =
+            spinner == layers_page::VisibleAfter ? layerDisplay.visibleAfter : layerDisplay.visibleBefore;
         count = int(ReadSpinner(page, spinner));
         if (!isDragged) ShowLayerDisplay(master);
     }
@@ -175,7 +133,7 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
 
 void TakeName(KavMaster& master, HWND page) {
     char name[LONGEST_NAME + 1] = "";
-    GetWindowText(GetDlgItem(page, LayerName), name, sizeof name);
+    GetWindowText(GetDlgItem(page, layers_page::LayerName), name, sizeof name);
     SkeletonRecord& record = *master.records.record;
     CopyText(record.layerName, sizeof record.layerName, name);
 }
@@ -184,15 +142,15 @@ void TakeName(KavMaster& master, HWND page) {
 
 void ShowLimbRetargeted(int limb, bool on) {
     for (const auto& entry : LIMBS)
-        if (entry.limb == limb) ShowToolbarCheck(PageLayers, LimbButtons, entry.button, on);
+        if (entry.limb == limb) ShowToolbarCheck(PageLayers, layers_page::LimbToolbar, entry.button, on);
 }
 
 void ShowReferencePick(bool on) {
-    ShowToolbarCheck(PageLayers, PickReference, PickReference, on);
+    ShowToolbarCheck(PageLayers, layers_page::PickReference, layers_page::PickReference, on);
 }
 
 RetargetProgress::RetargetProgress(int steps)
-    : bar(Page() ? GetDlgItem(Page(), Progress) : nullptr), steps(steps) {
+    : bar(Page() ? GetDlgItem(Page(), layers_page::Progress) : nullptr), steps(steps) {
     if (bar) start = int(SendMessage(bar, PBM_GETPOS, 0, 0));
 }
 
@@ -208,16 +166,16 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
     for (const auto& entry : LIMBS)
         if (entry.action == action) return MayMarkLimb(rig, entry.limb);
     switch (action) {
-        case DeleteAction:
-        case ResetAction:
-        case PreviousAction:
-        case ActiveAction:
+        case rig_actions::DeleteLayer:
+        case rig_actions::ResetLayerPosture:
+        case rig_actions::PreviousLayer:
+        case rig_actions::LayerActive:
             return record.layerBelow != nullptr;
-        case NextAction:
+        case rig_actions::NextLayer:
             return record.layerAbove != nullptr;
-        case CollapseAction:
+        case rig_actions::CollapseLayer:
             return MayCollapse(rig);
-        case InsertAction:
+        case rig_actions::InsertLayer:
             return !AnyLimbMarked(rig) || rig.NumLayers() == 0;
         default:
             return true;
@@ -231,41 +189,45 @@ void UpdateLayersRollout(KavMaster& rig) {
     const SkeletonRecord& record = *rig.records.record;
     const bool hasNoMode = HasNoMode(rig), isOwnMotion = !rig.modes.motionFlowMode && !rig.modes.mixerMode;
 
-    ShowText(page, LayerNumber, std::to_string(record.layerNumber).c_str());
-    ShowText(page, LayerName, record.layerName);
-    EnableControl(page, LayerName, isOwnMotion);
-    ShowCheck(page, IsActive, record.layerActive != 0);
-    EnableControl(page, IsActive, IsLayerActionEnabled(rig, ActiveAction));
-    ShowCheck(page, KeyHighlight, layerDisplay.keyHighlight != 0);
-    ShowSpinner(page, VisibleBefore, layerDisplay.visibleBefore);
-    ShowSpinner(page, VisibleAfter, layerDisplay.visibleAfter);
+    ShowText(page, layers_page::LayerNumber, std::to_string(record.layerNumber).c_str());
+    ShowText(page, layers_page::LayerName, record.layerName);
+    EnableControl(page, layers_page::LayerName, isOwnMotion);
+    ShowCheck(page, layers_page::IsActive, record.layerActive != 0);
+    EnableControl(page, layers_page::IsActive, IsLayerActionEnabled(rig, rig_actions::LayerActive));
+    ShowCheck(page, layers_page::KeyHighlight, layerDisplay.keyHighlight != 0);
+    ShowSpinner(page, layers_page::VisibleBefore, layerDisplay.visibleBefore);
+    ShowSpinner(page, layers_page::VisibleAfter, layerDisplay.visibleAfter);
 
     for (const auto& entry : LIMBS) {
         ShowLimbRetargeted(entry.limb, rig.GetLimbRetargetState(entry.limb));
-        EnableToolbarButton(page, LimbButtons, entry.button, IsLayerActionEnabled(rig, entry.action));
+        EnableToolbarButton(page, layers_page::LimbToolbar, entry.button,
+                            IsLayerActionEnabled(rig, entry.action));
     }
-    ShowCheck(page, KeysOnly, rig.retarget.retargetOption != 0);
-    ShowText(page, ReferenceName,
+    ShowCheck(page, layers_page::KeysOnly, rig.retarget.retargetOption != 0);
+    ShowText(page, layers_page::ReferenceName,
              rig.retarget.retargetMaster ? rig.retarget.retargetMaster->GetRootName() : "");
-    ShowCheck(page, FromLayerBelow, rig.retarget.retargetMode == RetargetToLayerBelow);
-    ShowCheck(page, FromReference, rig.retarget.retargetMode == RetargetToReference);
-    EnableControl(page, FromReference, rig.retarget.retargetMaster != nullptr);
-    EnableControl(page, RetargetNow, hasNoMode);
-    SendMessage(GetDlgItem(page, Progress), PBM_SETPOS, 0, 0);
+    ShowCheck(page, layers_page::FromLayerBelow, rig.retarget.retargetMode == RetargetToLayerBelow);
+    ShowCheck(page, layers_page::FromReference, rig.retarget.retargetMode == RetargetToReference);
+    EnableControl(page, layers_page::FromReference, rig.retarget.retargetMaster != nullptr);
+    EnableControl(page, layers_page::RetargetNow, hasNoMode);
+    SendMessage(GetDlgItem(page, layers_page::Progress), PBM_SETPOS, 0, 0);
 
     const struct {
         int button, action;
-    } buttons[] = {{InsertButton, InsertAction},
-                   {DeleteButton, DeleteAction},
-                   {CollapseButton, CollapseAction},
-                   {ResetButton, ResetAction}};
+    } buttons[] = {{layers_page::InsertLayer, rig_actions::InsertLayer},
+                   {layers_page::DeleteLayer, rig_actions::DeleteLayer},
+                   {layers_page::CollapseLayer, rig_actions::CollapseLayer},
+                   {layers_page::ResetPosture, rig_actions::ResetLayerPosture}};
     for (const auto& [button, action] : buttons)
-        EnableToolbarButton(page, LayerButtons, button, IsLayerActionEnabled(rig, action));
-    for (int button : {OnlyCurrent, AllActive})
-        EnableToolbarButton(page, LayerButtons, button, isOwnMotion && HasOtherLayers(record));
-    EnableToolbarButton(page, StepButtons, NextLayer, IsLayerActionEnabled(rig, NextAction));
-    EnableToolbarButton(page, StepButtons, PreviousLayer, IsLayerActionEnabled(rig, PreviousAction));
-    for (int button : {LoadLayer, SaveLayer}) EnableToolbarButton(page, FileButtons, button, hasNoMode);
+        EnableToolbarButton(page, layers_page::LayerToolbar, button, IsLayerActionEnabled(rig, action));
+    for (int button : {layers_page::OnlyThisActive, layers_page::AllActive})
+        EnableToolbarButton(page, layers_page::LayerToolbar, button, isOwnMotion && HasOtherLayers(record));
+    EnableToolbarButton(page, layers_page::StepToolbar, layers_page::NextLayer,
+                        IsLayerActionEnabled(rig, rig_actions::NextLayer));
+    EnableToolbarButton(page, layers_page::StepToolbar, layers_page::PreviousLayer,
+                        IsLayerActionEnabled(rig, rig_actions::PreviousLayer));
+    for (int button : {layers_page::LoadLayer, layers_page::SaveLayer})
+        EnableToolbarButton(page, layers_page::FileToolbar, button, hasNoMode);
 }
 
 void LayersRolloutCommand(KavMaster& rig, int control) {
@@ -273,50 +235,51 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
     for (const auto& entry : LIMBS)
         if (entry.button == control) return ToggleLimbRetarget(rig, entry.limb);
     switch (control) {
-        case KeysOnly:
-            rig.retarget.retargetOption = IsDlgButtonChecked(Page(), KeysOnly) != 0;
+        case layers_page::KeysOnly:
+            rig.retarget.retargetOption = IsDlgButtonChecked(Page(), layers_page::KeysOnly) != 0;
             break;
-        case IsActive:
+        case layers_page::IsActive:
             return ToggleLayerActive(rig);
-        case KeyHighlight:
+        case layers_page::KeyHighlight:
             layerDisplay.keyHighlight = !layerDisplay.keyHighlight;
             return TellLayersChanged(rig);
-        case PickReference:
-            if (IsToolbarChecked(PageLayers, PickReference, PickReference)) return StartReferencePick(rig);
+        case layers_page::PickReference:
+            if (IsToolbarChecked(PageLayers, layers_page::PickReference, layers_page::PickReference))
+                return StartReferencePick(rig);
             GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
             break;
-        case FromLayerBelow:
-        case FromReference:
-            rig.retarget.retargetMode = control == FromReference ? RetargetToReference : RetargetToLayerBelow;
-            ShowCheck(PageLayers, FromLayerBelow, control == FromLayerBelow);
-            ShowCheck(PageLayers, FromReference, control == FromReference);
+        case layers_page::FromLayerBelow:
+        case layers_page::FromReference:
+            rig.retarget.retargetMode =
+                control == layers_page::FromReference ? RetargetToReference : RetargetToLayerBelow;
+            ShowCheck(PageLayers, layers_page::FromLayerBelow, control == layers_page::FromLayerBelow);
+            ShowCheck(PageLayers, layers_page::FromReference, control == layers_page::FromReference);
             break;
-        case RetargetNow: {
-            constexpr int UNDO = 543;
+        case layers_page::RetargetNow: {
             theHold.Begin();
             Retarget(rig);
-            AcceptUndo(UNDO);
+            AcceptUndo(text::RetargetUndo);
             return TellLayersChanged(rig);
         }
-        case LoadLayer:
+        case layers_page::LoadLayer:
             return LoadLayerFileDlg(rig, rig.records.record->layerNumber);
-        case SaveLayer:
+        case layers_page::SaveLayer:
             return SaveLayerFileDlg(rig, rig.records.record->layerNumber);
-        case NextLayer:
+        case layers_page::NextLayer:
             return GoToNextLayer(rig);
-        case PreviousLayer:
+        case layers_page::PreviousLayer:
             return GoToPreviousLayer(rig);
-        case InsertButton:
+        case layers_page::InsertLayer:
             return InsertLayer(rig);
-        case DeleteButton:
+        case layers_page::DeleteLayer:
             return kavel::DeleteLayer(rig);
-        case OnlyCurrent:
+        case layers_page::OnlyThisActive:
             return ActivateOnlyCurrentLayer(rig);
-        case AllActive:
+        case layers_page::AllActive:
             return ActivateAllLayers(rig);
-        case CollapseButton:
+        case layers_page::CollapseLayer:
             return CollapseLayer(rig);
-        case ResetButton:
+        case layers_page::ResetPosture:
             return ResetLayerPosture(rig);
         default:
             break;
@@ -334,10 +297,10 @@ LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPa
     if (!master) return 0;
     switch (message) {
         case WM_COMMAND:
-            if (LOWORD(wParam) != LayerName) LayersRolloutCommand(*master, LOWORD(wParam));
+            if (LOWORD(wParam) != layers_page::LayerName) LayersRolloutCommand(*master, LOWORD(wParam));
             break;
         case EDIT_RETURN:
-            if (LOWORD(wParam) == LayerName) TakeName(*master, page);
+            if (LOWORD(wParam) == layers_page::LayerName) TakeName(*master, page);
             break;
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:

@@ -12,6 +12,7 @@
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasting.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
@@ -62,8 +63,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int POSTURE_UNDO = 92, POSE_UNDO = 40087, TRACK_UNDO = 40088, CAPTURE_UNDO = 40089;
 
 enum OppositeMode : int { SameSide, OppositeSide, OntoXtras };
 
@@ -445,10 +444,10 @@ bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, 
     Paste paste(rig, options);
     if (copy->copyType == TrackCopy) {
         if (!paste.Track(*FitMotion(*copy, record), parts, *copy)) return false;
-        step.Accept(TRACK_UNDO);
+        step.Accept(text::PasteTrackUndo);
     } else {
         if (!paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy)) return false;
-        step.Accept(copy->copyType == PoseCopy ? POSE_UNDO : POSTURE_UNDO);
+        step.Accept(copy->copyType == PoseCopy ? text::PastePoseUndo : text::PastePostureUndo);
     }
     return true;
 }
@@ -463,7 +462,7 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     SaveUndo(rig, 0);
     const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
     if (!Paste(rig, all).Posture(capture, FindSelectedParts(rig), nullptr)) return false;
-    step.Accept(CAPTURE_UNDO);
+    step.Accept(text::PasteCapture);
     return true;
 }
 

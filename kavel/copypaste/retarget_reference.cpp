@@ -3,6 +3,7 @@
 
 #include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -15,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motion_refit.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -39,20 +41,18 @@ class RefKavCMode : public PickModeCallback, public PickNodeCallback {
         return GetCOREInterface()->PickNode(view, point, this) != nullptr;
     }
     bool Pick(ViewExp* view) override {
-        constexpr int UNDO = 544;
         INode* node = view ? view->ClosestHit() : nullptr;
         if (!Rig() || (node && !Filter(node))) return false;
         theHold.Begin();
         SetRetargetReference(*Rig(), node);
-        AcceptUndo(UNDO);
+        AcceptUndo(text::PickReferenceRigUndo);
         ShowReferencePick(false);
         GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
         return true;
     }
     void EnterMode() override {
-        constexpr int PROMPT = 541;
         ShowReferencePick(true);
-        ShowPromptString(PROMPT, GetCOREInterface(), false);
+        ShowPromptString(text::ClickReferenceRig, GetCOREInterface(), false);
     }
     void ExitMode() override {
         ShowReferencePick(false);
@@ -85,8 +85,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
     if (!rig.records.record || !IsValidRetargetReference(rig, node)) return 0;
     SaveUndo(rig, 0);
     if (rig.ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
-        constexpr int REFUSED = 187;
-        ShowResourceMessage(REFUSED, AS_INFORMATION);
+        ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
         return 0;
     }
     SkeletonRecord* reference =

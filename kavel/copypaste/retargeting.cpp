@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -207,11 +208,10 @@ void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on) {
 }
 
 void ToggleLimbRetarget(KavMaster& rig, int limb) {
-    constexpr int UNDO = 665;
     if (!IsLimbPartId(limb)) return;
     theHold.Begin();
     ChangeLimbRetargetState(rig, limb, !StateOf(rig, limb));
-    AcceptUndo(UNDO);
+    AcceptUndo(text::MarkLimbForRetargeting);
 }
 
 void MarkIKObjectLimbsRetargeted(KavMaster& rig) {

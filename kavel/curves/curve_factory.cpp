@@ -6,6 +6,7 @@
 #include "kavel/curves/curve_label.h"
 #include "kavel/curves/float_curve.h"
 #include "kavel/curves/position_curve.h"
+#include "kavel/curves/resources.h"
 #include "kavel/curves/rotation_curve.h"
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -19,7 +20,8 @@ namespace {
 
 // Speed, acceleration or jerk: of angles where the track turns, else of places.
 std::unique_ptr<TVBaseCurve> MakeFloatCurve(KavSlaveControl& track, int kind) {
-    constexpr int ANGULAR_TEXTS[] = {40377, 40379, 40388}, TEXTS[] = {40381, 40382, 40383};
+    constexpr int ANGULAR_TEXTS[] = {text::AngularSpeed, text::AngularAcceleration, text::AngularJerk},
+                  TEXTS[] = {text::Speed, text::Acceleration, text::Jerk};
     const int order = (kind - CURVES_ANGULAR_SPEED) % CURVES_POSITION;
     const bool isTurn = track.part == part::Turn, isBodyPlace = IsComPositionPart(track.part);
     const bool isAngular = isTurn || !(isBodyPlace || IsPositionalCurveKind(kind));

@@ -1,5 +1,6 @@
 #include "kavel/curves/curve_label.h"
 
+#include "kavel/curves/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -8,10 +9,9 @@
 namespace kavel {
 
 std::string MakeCurveLabel(KavSlaveControl& track, int shown) {
-    constexpr int OF = 40384;
     INode* node = track.GetNode();
     if (!node) return "";
-    return std::string(LoadResourceCStr(shown).Data()) + " " + LoadResourceCStr(OF).Data() + " " +
+    return std::string(LoadResourceCStr(shown).Data()) + " " + LoadResourceCStr(text::Of).Data() + " " +
            node->Name();
 }
 

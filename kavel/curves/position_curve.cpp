@@ -3,6 +3,7 @@
 #include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/curve_label.h"
+#include "kavel/curves/resources.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -21,16 +22,15 @@ PosCurve::PosCurve(KavSlaveControl* controller, DisplayKind displayKind)
 }
 
 void PosCurve::BuildLabel() {
-    constexpr int ANGLES = 512, EULER_ANGLES = 518, POSITION = 40391, BASE = 630, HELD = 555;
     if (displayKind == SHOWS_EULER_ANGLES) {
-        label = MakeCurveLabel(*controller, controller->UsesEulerCurves() ? EULER_ANGLES : ANGLES);
+        label = MakeCurveLabel(*controller, controller->UsesEulerCurves() ? text::EulerAngles : text::Angles);
         return;
     }
-    label = MakeCurveLabel(*controller, POSITION);
+    label = MakeCurveLabel(*controller, text::PositionCurve);
     if (label.empty()) return;
     if (IsXtraId(controller->part) && controller->link == 0)
-        label = LoadResourceCStr(BASE).Data() + (" " + label);
-    if (objectSpaceKeysOnly) label += std::string(" ") + LoadResourceCStr(HELD).Data();
+        label = LoadResourceCStr(text::Base).Data() + (" " + label);
+    if (objectSpaceKeysOnly) label += std::string(" ") + LoadResourceCStr(text::WhileItIsHeld).Data();
 }
 
 void TakePositionSpace(TVCurveHandler& handler) {

@@ -3,6 +3,7 @@
 #include "kavel/curves/curve_angles.h"
 #include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_label.h"
+#include "kavel/curves/resources.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -17,8 +18,7 @@ FCurve::FCurve(KavSlaveControl* controller) : ValueBaseCurve(controller, SHOWS_R
 }
 
 void FCurve::BuildLabel() {
-    constexpr int ROTATION = 513;
-    label = MakeCurveLabel(*controller, ROTATION);
+    label = MakeCurveLabel(*controller, text::RotationCurve);
 }
 
 // Angles that go on past half a turn look like the motion.

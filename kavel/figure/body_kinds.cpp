@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
@@ -127,7 +128,6 @@ void ApplyBodyType(KavMaster& rig, int style) {
         rig.display.bodyType = style;
         return;
     }
-    constexpr int UNDO_NAME = 40354;
     theHold.Begin();
     SaveUndo(rig, 0);
     rig.display.bodyType = style;
@@ -139,7 +139,7 @@ void ApplyBodyType(KavMaster& rig, int style) {
     };
     for (int id = -1; NextPartId(*rig.records.record, id);) update(id);
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) update(id);
-    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    theHold.Accept(LoadResourceCStr(text::ChangeBodyType).Data());
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -186,11 +186,10 @@ int KavMaster::GetBodyType() {
 
 void KavMaster::SetBodyType(int style) {
     if (style < 0 || style > 3) return;  // there would be no meshes
-    constexpr int BODY_TYPES = 1598;
     structureParams.bodyType = style;
     for (MotionPage page : {PageCreationStructure, PageFigureStructure}) {
         if (HWND window = GetMotionPanel().pages[page].window)
-            SendMessage(GetDlgItem(window, BODY_TYPES), CB_SETCURSEL, style, 0);
+            SendMessage(GetDlgItem(window, structure_page::BodyTypes), CB_SETCURSEL, style, 0);
     }
     ApplyBodyType(*this, style);
 }

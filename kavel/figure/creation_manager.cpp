@@ -21,6 +21,7 @@
 #include "kavel/figure/foot_shape.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/soles.h"
 #include "kavel/figure/xtra_chains.h"
@@ -29,6 +30,7 @@
 #include "kavel/files/figure_dialogs.h"
 #include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -36,6 +38,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -102,23 +105,21 @@ void TakeSettings(SkeletonRecord& record) {
 }
 
 void ShowRootName(INode* node) {
-    constexpr int NAME = 1114, LOAD_FIGURE = 1443;
     HWND page = GetMotionPanel().pages[PageCreationStructure].window;
     if (!page || !node) return;
-    EnableWindow(GetDlgItem(page, NAME), true);
-    EnableToolbarButton(page, LOAD_FIGURE, LOAD_FIGURE, true);
-    ShowText(PageCreationStructure, NAME, node->Name());
+    EnableWindow(GetDlgItem(page, new_structure_page::NameField), true);
+    EnableToolbarButton(page, new_structure_page::Load, new_structure_page::Load, true);
+    ShowText(PageCreationStructure, new_structure_page::NameField, node->Name());
 }
 
 void ShowHeight(float height) {
-    constexpr int HEIGHT = 1017;
-    ShowSpinner(PageCreationStructure, HEIGHT, height);
+    ShowSpinner(PageCreationStructure, structure_page::HeightSpinner, height);
 }
 
 void TellFigureNotLoaded(const std::string& path) {
-    constexpr int TITLE = 12, WHAT = 40138, INSTEAD = 40139;
-    const std::string text = LoadResourceText(WHAT, path) + LoadResourceCStr(INSTEAD).Data();
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+    const std::string text = LoadResourceText(text::FigureFileUnusable, path) +
+                             LoadResourceCStr(text::StructureOfCreatePanel).Data();
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
                MB_ICONEXCLAMATION);
 }
 
@@ -167,12 +168,12 @@ int KavMasterClassDesc::EndCreate(Interface* host) {
 }
 
 void KavMasterCreationManager::Begin(Interface* host) {
-    constexpr int PROMPT = 76, MILLISECONDS = 2000;
+    constexpr int MILLISECONDS = 2000;
     host_ = host;
     attached = 0;
     dragging_ = selecting_ = false;
     CreateNewMaster();
-    host->ShowPrompt(LoadResourceCStr(PROMPT).Data(), MILLISECONDS);
+    host->ShowPrompt(LoadResourceCStr(text::DragOutRig).Data(), MILLISECONDS);
 }
 
 void KavMasterCreationManager::End() {
@@ -231,9 +232,8 @@ int KavMasterCreationManager::NotifyRefChanged(Interval, ReferenceTarget*, unsig
 }
 
 int KavMasterCreationManager::proc(HWND window, int message, int point, int, IPoint2 mouse) {
-    constexpr int CURSOR = 242;
     if (!resourceLibrary || !master) return 0;
-    SetCursor(LoadCursor(resourceLibrary, CURSOR));
+    SetCursor(LoadCursor(resourceLibrary, cursor::NewRig));
     ViewExp* view = host_->ViewOf(window);
     if (!view) return 0;
     int goesOn = 1;
@@ -309,13 +309,13 @@ void KavMasterCreationManager::Drag(ViewExp& view, IPoint2 mouse) {
 }
 
 void KavMasterCreationManager::Release(IPoint2 mouse) {
-    constexpr int NEAR = 15, UNDO_NAME = 96;
+    constexpr int NEAR = 15;
     InitGravityAndReferences(*master->records.record);
     InitPropRecords(*master->records.record);
     SetCursor(nullptr);
     const bool isClick = std::abs(mouse.x - firstClick_.x) <= NEAR && std::abs(mouse.y - firstClick_.y) <= NEAR;
     if (structureParams.creationDragHeight && isClick) return GiveUp();
-    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    theHold.Accept(LoadResourceCStr(text::CreateKavel).Data());
     dragging_ = false;
 }
 
@@ -369,7 +369,6 @@ void KavMasterCreationManager::LoadFigure() {
 }
 
 void KavMasterCreationManager::LoadFigureFromDialog() {
-    constexpr int UNDO_NAME = 97;
     if (!master || !attached || dragging_) return;
     SkeletonRecord& record = *master->records.record;
     const Point3 place = node_->WorldMatrix(host_->GetTime()).Translation();
@@ -384,7 +383,7 @@ void KavMasterCreationManager::LoadFigureFromDialog() {
     kavel::SyncLinkTrackCounts(record);
     height_ = master->GetHeight();
     StandOnPlace();
-    theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+    theHold.Accept(LoadResourceCStr(text::LoadFileUndo).Data());
     ShowRig();
 }
 

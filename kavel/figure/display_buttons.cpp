@@ -6,6 +6,7 @@
 #include "kavel/figure/display_preferences.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/resources.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -14,6 +15,7 @@
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
@@ -22,15 +24,7 @@
 namespace kavel {
 namespace {
 
-enum ButtonId : int {
-    Toolbar = 1045,
-    BodyButton = 2001,
-    FootstepsButton = 2002,
-    TrajectoriesButton = 2003,
-    PreferencesButton = 2007,
-    TwistLinksButton = 2043,
-    LegStatesButton = 2152,
-};
+using namespace main_page;
 
 constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15;
 
@@ -39,7 +33,7 @@ class DisplayButton {
   public:
     explicit DisplayButton(int id) {
         HWND page = GetMotionPanel().pages[PageMain].window;
-        ICustToolbar* toolbar = page ? GetICustToolbar(GetDlgItem(page, Toolbar)) : nullptr;
+        ICustToolbar* toolbar = page ? GetICustToolbar(GetDlgItem(page, DisplayToolbar)) : nullptr;
         if (!toolbar) return;
         button_ = toolbar->Button(id);
         ReleaseICustToolbar(toolbar);
@@ -83,25 +77,25 @@ int FindTwistLinkDisplay(KavMaster& master) {
 void UpdateBoneObjectButton(KavMaster& rig) {
     static const std::vector<FlyoffEntry> ENTRIES = {{{2, 2, 3, 3}}, {{0, 0, 1, 1}}, {{4, 4, 5, 5}}};
     const int mode = rig.display.boneDisplay;
-    constexpr int TOOLTIPS[] = {15, 14, 40153};
-    DisplayButton(BodyButton).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
+    constexpr int TOOLTIPS[] = {text::Bones, text::Objects, text::BonesAndObjects};
+    DisplayButton(Body).ShowEntry(ENTRIES, TOOLTIPS, mode >= 1 && mode <= 3 ? mode - 1 : 0);
 }
 
 }  // namespace
 
 void RefreshDisplayButtons(KavMaster& rig) {
-    const DisplayButton trajectories(TrajectoriesButton);
+    const DisplayButton trajectories(Trajectories);
     if (!rig.life.panelOpen || !trajectories) return;
     trajectories.Check(displayOptions.trajectoriesShown);
-    DisplayButton(LegStatesButton).Check(rig.display.displayLegStates);
+    DisplayButton(LegStates).Check(rig.display.displayLegStates);
     rig.display.displayTwistLinks = FindTwistLinkDisplay(rig);
-    DisplayButton(TwistLinksButton).Check(rig.display.displayTwistLinks);
+    DisplayButton(TwistLinks).Check(rig.display.displayTwistLinks);
 
     const SkeletonRecord* record = rig.records.record;
     const bool hasNoFootsteps = record && record->freeForm && !record->layerBelow &&
                                 !record->footsteps.HasInactiveFootsteps();  // new ones, not yet in use
     if (hasNoFootsteps) rig.display.showFootsteps = rig.display.showFootstepNumbers = 0;
-    if (const DisplayButton footsteps(FootstepsButton); footsteps) footsteps->Enable(!hasNoFootsteps);
+    if (const DisplayButton footsteps(Footsteps); footsteps) footsteps->Enable(!hasNoFootsteps);
     UpdateFootstepDisplayButton(rig);
     UpdateBoneObjectButton(rig);
 }
@@ -109,23 +103,22 @@ void RefreshDisplayButtons(KavMaster& rig) {
 void UpdateFootstepDisplayButton(KavMaster& rig) {
     static const std::vector<FlyoffEntry> ENTRIES = {{{6, 6, 7, 7}}, {{8, 8, 9, 9}}, {{10, 10, 11, 11}}};
     enum { WithoutNumbers, WithNumbers, None };
-    constexpr int TOOLTIPS[] = {40295, 40294, 40296};
-    DisplayButton(FootstepsButton)
-        .ShowEntry(ENTRIES, TOOLTIPS,
-                   rig.display.showFootstepNumbers ? WithNumbers
-                   : rig.display.showFootsteps     ? WithoutNumbers
-                                                   : None);
+    constexpr int TOOLTIPS[] = {text::FootstepsAlone, text::FootstepsAndNumbers, text::NoFootsteps};
+    DisplayButton(Footsteps).ShowEntry(ENTRIES, TOOLTIPS,
+                                       rig.display.showFootstepNumbers ? WithNumbers
+                                       : rig.display.showFootsteps     ? WithoutNumbers
+                                                                       : None);
 }
 
 void FillDisplayToolbar(HWND page) {
-    constexpr PageButton BUTTONS[] = {{BodyButton, BUTTON_PUSH, 0, 15},
-                                      {FootstepsButton, BUTTON_PUSH, 6, 40295},
-                                      {TwistLinksButton, BUTTON_CHECK, 18, 40515},
-                                      {LegStatesButton, BUTTON_CHECK, 12, 40152},
-                                      {TrajectoriesButton, BUTTON_CHECK, 14, 18},
-                                      {PreferencesButton, BUTTON_PUSH, 16, 19}};
+    constexpr PageButton BUTTONS[] = {{Body, BUTTON_PUSH, 0, text::Bones},
+                                      {Footsteps, BUTTON_PUSH, 6, text::FootstepsAlone},
+                                      {TwistLinks, BUTTON_CHECK, 18, text::TwistLinks},
+                                      {LegStates, BUTTON_CHECK, 12, text::LegStates},
+                                      {Trajectories, BUTTON_CHECK, 14, text::Trajectories},
+                                      {Preferences, BUTTON_PUSH, 16, text::DisplayPreferences}};
     LoadDisplayImageList();
-    FillPageToolbar(GetDlgItem(page, Toolbar), displayImages, BUTTONS);
+    FillPageToolbar(GetDlgItem(page, DisplayToolbar), displayImages, BUTTONS);
 }
 
 int DisplayToolbarCommand(KavMaster& master, int command) {
@@ -133,31 +126,31 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
     const bool isChoice = (command >> 16 & 0xFFFF) == BUTTON_FLYOFF_CHOSEN;
     Interface* host = GetCOREInterface();
     switch (button) {
-        case BodyButton:
+        case Body:
             if (isChoice) master.display.boneDisplay = DisplayButton(button)->FlyoffEntry() + 1;
             ApplyBoneObjectDisplay(master);
             break;
-        case FootstepsButton: {
+        case Footsteps: {
             if (!isChoice) break;
             const int entry = DisplayButton(button)->FlyoffEntry();
             SetDisplayFootsteps(master, entry != 2);
             SetDisplayFootstepNumbers(master, entry == 1);
             break;
         }
-        case TwistLinksButton:
+        case TwistLinks:
             master.display.displayTwistLinks = !master.display.displayTwistLinks;
             ApplyTwistLinkDisplay(master);
             break;
-        case LegStatesButton:
+        case LegStates:
             master.display.displayLegStates = !master.display.displayLegStates;
             break;
-        case TrajectoriesButton:
+        case Trajectories:
             displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
             RefreshKeyInfoUI(master);
             RefreshAllKeyInfo(master);
             break;
-        case PreferencesButton:
-            host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
+        case Preferences:
+            host->ModalDialog(resourceLibrary, display_preferences::Dialog, host->MainWindow(),
                               DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(&master));
             break;
         default:
@@ -171,8 +164,10 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
 }
 
 void LoadDisplayImageList() {
-    constexpr int IMAGES = 121, MASKS = 124, COUNT = 24;
-    if (!displayImages) displayImages = LoadButtonImages(IMAGE_WIDTH, IMAGE_HEIGHT, COUNT, IMAGES, MASKS);
+    constexpr int COUNT = 24;
+    if (!displayImages)
+        displayImages =
+            LoadButtonImages(IMAGE_WIDTH, IMAGE_HEIGHT, COUNT, strip::Display, strip::DisplayMask);
 }
 
 }  // namespace kavel

@@ -8,11 +8,13 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -26,30 +28,7 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    LeftColour = 1007,
-    RightColour,
-    BeforeSpinner = 1073,
-    BeforeEdit,
-    PlayedRigs = 1208,
-    AfterEdit = 1298,
-    AfterSpinner,
-    WholePath = 1308,
-    PathOfBases = 1318,
-    PathOfEnds,
-    RandomColours = 1321,
-    RigColoursInView,
-    FixedColoursInView,
-    ShowSteps,
-    HideSteps,
-    ShowNumbers,
-    HideNumbers,
-    DefaultColours,
-    StopPlaying,
-    AlsoPlay,
-    AllRigs,
-    ShowTime = 1338,
-};
+using namespace display_preferences;
 
 struct Former {
     DisplayOptions options;
@@ -82,7 +61,6 @@ void FillRigs(HWND dialog, int list, bool onlyPlayed) {
 }
 
 void ShowSettings(HWND dialog, const KavMaster& master) {
-    constexpr int LEFT = 416, RIGHT = 417;
     const DisplayOptions& options = displayOptions;
     CheckRadioButton(dialog, PathOfBases, PathOfEnds, options.BoneBase ? PathOfBases : PathOfEnds);
     CheckDlgButton(dialog, WholePath, options.ShowWholeTraj != 0);
@@ -91,8 +69,8 @@ void ShowSettings(HWND dialog, const KavMaster& master) {
     ShowSpinner(dialog, BeforeSpinner, options.AfterTraj);
     for (int control : {AfterSpinner, AfterEdit, BeforeSpinner, BeforeEdit})
         EnableControl(dialog, control, !options.ShowWholeTraj);
-    ShowSwatch(dialog, LeftColour, master.display.footstepColors[0], LEFT);
-    ShowSwatch(dialog, RightColour, master.display.footstepColors[1], RIGHT);
+    ShowSwatch(dialog, LeftColour, master.display.footstepColors[0], text::LeftFootsteps);
+    ShowSwatch(dialog, RightColour, master.display.footstepColors[1], text::RightFootsteps);
 }
 
 void Open(HWND dialog, const KavMaster& master) {
@@ -116,10 +94,11 @@ void TakeBack() {
 
 // Each rig its own hue; with two colours the sides lie opposite each other in the circle.
 void ColourAtRandom() {
-    constexpr int TITLE = 12, QUESTION = 282, SATURATION = 80, VALUE = 250;
+    constexpr int SATURATION = 80, VALUE = 250;
     const bool hasTwo =
-        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(QUESTION).Data(),
-                   LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONEXCLAMATION | MB_TASKMODAL) == IDYES;
+        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::AskForTwoColours).Data(),
+                   LoadResourceCStr(text::Title).Data(),
+                   MB_YESNO | MB_ICONEXCLAMATION | MB_TASKMODAL) == IDYES;
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
     const int count = int(rigs.size()), first = count ? std::rand() % count : 0;
     for (int i = 0; i < count; ++i) {

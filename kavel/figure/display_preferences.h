@@ -5,7 +5,6 @@
 
 namespace kavel {
 
-constexpr int kDisplayPreferencesDialog = 287;
 LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace kavel

@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/node_fitting.h"
+#include "kavel/figure/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -27,8 +28,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int REFERENCED_LAYER = 579, OWN_LAYER = 580;
 
 // Of all references, or of the one that the node came with.
 bool TakesMotionAlong(INode* node) {
@@ -67,8 +66,8 @@ void KavMaster::PrepareForXRef() {
     if (xref.xrefLocked) {
         LeaveMotionModes(*this);
         MergeLayers(*this);
-        CreateLayer(1, LoadResourceCStr(OWN_LAYER).Data());
-        NameLayer(GetBaseLayer(*records.record), REFERENCED_LAYER);
+        CreateLayer(1, LoadResourceCStr(text::Own).Data());
+        NameLayer(GetBaseLayer(*records.record), text::Referenced);
     }
     xref.xrefState = 1;
 }
@@ -109,7 +108,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
         SkeletonRecord& base = GetBaseLayer(*records.record);
         CopyStructureAndPosture(base, *other->records.record, true);
         CopySkeletonRecord(base, *other->records.record);
-        NameLayer(base, REFERENCED_LAYER);
+        NameLayer(base, text::Referenced);
         SetCurrentLayer(std::max(formerLayer, 1));
     } else if (formerModes) {
         EnterMode(formerModes, false);

@@ -13,6 +13,7 @@
 #include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/skel_nodes.h"
 #include "kavel/figure/xtra_list.h"
@@ -218,8 +219,7 @@ void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int
 }
 
 void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize) {
-    constexpr int XTRA_LIST = 1669;
-    HWND list = GetDlgItem(panel, XTRA_LIST);
+    HWND list = GetDlgItem(panel, xtras_section::List);
     std::vector<int> lines(SendMessage(list, LB_GETCOUNT, 0, 0));
     const auto selected =
         SendMessage(list, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));

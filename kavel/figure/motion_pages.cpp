@@ -2,18 +2,27 @@
 
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/resources.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_pages.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mocap/capture_page.h"
+#include "kavel/mocap/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/keying/dynamics_page.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/windows/resources.h"
@@ -28,30 +37,31 @@ struct PageKind {
 };
 
 constexpr PageKind PAGES[MotionPageCount] = {
-    {203, 1, CreateStructureRolloutProc},      // PageCreationStructure
-    {214, 7, FigureStructureRolloutProc},      // PageFigureStructure
-    {563, 40298, ToolWindowsRolloutProc},      // PageApplications
-    {417, 12, MainRolloutProc},                // PageMain
-    {564, 40299, MixerRolloutProc},            // PageMixerMode
-    {418, 271, MoFlowRolloutDlgProc},         // PageMotionFlow
-    {137, 4, COMTrackRolloutProc},             // PageCOMTracks
-    {620, 499, EulerRolloutProc},              // PageEuler
-    {632, 530, TwistPoseRolloutProc},          // PageTwistPoses
-    {608, 483, ChainTwistRolloutProc},         // PageLinkModes
-    {316, 283, KeyInfoRolloutProc},            // PageKeyInfo
-    {138, 6, KeyframingToolsRolloutProc},      // PageKeyframingTools
-    {609, 40113, CopyPasteRolloutProc},        // PageCopyPaste
-    {303, 302, LayersRolloutProc},             // PageLayers
-    {275, 274, MocapRolloutDlgProc},           // PageMotionCapture
-    {302, 290, DynamicsRolloutDlgProc},        // PageDynamics
-    {150, 5, FootstepCreationRolloutProc},     // PageFootstepCreation
-    {148, 13, FootstepOperationsRolloutProc},  // PageFootstepOperations
+    {new_structure_page::Dialog, text::StructureOfNewRigs,
+     CreateStructureRolloutProc},                                           // PageCreationStructure
+    {structure_page::Dialog, text::Structure, FigureStructureRolloutProc},  // PageFigureStructure
+    {windows_page::Dialog, text::Windows, ToolWindowsRolloutProc},          // PageApplications
+    {main_page::Dialog, text::Title, MainRolloutProc},                      // PageMain
+    {mixer_page::Dialog, text::MotionMixerTitle, MixerRolloutProc},         // PageMixerMode
+    {motion_flow_page::Dialog, text::MotionFlow, MoFlowRolloutDlgProc},     // PageMotionFlow
+    {tracks_page::Dialog, text::Tracks, COMTrackRolloutProc},               // PageCOMTracks
+    {rotation_keys_page::Dialog, text::RotationKeys, EulerRolloutProc},     // PageEuler
+    {twist_poses_page::Dialog, text::TwistPoses, TwistPoseRolloutProc},     // PageTwistPoses
+    {chains_page::Dialog, text::Chains, ChainTwistRolloutProc},             // PageLinkModes
+    {key_info_page::Dialog, text::KeyInfo, KeyInfoRolloutProc},             // PageKeyInfo
+    {keyframing_tools_page::Dialog, text::KeyframingTools,
+     KeyframingToolsRolloutProc},                                                   // PageKeyframingTools
+    {copy_page::Dialog, text::CopyAndPaste, CopyPasteRolloutProc},                  // PageCopyPaste
+    {layers_page::Dialog, text::Layers, LayersRolloutProc},                         // PageLayers
+    {capture_page::Dialog, text::MotionCapture, MocapRolloutDlgProc},               // PageMotionCapture
+    {dynamics_page::Dialog, text::DynamicsAndAdaptation, DynamicsRolloutDlgProc},   // PageDynamics
+    {new_footsteps_page::Dialog, text::NewFootsteps, FootstepCreationRolloutProc},  // PageFootstepCreation
+    {footsteps_page::Dialog, text::FootstepsPage, FootstepOperationsRolloutProc},   // PageFootstepOperations
 };
 
 // The shortcuts of the page on which footsteps are created.
 HACCEL FootstepKeys() {
-    constexpr int KEYS = 170;
-    static const HACCEL keys = LoadAccelerators(resourceLibrary, KEYS);
+    static const HACCEL keys = LoadAccelerators(resourceLibrary, footstep_actions::Keys);
     return keys;
 }
 

@@ -3,11 +3,13 @@
 #include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/scene/node.h"
 
@@ -25,37 +27,40 @@ struct PartName {
 
 // Link 0 bears the text alone, the others their number too.
 constexpr PartName CHAIN_NAMES[] = {
-    {part::Vertical, 75},
-    {part::Horizontal, 75},
-    {part::Turn, 75},
-    {part::Head, 57},
-    {part::Pelvis, 58},
-    {part::Footprints, 59},
-    {part::Spine, 64},
-    {part::Neck, 65},
-    {part::Tail, 66},
-    {part::Pony1, 308},
-    {part::Pony2, 309},
-    {part::Prop1, 40156},
-    {part::Prop2, 40157},
-    {part::Prop3, 40158},
-    {part::LeftForearmTwist, 40164},
-    {part::RightForearmTwist, 40165},
-    {part::LeftUpperArmTwist, 40499},
-    {part::RightUpperArmTwist, 40500},
-    {part::LeftThighTwist, 40501},
-    {part::RightThighTwist, 40502},
-    {part::LeftCalfTwist, 40503},
-    {part::RightCalfTwist, 40504},
-    {part::LeftHorseTwist, 40505},
-    {part::RightHorseTwist, 40506},
+    {part::Vertical, text::VerticalHorizontalTurn},
+    {part::Horizontal, text::VerticalHorizontalTurn},
+    {part::Turn, text::VerticalHorizontalTurn},
+    {part::Head, text::Head},
+    {part::Pelvis, text::Pelvis},
+    {part::Footprints, text::Footsteps},
+    {part::Spine, text::Spine},
+    {part::Neck, text::Neck},
+    {part::Tail, text::Tail},
+    {part::Pony1, text::PonytailA},
+    {part::Pony2, text::PonytailB},
+    {part::Prop1, text::PropA},
+    {part::Prop2, text::PropB},
+    {part::Prop3, text::PropC},
+    {part::LeftForearmTwist, text::LeftForearmTwist},
+    {part::RightForearmTwist, text::RightForearmTwist},
+    {part::LeftUpperArmTwist, text::LeftUpperArmTwist},
+    {part::RightUpperArmTwist, text::RightUpperArmTwist},
+    {part::LeftThighTwist, text::LeftThighTwist},
+    {part::RightThighTwist, text::RightThighTwist},
+    {part::LeftCalfTwist, text::LeftCalfTwist},
+    {part::RightCalfTwist, text::RightCalfTwist},
+    {part::LeftHorseTwist, text::LeftHorseLinkTwist},
+    {part::RightHorseTwist, text::RightHorseLinkTwist},
 };
 
-constexpr PartName DIGIT_NAMES[] = {
-    {part::LeftFingers, 60}, {part::RightFingers, 61}, {part::LeftToes, 62}, {part::RightToes, 63}};
+constexpr PartName DIGIT_NAMES[] = {{part::LeftFingers, text::LeftFinger},
+                                    {part::RightFingers, text::RightFinger},
+                                    {part::LeftToes, text::LeftToe},
+                                    {part::RightToes, text::RightToe}};
 
 // What the tips of chains belong to.
-constexpr PartName TIP_NAMES[] = {{26, 66}, {27, 57}, {28, 308}, {29, 309}};
+constexpr PartName TIP_NAMES[] = {
+    {26, text::Tail}, {27, text::Head}, {28, text::PonytailA}, {29, text::PonytailB}};
 
 template <size_t Count>
 std::string FindName(const PartName (&names)[Count], int part) {
@@ -66,36 +71,35 @@ std::string FindName(const PartName (&names)[Count], int part) {
 }
 
 std::string LimbLinkName(const SkeletonRecord& record, int part, int link) {
-    constexpr int LEFT = 292, RIGHT = 293;
-    constexpr int ARM[] = {294, 295, 296, 297};
+    constexpr int ARM[] = {text::Clavicle, text::UpperArm, text::Forearm, text::Hand};
     int name = 0;
     if (IsArmGroupPartId(part)) {
         if (link >= 0 && link < static_cast<int>(std::size(ARM))) name = ARM[link];
     } else {
         switch (GetPartLinkRole(record, part, link)) {
             case UpperLink:
-                name = 298;
+                name = text::Thigh;
                 break;
             case LowerLink:
-                name = 299;
+                name = text::Calf;
                 break;
             case HorseLink:
-                name = 300;
+                name = text::HorseLink;
                 break;
             case EndLink:
-                name = 301;
+                name = text::Foot;
                 break;
             default:
                 break;
         }
     }
-    return name ? GetText(IsNotRightSidePartId(part) ? LEFT : RIGHT) + " " + GetText(name) : "";
+    return name ? GetText(IsNotRightSidePartId(part) ? text::Left : text::Right) + " " + GetText(name) : "";
 }
 
 }  // namespace
 
 std::string MakeNodeName(KavMaster& rig, int part, int link) {
-    const std::string tip = GetText(40086);
+    const std::string tip = GetText(text::TipEnding);
     if (IsDummyPartId(part)) {
         for (const DigitPart& digits : DIGIT_PARTS) {
             if (digits.tips == part) return FindName(DIGIT_NAMES, digits.part) + std::to_string(link) + tip;

@@ -11,6 +11,7 @@
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
@@ -127,21 +128,22 @@ void UpdateFootstepCreationButtons(KavMaster& rig) {
     const FootprintTrack& track = rig.records.record->footsteps;
     const FootstepCopy& copy = GetFootstepCopy();
     const InactiveSteps inactive(track);
-    EnableFootstepButton(ActivateFootsteps, inactive.any);
+    EnableFootstepButton(footsteps_page::MakeMotion, inactive.any);
 
     enum { PASTING = 1, HOLDING = 3 };
     const bool isPasting = rig.footsteps.footstepsChanged != 0;
-    CheckFootstepButton(PasteFootsteps, isPasting && copy.pasteState == HOLDING);
-    const bool isCreating =
-        IsFootstepButtonChecked(AppendFootsteps) || IsFootstepButtonChecked(CreateFootsteps);
-    EnableFootstepButton(PasteFootsteps, copy.available && copy.buffer && copy.buffer->footsteps.count > 0 &&
-                                             !inactive.any && !modeSwitches.bufferMode && !isCreating &&
-                                             copy.pasteState != PASTING && track.count > 0);
+    CheckFootstepButton(footsteps_page::PasteFootsteps, isPasting && copy.pasteState == HOLDING);
+    const bool isCreating = IsFootstepButtonChecked(new_footsteps_page::AppendFootsteps) ||
+                            IsFootstepButtonChecked(new_footsteps_page::CreateFootsteps);
+    EnableFootstepButton(footsteps_page::PasteFootsteps,
+                         copy.available && copy.buffer && copy.buffer->footsteps.count > 0 && !inactive.any &&
+                             !modeSwitches.bufferMode && !isCreating && copy.pasteState != PASTING &&
+                             track.count > 0);
 
     const bool endsInactive = !inactive.any || inactive.last == track.count - 1;
-    EnableFootstepButton(AppendFootsteps, track.count > 0 && !isPasting && endsInactive);
-    EnableFootstepButton(CreateFootsteps, !isPasting);
-    EnableFootstepButton(MultipleFootsteps, !isPasting);
+    EnableFootstepButton(new_footsteps_page::AppendFootsteps, track.count > 0 && !isPasting && endsInactive);
+    EnableFootstepButton(new_footsteps_page::CreateFootsteps, !isPasting);
+    EnableFootstepButton(new_footsteps_page::CreateSeveral, !isPasting);
 }
 
 void UpdateFootstepSelectionButtons(KavMaster& rig) {
@@ -150,12 +152,12 @@ void UpdateFootstepSelectionButtons(KavMaster& rig) {
     const SelectedSteps selected(track);
     const InactiveSteps inactive(track);
     const bool isPasting = rig.footsteps.footstepsChanged != 0;
-    EnableFootstepButton(CopyButton,
+    EnableFootstepButton(footsteps_page::CopyFootsteps,
                          selected.IsRow() && !isPasting && !modeSwitches.bufferMode && !inactive.any);
-    EnableFootstepButton(RemoveFootsteps, !isPasting && MayDelete(selected, inactive));
-    EnableFootstepButton(FreeFootsteps, !isPasting && MayFree(selected, inactive));
-    constexpr int BEND = 1086, SCALE = 1074;
-    for (int spinner : {BEND, SCALE}) EnableControl(PageFootstepOperations, spinner, selected.count > 1);
+    EnableFootstepButton(footsteps_page::DeleteFootsteps, !isPasting && MayDelete(selected, inactive));
+    EnableFootstepButton(footsteps_page::DeactivateFootsteps, !isPasting && MayFree(selected, inactive));
+    for (int spinner : {footsteps_page::BendSpinner, footsteps_page::ScaleSpinner})
+        EnableControl(PageFootstepOperations, spinner, selected.count > 1);
 }
 
 void UpdateKeyInfoFootstepButton(KavMaster& rig) {

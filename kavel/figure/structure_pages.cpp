@@ -7,8 +7,10 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -16,6 +18,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -27,23 +30,13 @@
 namespace kavel {
 namespace {
 
+using namespace structure_page;
+
 void LayoutStructureSections(KavMaster& rig);
 int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM lParam);
 int OnStructureSpinner(KavMaster& rig, HWND window, unsigned message, WPARAM wParam, LPARAM lParam);
 
 LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
-
-constexpr int LoadButton = 1443;  // and its toolbar: of the page for new rigs
-enum Control : int {
-    HeightEdit = 1010,
-    AnkleEdit = 1016,
-    HeightSpinner = 1017,
-    AnkleSpinner = 1019,
-    NameField = 1114,
-    StructureSource = 1388,  // of a figure file; the next one: of the page
-    DragMeaning = 1390,      // the place; the next one: the height
-    BodyTypes = 1598,
-};
 
 struct CountSpinner {
     int spinner, edit, least, most;
@@ -56,35 +49,33 @@ void SetLinks(KavMaster& master, int count) {
     master.SetNumLinks(Part, count);
 }
 constexpr CountSpinner COUNTS[] = {
-    {1045, 1044, 1, 10, &StructureParams::spineLinks, 139, SetLinks<part::Spine>},
-    {1043, 1042, 1, 25, &StructureParams::neckLinks, 140, SetLinks<part::Neck>},
-    {1065, 1012, 0, 25, &StructureParams::tailLinks, 138, SetLinks<part::Tail>},
-    {1066, 1013, 0, 25, &StructureParams::pony1Links, 310, SetLinks<part::Pony1>},
-    {1067, 1014, 0, 25, &StructureParams::pony2Links, 311, SetLinks<part::Pony2>},
-    {1071, 1070, 3, 4, &StructureParams::legLinks, 141, SetLinks<part::LeftLeg>},
-    {1079, 1078, 0, 5, &StructureParams::fingers, 142,
+    {SpineSpinner, SpineEdit, 1, 10, &StructureParams::spineLinks, text::ChangeSpine, SetLinks<part::Spine>},
+    {NeckSpinner, NeckEdit, 1, 25, &StructureParams::neckLinks, text::ChangeNeck, SetLinks<part::Neck>},
+    {TailSpinner, TailEdit, 0, 25, &StructureParams::tailLinks, text::ChangeTail, SetLinks<part::Tail>},
+    {PonytailASpinner, PonytailAEdit, 0, 25, &StructureParams::pony1Links, text::ChangePonytailA,
+     SetLinks<part::Pony1>},
+    {PonytailBSpinner, PonytailBEdit, 0, 25, &StructureParams::pony2Links, text::ChangePonytailB,
+     SetLinks<part::Pony2>},
+    {LegsSpinner, LegsEdit, 3, 4, &StructureParams::legLinks, text::ChangeLegs, SetLinks<part::LeftLeg>},
+    {FingersSpinner, FingersEdit, 0, 5, &StructureParams::fingers, text::ChangeFingers,
      [](KavMaster& master, int n) { master.SetNumFingers(n); }},
-    {1077, 1076, 1, 4, &StructureParams::fingerLinks, 313, SetLinks<part::LeftFingers>},
-    {1073, 1072, 1, 5, &StructureParams::toes, 143, [](KavMaster& master, int n) { master.SetNumToes(n); }},
-    {1075, 1074, 1, 3, &StructureParams::toeLinks, 314, SetLinks<part::LeftToes>},
-    {1637, 1627, 0, 10, &StructureParams::forearmTwistLinks, 503, SetLinks<part::LeftForearmTwist>},
-    {1636, 1626, 0, 10, &StructureParams::upperarmTwistLinks, 40507, SetLinks<part::LeftUpperArmTwist>},
-    {1638, 1628, 0, 10, &StructureParams::thighTwistLinks, 40508, SetLinks<part::LeftThighTwist>},
-    {1639, 1629, 0, 10, &StructureParams::calfTwistLinks, 40509, SetLinks<part::LeftCalfTwist>},
-    {1640, 1630, 0, 10, &StructureParams::horseTwistLinks, 40510, SetLinks<part::LeftHorseTwist>}};
+    {FingerLinksSpinner, FingerLinksEdit, 1, 4, &StructureParams::fingerLinks, text::ChangeFingerLinks,
+     SetLinks<part::LeftFingers>},
+    {ToesSpinner, ToesEdit, 1, 5, &StructureParams::toes, text::ChangeToes,
+     [](KavMaster& master, int n) { master.SetNumToes(n); }},
+    {ToeLinksSpinner, ToeLinksEdit, 1, 3, &StructureParams::toeLinks, text::ChangeToeLinks,
+     SetLinks<part::LeftToes>},
+    {twist_links_section::ForearmSpinner, twist_links_section::ForearmEdit, 0, 10,
+     &StructureParams::forearmTwistLinks, text::ChangeForearmTwistLinks, SetLinks<part::LeftForearmTwist>},
+    {twist_links_section::UpperArmSpinner, twist_links_section::UpperArmEdit, 0, 10,
+     &StructureParams::upperarmTwistLinks, text::ChangeUpperArmTwistLinks, SetLinks<part::LeftUpperArmTwist>},
+    {twist_links_section::ThighSpinner, twist_links_section::ThighEdit, 0, 10,
+     &StructureParams::thighTwistLinks, text::ChangeThighTwistLinks, SetLinks<part::LeftThighTwist>},
+    {twist_links_section::CalfSpinner, twist_links_section::CalfEdit, 0, 10, &StructureParams::calfTwistLinks,
+     text::ChangeCalfTwistLinks, SetLinks<part::LeftCalfTwist>},
+    {twist_links_section::HorseLinkSpinner, twist_links_section::HorseLinkEdit, 0, 10,
+     &StructureParams::horseTwistLinks, text::ChangeHorseLinkTwistLinks, SetLinks<part::LeftHorseTwist>}};
 
-enum Check : int {
-    Arms = 1021,
-    Prop3 = 1022,
-    Prop2 = 1023,
-    Prop1 = 1024,
-    TrianglePelvis = 1386,
-    TwistLinks = 1393,
-    TriangleNeck = 1673,
-    ForeFeet = 1674,
-    Knuckles = 1675,
-    ShortThumb = 1677,
-};
 struct Switch {
     int check;
     int StructureParams::*value;
@@ -92,20 +83,23 @@ struct Switch {
     void (*apply)(KavMaster& master, int on);
 };
 constexpr Switch SWITCHES[] = {
-    {Arms, &StructureParams::arms, 144, [](KavMaster& master, int on) { master.SetArms(on); }},
-    {TrianglePelvis, &StructureParams::trianglePelvis, 315,
+    {Arms, &StructureParams::arms, text::ChangeArms, [](KavMaster& master, int on) { master.SetArms(on); }},
+    {TrianglePelvis, &StructureParams::trianglePelvis, text::ChangePelvis,
      [](KavMaster& master, int on) { master.SetTrianglePelvis(on); }},
-    {TriangleNeck, &StructureParams::triangleNeck, 653,
+    {TriangleNeck, &StructureParams::triangleNeck, text::ChangeClaviclesAtNeck,
      [](KavMaster& master, int on) { master.SetTriangleNeck(on); }},
-    {ForeFeet, &StructureParams::foreFeet, 657, [](KavMaster& master, int on) { master.SetForeFeet(on); }},
-    {Knuckles, &StructureParams::knuckles, 660, [](KavMaster& master, int on) { master.SetKnuckles(on); }},
-    {ShortThumb, &StructureParams::shortThumb, 661,
+    {ForeFeet, &StructureParams::foreFeet, text::ChangeForeFeet,
+     [](KavMaster& master, int on) { master.SetForeFeet(on); }},
+    {Knuckles, &StructureParams::knuckles, text::ChangeKnuckles,
+     [](KavMaster& master, int on) { master.SetKnuckles(on); }},
+    {ShortThumb, &StructureParams::shortThumb, text::ChangeThumbs,
      [](KavMaster& master, int on) { master.SetShortThumb(on); }},
-    {TwistLinks, &StructureParams::twistLinks, 40515,
+    {twist_links_section::TwistLinks, &StructureParams::twistLinks, text::TwistLinks,
      [](KavMaster& master, int on) { master.SetTwists(on != 0); }}};
 
 PageSections& Sections() {
-    static PageSections sections({{637, 650, TwistLinksPanelProc}, {638, 652, XtrasPanelDlgProc}},
+    static PageSections sections({{text::TwistLinksSection, twist_links_section::Dialog, TwistLinksPanelProc},
+                                  {text::XtrasSection, xtras_section::Dialog, XtrasPanelDlgProc}},
                                  &LayoutStructureSections);
     return sections;
 }
@@ -168,18 +162,17 @@ void OnBodyTypes(KavMaster& master, HWND page, int notification) {
 }
 
 int TakeValue(KavMaster& master, HWND page, int spinner) {
-    constexpr int HEIGHT = 135, ANKLE = 137;
     const bool hasRig = HasRigToShape(master);
     const float value = ReadSpinner(page, spinner);
     if (spinner == HeightSpinner) {
         structureParams.height = value;
         if (hasRig) master.SetHeight(value, 1);
-        return HEIGHT;
+        return text::ChangeHeight;
     }
     if (spinner == AnkleSpinner) {
         structureParams.ankleAttach = value;
         if (hasRig) master.SetAnkleAttach(value);
-        return ANKLE;
+        return text::ChangeAnkles;
     }
     for (const CountSpinner& count : COUNTS) {
         if (count.spinner != spinner) continue;
@@ -196,13 +189,13 @@ void LinkCountSpinners(HWND window) {
 }
 
 void OpenPage(HWND page) {
-    constexpr int BODY_TYPES[] = {40330, 40331, 40332, 40333};
+    constexpr int BODY_TYPES[] = {text::BonesBody, text::SlimBody, text::BroadBody, text::BoxesBody};
     SetUpSpinner(page, HeightSpinner, HeightEdit, 0.001, 1e30, 0.1f, SPINNER_POSITIVE_LENGTH);
     SetUpSpinner(page, AnkleSpinner, AnkleEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);
     LinkCountSpinners(page);
-    if (const HWND files = GetDlgItem(page, LoadButton)) {
-        constexpr PageButton BUTTONS[] = {{LoadButton, BUTTON_PUSH, 4, 31}};
-        FillPageToolbar(files, LoadButtonImages(16, 15, 30, 175, 177), BUTTONS);
+    if (const HWND files = GetDlgItem(page, new_structure_page::Load)) {
+        constexpr PageButton BUTTONS[] = {{new_structure_page::Load, BUTTON_PUSH, 4, text::LoadFile}};
+        FillPageToolbar(files, LoadButtonImages(16, 15, 30, strip::General, strip::GeneralMask), BUTTONS);
     }
     for (int text : BODY_TYPES)
         SendMessage(GetDlgItem(page, BodyTypes), CB_ADDSTRING, 0,
@@ -210,10 +203,10 @@ void OpenPage(HWND page) {
 }
 
 void ShowCreationChoices(HWND page) {
-    CheckRadioButton(page, StructureSource, StructureSource + 1,
-                     StructureSource + (structureParams.creationStructureSource != 0));
-    CheckRadioButton(page, DragMeaning, DragMeaning + 1,
-                     DragMeaning + (structureParams.creationDragHeight != 0));
+    CheckRadioButton(page, new_structure_page::FromFigureFile, new_structure_page::AsSetHere,
+                     new_structure_page::FromFigureFile + (structureParams.creationStructureSource != 0));
+    CheckRadioButton(page, new_structure_page::DragPlaces, new_structure_page::DragSizes,
+                     new_structure_page::DragPlaces + (structureParams.creationDragHeight != 0));
 }
 
 // The same for the page and its part.
@@ -262,9 +255,9 @@ LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wPara
             Sections().Forget(page);
             return 0;
         case EDIT_RETURN:
-            if (LOWORD(wParam) == NameField && master->records.record) {
+            if (LOWORD(wParam) == new_structure_page::NameField && master->records.record) {
                 char name[150] = "";
-                GetWindowText(GetDlgItem(page, NameField), name, sizeof name);
+                GetWindowText(GetDlgItem(page, new_structure_page::NameField), name, sizeof name);
                 if (*name) master->SetRootName(name, true);
             }
             return 0;
@@ -281,14 +274,15 @@ int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
     const int id = LOWORD(wParam);
     const bool on = IsDlgButtonChecked(window, id) != 0;
     if (id == BodyTypes) return OnBodyTypes(rig, window, HIWORD(wParam)), 1;
-    if (id == NameField) return 0;
-    if (id == LoadButton) GetCreationManager().LoadFigureFromDialog();
+    if (id == new_structure_page::NameField) return 0;
+    if (id == new_structure_page::Load) GetCreationManager().LoadFigureFromDialog();
     for (const Switch& choice : SWITCHES)
         if (choice.check == id) SetSwitch(rig, choice, on);
     if (id >= Prop3 && id <= Prop1) SetProp(rig, id, on);
-    if (id == StructureSource || id == StructureSource + 1)
-        structureParams.creationStructureSource = id - StructureSource;
-    if (id == DragMeaning || id == DragMeaning + 1) structureParams.creationDragHeight = id - DragMeaning;
+    if (id == new_structure_page::FromFigureFile || id == new_structure_page::AsSetHere)
+        structureParams.creationStructureSource = id - new_structure_page::FromFigureFile;
+    if (id == new_structure_page::DragPlaces || id == new_structure_page::DragSizes)
+        structureParams.creationDragHeight = id - new_structure_page::DragPlaces;
     ShowRig(rig);
     RedrawNow();
     return 1;
@@ -410,9 +404,9 @@ void RefreshStructureRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageCreationStructure].window;
     if (!rig.life.panelOpen || !page) return;
     const char* name = rig.records.record ? rig.GetRootName() : nullptr;
-    EnableControl(page, NameField, rig.records.record != nullptr);
-    ShowText(page, NameField, name ? name : "");
-    EnableToolbarButton(page, LoadButton, LoadButton, HasRigToShape(rig));
+    EnableControl(page, new_structure_page::NameField, rig.records.record != nullptr);
+    ShowText(page, new_structure_page::NameField, name ? name : "");
+    EnableToolbarButton(page, new_structure_page::Load, new_structure_page::Load, HasRigToShape(rig));
     ShowCreationChoices(page);
     LoadStructureParamsFromRig(rig);
     SetStructureControlsFromParams(rig, page);

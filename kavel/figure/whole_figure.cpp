@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/soles.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -26,10 +27,9 @@ namespace kavel {
 namespace {
 
 void ShowHeight(float height) {
-    constexpr int HEIGHT_SPINNER = 1017;
     structureParams.height = height;
     for (MotionPage page : {PageCreationStructure, PageFigureStructure})
-        ShowSpinner(page, HEIGHT_SPINNER, height);
+        ShowSpinner(page, structure_page::HeightSpinner, height);
 }
 
 void TellFigureChanged(KavMaster& master) {

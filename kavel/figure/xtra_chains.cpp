@@ -18,6 +18,7 @@
 #include "kavel/figure/node_colours.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/node_names.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
@@ -252,8 +253,8 @@ bool AddOppositeXtra(KavMaster& rig, int index) {
     XtraRecord& xtra = *GetXtra(record, index);
     XtraRecord& opposite = *GetXtra(record, oppositeIndex);
     SetPartLinkCount(rig, id, links, true);
-    constexpr int NAME_ENDING = 639;
-    SetXtraRecordName(record, oppositeIndex, std::string(xtra.name) + LoadResourceCStr(NAME_ENDING).Data());
+    SetXtraRecordName(record, oppositeIndex,
+                      std::string(xtra.name) + LoadResourceCStr(text::OppositeEnding).Data());
     RenameXtraNodes(rig, oppositeIndex);
 
     XtraRecord place;  // where the partner hangs

@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
@@ -17,8 +18,7 @@ void SetXtraRecordName(SkeletonRecord& record, int index, const std::string& nam
 }
 
 void MakeUniqueXtraName(SkeletonRecord& record, int index) {
-    constexpr int DEFAULT_NAME = 627;
-    const std::string stem = LoadResourceCStr(DEFAULT_NAME).Data();
+    const std::string stem = LoadResourceCStr(text::NewXtraName).Data();
     for (int number = 1; number <= kMaxXtras; ++number) {
         const std::string name = FormatNumberedName(stem, number);
         const bool isTaken = std::any_of(record.xtras.begin(), record.xtras.end(), [&](const auto& other) {

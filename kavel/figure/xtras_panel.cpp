@@ -12,6 +12,7 @@
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/structure_pages.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
@@ -26,6 +27,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
@@ -45,33 +47,11 @@ void CreateOppositesFromPanel(KavMaster& rig, HWND window);
 void DeleteSelectedXtras(KavMaster& rig, HWND window);
 void RenameCurrentXtra(KavMaster& rig, HWND window);
 
-enum Control : int {
-    PickButton = 1080,  // and its toolbar
-    SelectNodesButton = 1123,
-    LinkEdit = 1631,
-    LinkSpinner = 1641,
-    CreateButton = 1662,
-    DeleteButton = 1665,
-    ParentField = 1666,
-    ListBox = 1669,
-    NameField = 1670,
-    ToolBar = 1671,
-    ResetOrientationCheck = 1672,
-    SymmetricButton = 2031,
-    OppositeButton = 2086,
-};
-constexpr PageButton BUTTONS[] = {{CreateButton, BUTTON_PUSH, 0, 632},
-                                  {DeleteButton, BUTTON_PUSH, 2, 633},
-                                  {OppositeButton, BUTTON_PUSH, 4, 635},
-                                  {SelectNodesButton, BUTTON_CHECK, 6, 634},
-                                  {SymmetricButton, BUTTON_CHECK, 8, 597}};
-enum UndoName : int {
-    ChangeLinksUndo = 626,
-    CreateUndo = 628,
-    DeleteUndo = 631,
-    AttachUndo = 636,
-    RenameUndo = 650,
-};
+constexpr PageButton BUTTONS[] = {{xtras_section::CreateXtra, BUTTON_PUSH, 0, text::CreateXtra},
+                                  {xtras_section::DeleteXtras, BUTTON_PUSH, 2, text::DeleteXtras},
+                                  {xtras_section::Opposites, BUTTON_PUSH, 4, text::CreateOpposites},
+                                  {xtras_section::SelectNodes, BUTTON_CHECK, 6, text::SelectNodesToo},
+                                  {xtras_section::Symmetric, BUTTON_CHECK, 8, text::SymmetricalPartsAction}};
 
 // While partners are selected for nodes that the user selected in the scene: only the same links of theirs.
 bool selectsMatchingLinks = false;
@@ -88,7 +68,7 @@ bool FollowsScene() {
 }
 
 std::vector<int> GetSelectedLines() {
-    const HWND box = GetDlgItem(GetXtrasPanel(), ListBox);
+    const HWND box = GetDlgItem(GetXtrasPanel(), xtras_section::List);
     std::vector<int> lines(std::max<LRESULT>(SendMessage(box, LB_GETCOUNT, 0, 0), 0));
     const LRESULT count = SendMessage(box, LB_GETSELITEMS, lines.size(), reinterpret_cast<LPARAM>(lines.data()));
     lines.resize(std::max<LRESULT>(count, 0));
@@ -140,12 +120,11 @@ void TakeSelection(KavMaster& master, bool withDescendants) {
 // ---- The next rig's list.
 
 void AddTemplateEntry() {
-    constexpr int BASE_NAME = 627;
     XtraList& list = GetXtraList();
     if (std::ssize(list.xtras) >= kMaxXtras) return;
     std::string name;
     for (int number = 1; name.empty(); ++number) {
-        name = FormatNumberedName(LoadResourceCStr(BASE_NAME).Data(), number);
+        name = FormatNumberedName(LoadResourceCStr(text::NewXtraName).Data(), number);
         if (std::ranges::find(list.xtras, name, &XtraListRecord::name) != list.xtras.end()) name.clear();
     }
     SelectNone();
@@ -164,7 +143,8 @@ void DeleteTemplateEntries(const std::vector<int>& lines) {
 
 void SwitchAttachMode(KavMaster& master) {
     static std::unique_ptr<ExAttachCMode> current;
-    if (!IsToolbarChecked(GetXtrasPanel(), PickButton, PickButton)) return CancelXtraAttachMode();
+    if (!IsToolbarChecked(GetXtrasPanel(), xtras_section::Pick, xtras_section::Pick))
+        return CancelXtraAttachMode();
     auto next = std::make_unique<ExAttachCMode>(master);
     GetCOREInterface()->StartPick(next.get());  // ends the one before
     current = std::move(next);
@@ -179,7 +159,7 @@ void InOneStep(KavMaster& master, int undo, Action action) {
 
 int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
     static bool isDragged = false;
-    if (LOWORD(wParam) != LinkSpinner) return 0;
+    if (LOWORD(wParam) != xtras_section::LinksSpinner) return 0;
     const bool hasRig = HasRig(master);
     if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
         theHold.Begin();
@@ -189,9 +169,10 @@ int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
     if (message == SPINNER_BUTTON_UP) isDragged = false;
     const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
     if (!isCancelled)
-        SetSelectedXtrasLinkCount(master, panel, ReadWholeSpinner(panel, LinkSpinner), isDragged);
+        SetSelectedXtrasLinkCount(master, panel, ReadWholeSpinner(panel, xtras_section::LinksSpinner),
+                                  isDragged);
     if (!hasRig) return 1;
-    if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(ChangeLinksUndo);
+    if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(text::ChangeXtraLinks);
     RunForwardKinematics(*master.records.record, true);
     if (isCancelled) {
         RefillXtraList(*master.records.record);
@@ -210,60 +191,64 @@ bool GetCommonValue(const std::vector<int>& entries, Read read, Value& value) {
 }
 
 void InitXtrasPanel(KavMaster& rig, HWND window) {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 10, 529, 486);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 10, strip::Xtras, strip::XtrasMask);
     const XtraList& list = GetXtraList();
-    SetUpSpinner(window, LinkSpinner, LinkEdit, 1, kMaxLinks, 0.1f, SPINNER_POSITIVE_INT);
-    FillPageToolbar(GetDlgItem(window, ToolBar), images, BUTTONS, {16, 15, 28, 23});
-    for (int button : {SelectNodesButton, SymmetricButton})
-        HighlightToolbarButton(window, ToolBar, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
-    ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
-    if (ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField))) {
+    SetUpSpinner(window, xtras_section::LinksSpinner, xtras_section::LinksEdit, 1, kMaxLinks, 0.1f,
+                 SPINNER_POSITIVE_INT);
+    FillPageToolbar(GetDlgItem(window, xtras_section::Toolbar), images, BUTTONS, {16, 15, 28, 23});
+    for (int button : {xtras_section::SelectNodes, xtras_section::Symmetric})
+        HighlightToolbarButton(window, xtras_section::Toolbar, button,
+                               GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
+    ShowCheck(window, xtras_section::TurnWithParent, list.resetOrientation);
+    if (ICustEdit* name = GetICustEdit(GetDlgItem(window, xtras_section::NameField))) {
         name->ReportReturn(true);
         ReleaseICustEdit(name);
     }
     const int show = IsOnCreationPage() ? SW_HIDE : SW_SHOW;
-    for (int control : {ParentField, PickButton}) ShowWindow(GetDlgItem(window, control), show);
+    for (int control : {xtras_section::ParentField, xtras_section::Pick})
+        ShowWindow(GetDlgItem(window, control), show);
     if (IsOnCreationPage()) return;
-    ICustToolbar* picks = GetICustToolbar(GetDlgItem(window, PickButton));
+    ICustToolbar* picks = GetICustToolbar(GetDlgItem(window, xtras_section::Pick));
     picks->SetImageList(FollowImages());
-    picks->AddButton(BUTTON_CHECK, PickButton, 0, 0, 1, 1, 12, 12, 18, 17);
+    picks->AddButton(BUTTON_CHECK, xtras_section::Pick, 0, 0, 1, 1, 12, 12, 18, 17);
     ReleaseICustToolbar(picks);
-    HighlightToolbarButton(window, PickButton, PickButton, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+    HighlightToolbarButton(window, xtras_section::Pick, xtras_section::Pick,
+                           GetColorManager()->Colour(COLOUR_HIGHLIGHT));
 }
 
 void XtrasPanelCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
     XtraList& list = GetXtraList();
     switch (LOWORD(wParam)) {
-        case ListBox: {
+        case xtras_section::List: {
             const int event = HIWORD(wParam);
             if (event == LBN_SELCHANGE || event == LBN_SELCANCEL || event == LBN_KILLFOCUS)
                 TakeSelection(rig, false);
             if (event == LBN_DBLCLK) TakeSelection(rig, true);
             return;
         }
-        case NameField: {
-            ICustEdit* name = GetICustEdit(GetDlgItem(window, NameField));
+        case xtras_section::NameField: {
+            ICustEdit* name = GetICustEdit(GetDlgItem(window, xtras_section::NameField));
             const bool isTyped = HIWORD(wParam) == EDIT_CHANGED && name->ReturnPressed();
             ReleaseICustEdit(name);
             if (isTyped) RenameCurrentXtra(rig, window);
             return;
         }
-        case CreateButton:
-            return InOneStep(rig, CreateUndo, [&] { CreateXtraFromPanel(rig, window, 1); });
-        case DeleteButton:
-            return InOneStep(rig, DeleteUndo, [&] { DeleteSelectedXtras(rig, window); });
-        case OppositeButton:
-            return InOneStep(rig, CreateUndo, [&] { CreateOppositesFromPanel(rig, window); });
-        case SelectNodesButton:
-            list.selectNodes = IsToolbarChecked(window, ToolBar, SelectNodesButton);
+        case xtras_section::CreateXtra:
+            return InOneStep(rig, text::CreateXtras, [&] { CreateXtraFromPanel(rig, window, 1); });
+        case xtras_section::DeleteXtras:
+            return InOneStep(rig, text::DeleteXtrasUndo, [&] { DeleteSelectedXtras(rig, window); });
+        case xtras_section::Opposites:
+            return InOneStep(rig, text::CreateXtras, [&] { CreateOppositesFromPanel(rig, window); });
+        case xtras_section::SelectNodes:
+            list.selectNodes = IsToolbarChecked(window, xtras_section::Toolbar, xtras_section::SelectNodes);
             return;
-        case SymmetricButton:
-            list.symmetric = IsToolbarChecked(window, ToolBar, SymmetricButton);
+        case xtras_section::Symmetric:
+            list.symmetric = IsToolbarChecked(window, xtras_section::Toolbar, xtras_section::Symmetric);
             return;
-        case ResetOrientationCheck:
-            list.resetOrientation = IsDlgButtonChecked(window, ResetOrientationCheck) != 0;
+        case xtras_section::TurnWithParent:
+            list.resetOrientation = IsDlgButtonChecked(window, xtras_section::TurnWithParent) != 0;
             return;
-        case PickButton:
+        case xtras_section::Pick:
             return SwitchAttachMode(rig);
         default:
             return;
@@ -276,15 +261,17 @@ void UpdateXtraControls(KavMaster& rig) {
     XtraList& list = GetXtraList();
     const std::vector<int> selected = GetSelectedEntries();
     list.current = selected.size() == 1 ? selected[0] : -1;
-    EnableToolbarButton(panel, ToolBar, DeleteButton, !selected.empty());
-    for (int control : {LinkSpinner, LinkEdit}) EnableControl(panel, control, !selected.empty());
+    EnableToolbarButton(panel, xtras_section::Toolbar, xtras_section::DeleteXtras, !selected.empty());
+    for (int control : {xtras_section::LinksSpinner, xtras_section::LinksEdit})
+        EnableControl(panel, control, !selected.empty());
     int links = 0;
     if (GetCommonValue(selected, [&](int i) { return list.xtras[i].linkCount; }, links))
-        ShowSpinner(panel, LinkSpinner, links);
+        ShowSpinner(panel, xtras_section::LinksSpinner, links);
     else
-        ShowNoValue(panel, LinkSpinner);
-    EnableControl(panel, NameField, selected.size() == 1);
-    ShowText(panel, NameField, selected.size() == 1 ? list.xtras[selected[0]].name.c_str() : "");
+        ShowNoValue(panel, xtras_section::LinksSpinner);
+    EnableControl(panel, xtras_section::NameField, selected.size() == 1);
+    ShowText(panel, xtras_section::NameField,
+             selected.size() == 1 ? list.xtras[selected[0]].name.c_str() : "");
     if (IsOnCreationPage() || !rig.records.record) return;
 
     INode* parent = nullptr;
@@ -293,8 +280,8 @@ void UpdateXtraControls(KavMaster& rig) {
         return xtra ? GetXtraParent(rig, *xtra) : nullptr;
     };
     const bool isShared = GetCommonValue(selected, parentOf, parent) && parent;
-    EnableToolbarButton(panel, PickButton, PickButton, !selected.empty());
-    ShowText(panel, ParentField, isShared ? parent->Name() : "");
+    EnableToolbarButton(panel, xtras_section::Pick, xtras_section::Pick, !selected.empty());
+    ShowText(panel, xtras_section::ParentField, isShared ? parent->Name() : "");
     UpdateXtraCreateButtons(rig);
 }
 
@@ -302,8 +289,9 @@ void UpdateXtraCreateButtons(KavMaster& rig) {
     const auto& entries = GetXtraList().xtras;
     const auto unpaired =
         std::ranges::count_if(entries, [](const XtraListRecord& entry) { return entry.selected && !entry.side; });
-    EnableToolbarButton(GetXtrasPanel(), ToolBar, CreateButton, std::ssize(entries) < kMaxXtras);
-    EnableToolbarButton(GetXtrasPanel(), ToolBar, OppositeButton,
+    EnableToolbarButton(GetXtrasPanel(), xtras_section::Toolbar, xtras_section::CreateXtra,
+                        std::ssize(entries) < kMaxXtras);
+    EnableToolbarButton(GetXtrasPanel(), xtras_section::Toolbar, xtras_section::Opposites,
                         unpaired > 0 && std::ssize(entries) + unpaired < kMaxXtras);
 }
 
@@ -388,9 +376,9 @@ void RenameCurrentXtra(KavMaster& rig, HWND window) {
     XtraList& list = GetXtraList();
     if (list.current < 0 || list.current >= std::ssize(list.xtras)) return;
     char name[256] = "";
-    GetWindowText(GetDlgItem(window, NameField), name, sizeof name);
+    GetWindowText(GetDlgItem(window, xtras_section::NameField), name, sizeof name);
     if (rig.records.record) {
-        const RigEdit step(rig, RenameUndo);
+        const RigEdit step(rig, text::Rename);
         rig.SetXtraName(rig.GetNode(XtraIndexToId(list.current), 0), name);
     } else {
         list.xtras[list.current].name = name;
@@ -415,17 +403,17 @@ void EnableXtrasPanel(KavMaster& rig, HWND window) {
     if (!window) return;
     const XtraList& list = GetXtraList();
     const bool hasOptions = !IsOnCreationPage();
-    EnableToolbarButton(window, ToolBar, CreateButton, true);
-    EnableToolbarButton(window, ToolBar, OppositeButton, false);
+    EnableToolbarButton(window, xtras_section::Toolbar, xtras_section::CreateXtra, true);
+    EnableToolbarButton(window, xtras_section::Toolbar, xtras_section::Opposites, false);
     const auto showOption = [&](int button, bool isOn) {
-        EnableToolbarButton(window, ToolBar, button, hasOptions);
-        ShowToolbarCheck(window, ToolBar, button, hasOptions && isOn);
+        EnableToolbarButton(window, xtras_section::Toolbar, button, hasOptions);
+        ShowToolbarCheck(window, xtras_section::Toolbar, button, hasOptions && isOn);
     };
-    showOption(SelectNodesButton, list.selectNodes);
-    showOption(SymmetricButton, list.symmetric);
+    showOption(xtras_section::SelectNodes, list.selectNodes);
+    showOption(xtras_section::Symmetric, list.symmetric);
     if (hasOptions) {
-        EnableControl(window, ResetOrientationCheck, true);
-        ShowCheck(window, ResetOrientationCheck, list.resetOrientation);
+        EnableControl(window, xtras_section::TurnWithParent, true);
+        ShowCheck(window, xtras_section::TurnWithParent, list.resetOrientation);
     }
     FillXtraListBox(rig);
 }
@@ -434,7 +422,7 @@ void FillXtraListBox(KavMaster& rig) {
     const HWND panel = GetXtrasPanel();
     if (!panel) return;
     constexpr int EXTENT = 1024;
-    const HWND box = GetDlgItem(panel, ListBox);
+    const HWND box = GetDlgItem(panel, xtras_section::List);
     const auto& entries = GetXtraList().xtras;
     SendMessage(box, LB_RESETCONTENT, 0, 0);
     for (int i = 0; i < std::ssize(entries); ++i) {
@@ -477,7 +465,7 @@ void SyncXtraListFromScene(KavMaster& rig) {
             chosen.link >= list.xtras[partner].linkCount)
             continue;
         selectsMatchingLinks = true;
-        SendMessage(GetDlgItem(GetXtrasPanel(), ListBox), LB_SETSEL, 1, partner);
+        SendMessage(GetDlgItem(GetXtrasPanel(), xtras_section::List), LB_SETSEL, 1, partner);
         TakeSelection(rig, false);
         selectsMatchingLinks = false;
     }
@@ -509,14 +497,13 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
 // ---- The pick mode.
 
 void ExAttachCMode::ShowButton(bool checked) const {
-    ShowToolbarCheck(GetXtrasPanel(), PickButton, PickButton, checked);
+    ShowToolbarCheck(GetXtrasPanel(), xtras_section::Pick, xtras_section::Pick, checked);
 }
 
 void ExAttachCMode::EnterMode() {
-    constexpr int PROMPT = 629;
     GetXtraList().attachState = 1;
     ShowButton(true);
-    ShowPromptString(PROMPT, GetCOREInterface(), false);
+    ShowPromptString(text::ClickXtraParent, GetCOREInterface(), false);
 }
 
 void ExAttachCMode::ExitMode() {
@@ -532,7 +519,7 @@ bool ExAttachCMode::Filter(INode* node) {
 }
 
 bool ExAttachCMode::Choose(KavMaster& master, INode* node) {
-    const RigEdit step(master, AttachUndo);
+    const RigEdit step(master, text::AttachXtras);
     AttachSelectedXtras(master, node);
     return true;
 }

@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "kavel/files/motion_open_panel.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
@@ -10,23 +11,22 @@
 namespace kavel {
 namespace {
 
-constexpr int BUTTON = 1077, FOLD_TIP = 40305, UNFOLD_TIP = 40306;
 constexpr int IMAGE_SIZE = 12, BUTTON_SIZE = 16;
 bool isExpanded = true;  // of both panels
 
 HIMAGELIST Images() {
-    constexpr int IMAGES = 559, MASKS = 560;
-    static const HIMAGELIST images = LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, IMAGES, MASKS);
+    static const HIMAGELIST images =
+        LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, strip::Fold, strip::FoldMask);
     return images;
 }
 
 void ShowState(HWND panel) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, BUTTON));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_open_panel::Expand));
     if (!toolbar) return;
-    if (ICustButton* button = toolbar->Button(BUTTON)) {
+    if (ICustButton* button = toolbar->Button(motion_open_panel::Expand)) {
         const int image = isExpanded;
         button->SetImages(Images(), image, image, image, image, IMAGE_SIZE, IMAGE_SIZE);
-        button->SetTooltip(LoadResourceCStr(isExpanded ? FOLD_TIP : UNFOLD_TIP).Data());
+        button->SetTooltip(LoadResourceCStr(isExpanded ? text::FewerOptions : text::MoreOptions).Data());
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(toolbar);
@@ -42,7 +42,7 @@ int BottomOf(HWND window) {
 void FitDialog(HWND panel, int lowestControl) {
     constexpr int MARGIN = 15, NEAR_ENOUGH = 20;
     const HWND dialog = GetParent(panel);
-    const int folded = BottomOf(GetDlgItem(panel, BUTTON)) + MARGIN;
+    const int folded = BottomOf(GetDlgItem(panel, motion_open_panel::Expand)) + MARGIN;
     const int unfolded = BottomOf(GetDlgItem(panel, lowestControl)) + MARGIN;
     const int wanted = isExpanded ? unfolded : folded;
     RECT place;
@@ -55,16 +55,17 @@ void FitDialog(HWND panel, int lowestControl) {
 }  // namespace
 
 void AddExpandButton(HWND panel) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, BUTTON));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_open_panel::Expand));
     if (!toolbar) return;
     toolbar->SetImageList(Images());
-    toolbar->AddButton(BUTTON_PUSH, BUTTON, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, BUTTON_SIZE, BUTTON_SIZE);
+    toolbar->AddButton(BUTTON_PUSH, motion_open_panel::Expand, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE,
+                       BUTTON_SIZE, BUTTON_SIZE);
     ReleaseICustToolbar(toolbar);
     ShowState(panel);
 }
 
 bool FollowExpandButton(HWND panel, unsigned message, WPARAM wParam, int lowestControl) {
-    const bool isPressed = message == WM_COMMAND && LOWORD(wParam) == BUTTON;
+    const bool isPressed = message == WM_COMMAND && LOWORD(wParam) == motion_open_panel::Expand;
     if (isPressed) isExpanded = !isExpanded;
     if (!isPressed && message != WM_SIZE) return false;
     ShowState(panel);

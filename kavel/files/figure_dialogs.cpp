@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_loading.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/master.h"
@@ -11,8 +12,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int FOLDERS_PANEL = 406, FIGURE_PANEL = 634;
 
 // What of a figure is loaded. The choice stays for the next one.
 struct FigureLoadChoice {
@@ -25,7 +24,9 @@ struct ChoiceButton {
     int id;
     FigureLoadChoice choice;
 };
-constexpr ChoiceButton CHOICES[] = {{1389, {1, 1}}, {1643, {1, 0}}, {1456, {0, 1}}};
+constexpr ChoiceButton CHOICES[] = {{figure_file_panel::WholeFigure, {1, 1}},
+                                    {figure_file_panel::WithoutTwistLinks, {1, 0}},
+                                    {figure_file_panel::OnlyTwistLinks, {0, 1}}};
 
 void ShowFigureLoadChoice(HWND panel) {
     for (const auto& [id, choice] : CHOICES)
@@ -53,7 +54,7 @@ bool SaveFigureDialog(KavMaster& rig) {
     if (!rig.records.record) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.FigureFilter, false);
-    PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, SAVE_FLAGS);
+    PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, SAVE_FLAGS);
     InitFileHistoryList(FigureHistory);
     SetDialogDefaultName(false);
     if (!GetSaveFileNameA(&dialogs.FileDialogRecord)) return false;
@@ -72,7 +73,7 @@ bool LoadFigureDialog(KavMaster& rig, bool redraw, int undo) {
     if (!rig.records.record) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.FigureFilter, false);
-    PrepareFileDialog(FIGURE_PANEL, FigureOpenHookProc, OPEN_FLAGS);
+    PrepareFileDialog(figure_file_panel::Dialog, FigureOpenHookProc, OPEN_FLAGS);
     InitFileHistoryList(FigureHistory);
     SetDialogDefaultName(true);
     const char* path = dialogs.CurrentFilePath;

@@ -4,8 +4,10 @@
 #include <array>
 #include <cctype>
 
+#include "kavel/files/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -13,8 +15,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int TITLE = 12;
 
 struct FileKind {
     FileKindCode code;
@@ -24,12 +24,12 @@ struct FileKind {
     const char* suffix;
 };
 constexpr FileKind KINDS[] = {
-    {FileKindCode::Figure, "fig", 128, 103, " (*.FIG)"},
-    {FileKindCode::Footsteps, "stp", 168, 104, " (*.STP)"},
-    {FileKindCode::Motion, "kav", 167, 102, " (*.KAV)"},
-    {FileKindCode::Bvh, "bvh", 208, 207, " (*.BVH)"},
-    {FileKindCode::Markers, "qmr", 286, 285, " (*.QMR)"},
-    {FileKindCode::Copies, "cpy", 40434, 40433, " (*.CPY)"},
+    {FileKindCode::Figure, "fig", text::FigureFileWanted, text::FigureFile, " (*.FIG)"},
+    {FileKindCode::Footsteps, "stp", text::FootstepFileWanted, text::FootstepFile, " (*.STP)"},
+    {FileKindCode::Motion, "kav", text::MotionFileWanted, text::MotionFile, " (*.KAV)"},
+    {FileKindCode::Bvh, "bvh", text::BvhFileWanted, text::BvhFile, " (*.BVH)"},
+    {FileKindCode::Markers, "qmr", text::MarkerFileWanted, text::MarkerFile, " (*.QMR)"},
+    {FileKindCode::Copies, "cpy", text::CopyFileWanted, text::CopyFile, " (*.CPY)"},
 };
 
 const FileKind& KindOf(FileKindCode code) {
@@ -71,8 +71,8 @@ bool SetPath(char (&path)[256], const std::string& name) {
 }
 
 void TellWrongExtension(const std::string& found, const std::string& wanted, unsigned flags) {
-    const std::string text = GetText(105) + " (" + found + "). " + wanted;
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(TITLE).c_str(),
+    const std::string text = GetText(text::WrongExtension) + " (" + found + "). " + wanted;
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
                MB_ICONINFORMATION | flags);
 }
 
@@ -226,7 +226,7 @@ bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], con
     const std::string found = record.nFileExtension ? record.lpstrFile + record.nFileExtension : "";
     if (found.empty()) return SetPath(path, std::string(path) + "." + extension);
     if (_stricmp(found.c_str(), extension) == 0) return true;
-    TellWrongExtension(found, GetText(318) + extension, MB_TASKMODAL);
+    TellWrongExtension(found, GetText(text::ExtensionWanted) + extension, MB_TASKMODAL);
     return false;
 }
 
@@ -302,16 +302,18 @@ bool FileExists(const std::string& path) {
 }
 
 void ReportFileError(const std::string& name) {
-    const std::string text = name + "\n" + GetText(169) + "\n" + GetText(170);
+    const std::string text =
+        name + "\n" + GetText(text::FileUnusable) + "\n" + GetText(text::FileMissingOrInUse);
     Interface* host = GetCOREInterface();
     if (host->IsQuiet())
-        return host->Log(Interface::LOG_WARNING, true, GetText(TITLE).c_str(), "%s", text.c_str());
-    MessageBox(host->MainWindow(), text.c_str(), GetText(TITLE).c_str(), MB_ICONEXCLAMATION | MB_TASKMODAL);
+        return host->Log(Interface::LOG_WARNING, true, GetText(text::Title).c_str(), "%s", text.c_str());
+    MessageBox(host->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
+               MB_ICONEXCLAMATION | MB_TASKMODAL);
 }
 
 bool ConfirmOverwrite(const std::string& name) {
-    const std::string text = name + " " + GetText(171);
-    return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(TITLE).c_str(),
+    const std::string text = name + " " + GetText(text::ExistsReplace);
+    return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2 | MB_TASKMODAL) == IDYES;
 }
 

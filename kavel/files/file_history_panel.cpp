@@ -1,12 +1,11 @@
 // The panels below file dialogs that show the folders used lately.
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_save_options.h"
+#include "kavel/files/resources.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
-
-constexpr int FOLDERS = 1095, KEY_PER_FRAME = 1383;
 
 std::string FolderOf(HWND dialog) {
     char folder[260] = "";
@@ -20,7 +19,7 @@ LRESULT FollowFileHistory(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
     FileDialogs& dialogs = GetFileDialogs();
     bmmHistoryList& history = dialogs.FileHistory;
     if (message == WM_INITDIALOG) {
-        history.SetDlgInfo(GetParent(panel), panel, FOLDERS);
+        history.SetDlgInfo(GetParent(panel), panel, folders_panel::Folders);
         history.LoadList();
         return 1;
     }
@@ -33,7 +32,8 @@ LRESULT FollowFileHistory(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
         }
         return code == CDN_INITDONE || code == CDN_FILEOK;
     }
-    if (message == WM_COMMAND && LOWORD(wParam) == FOLDERS && HIWORD(wParam) == CBN_SELCHANGE) {
+    if (message == WM_COMMAND && LOWORD(wParam) == folders_panel::Folders &&
+        HIWORD(wParam) == CBN_SELCHANGE) {
         history.SetPath(false);
         return 1;
     }
@@ -46,9 +46,11 @@ LRESULT HistoryHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lPar
 
 LRESULT HistoryHookWithOptionProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG)
-        CheckDlgButton(panel, KEY_PER_FRAME, unsigned(motionSaveOptions.SegmentOption));
-    if (message == WM_COMMAND && LOWORD(wParam) == KEY_PER_FRAME) {
-        motionSaveOptions.SegmentOption = int(IsDlgButtonChecked(panel, KEY_PER_FRAME));
+        CheckDlgButton(panel, folders_panel_with_option::KeyPerFrame,
+                       unsigned(motionSaveOptions.SegmentOption));
+    if (message == WM_COMMAND && LOWORD(wParam) == folders_panel_with_option::KeyPerFrame) {
+        motionSaveOptions.SegmentOption =
+            int(IsDlgButtonChecked(panel, folders_panel_with_option::KeyPerFrame));
         return 1;
     }
     if (message == WM_CLOSE) {

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_sections.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
@@ -170,20 +171,18 @@ void FinishFootsteps(SkeletonRecord& record) {
 
 // The frame-rate dialog
 
-constexpr int kFrameRateDialog = 326;
-enum FrameRateControl : int { kKeepTimes = 1388, kConvertTimes = 1389 };
-
 std::intptr_t FrameRateDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
     switch (message) {
         case WM_INITDIALOG:
-            CheckRadioButton(dialog, kKeepTimes, kConvertTimes,
-                             fileReading.FrameRateConversionChoice ? kConvertTimes : kKeepTimes);
+            CheckRadioButton(dialog, frame_rate_dialog::KeepTimes, frame_rate_dialog::ConvertTimes,
+                             fileReading.FrameRateConversionChoice ? frame_rate_dialog::ConvertTimes
+                                                                   : frame_rate_dialog::KeepTimes);
             return 1;
         case WM_COMMAND:
             switch (LOWORD(wParam)) {
-                case kKeepTimes:
-                case kConvertTimes:
-                    fileReading.FrameRateConversionChoice = LOWORD(wParam) == kConvertTimes;
+                case frame_rate_dialog::KeepTimes:
+                case frame_rate_dialog::ConvertTimes:
+                    fileReading.FrameRateConversionChoice = LOWORD(wParam) == frame_rate_dialog::ConvertTimes;
                     break;
                 case IDOK:
                     EndDialog(dialog, IDOK);
@@ -202,7 +201,8 @@ std::intptr_t FrameRateDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
 int AskFootstepFrameRate(SkeletonRecord& record) {
     if (record.footsteps.timeBase == GetTicksPerFrame()) return 0;
     record.footsteps.RebuildSideIndex();
-    DialogBoxParam(resourceLibrary, kFrameRateDialog, GetCOREInterface()->MainWindow(), FrameRateDlgProc, 0);
+    DialogBoxParam(resourceLibrary, frame_rate_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                   FrameRateDlgProc, 0);
     return fileReading.FrameRateConversionChoice;
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
@@ -132,7 +133,7 @@ bool HasOtherLinks(KavMaster& master, const HostObjectRecord& record) {
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
     const SkeletonRecord* rig = table.master->records.record;
     if (motionLoadOptions.RetargetChoice == 0 || !rig) return 1;
-    if (motionLoadOptions.RetargetChoice != MotionLoadOptions::RetargetHeight) {
+    if (motionLoadOptions.RetargetChoice != motion_open_panel::RetargetHeight) {
         const int part = record.dummyFlag ? -1 : record.part;
         const float size = GetCarryingSize(*table.master, part, record.link, 0);
         if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)

@@ -8,6 +8,7 @@
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_scene.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -20,8 +21,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int EXTRA_TRACKS = 40321;
 
 // The three extra tracks of a node: which reference holds it, and which part of a carrier's transform.
 struct Channel {
@@ -134,7 +133,7 @@ std::vector<std::string> HostObjectAnims::MergeHostObjectScene() {
         if (isMissing && std::find(missing.begin(), missing.end(), name) == missing.end())
             missing.push_back(name);
     }
-    if (!hasAllTracks) missing.push_back(LoadResourceCStr(EXTRA_TRACKS).Data());
+    if (!hasAllTracks) missing.push_back(LoadResourceCStr(text::ExtraTracks).Data());
     return missing;
 }
 

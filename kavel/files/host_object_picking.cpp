@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/files/host_object_anims.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -19,8 +20,7 @@ bool IsIn(const std::vector<INode*>& nodes, const INode* node) {
 }  // namespace
 
 const char* SelectTAVOObjectsF::Title() {
-    constexpr int SELECT = 40060;
-    title = LoadResourceCStr(SELECT).Data();
+    title = LoadResourceCStr(text::Select).Data();
     return title.c_str();
 }
 

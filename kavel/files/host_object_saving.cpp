@@ -10,9 +10,11 @@
 #include "kavel/files/host_object_elements.h"
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/host_object_scene.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/temporary_file.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/hold.h"
@@ -112,9 +114,8 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
 }
 
 void TellUnsaved() {
-    constexpr int TITLE = 12, UNSAVED = 40443;
-    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(UNSAVED).Data(),
-               LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
+    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::ObjectsNotSaved).Data(),
+               LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
 }
 
 }  // namespace

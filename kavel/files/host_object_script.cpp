@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "kavel/files/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
@@ -237,8 +238,6 @@ function KavReplaceNodeAnim fromNode toNode kavNode recurse &oldList &newList {
 }
 )script";
 
-constexpr int CANNOT_MOVE = 40445;
-
 // It belongs to the script's globals: another script may put something else there.
 Value* FindMove() {
     ScriptGlobal* global = find_global(Name::intern("KavReplaceNodeAnim"));
@@ -248,7 +247,8 @@ Value* FindMove() {
 void Tell(const char* text) {
     ScriptThread& thread = script_thread();
     reset_script_errors();
-    if (thread.trace_back) thread.output->format("-- %s %s\n", LoadResourceCStr(CANNOT_MOVE).Data(), text);
+    if (thread.trace_back)
+        thread.output->format("-- %s %s\n", LoadResourceCStr(text::ObjectsNotMoved).Data(), text);
 }
 
 void Compile() {
@@ -261,7 +261,7 @@ void Compile() {
     try {
         while (parser.more(source)) {
             frame[1] = parser.compile(source);
-            if (!frame[1]) throw RuntimeError(LoadResourceCStr(CANNOT_MOVE).Data());
+            if (!frame[1]) throw RuntimeError(LoadResourceCStr(text::ObjectsNotMoved).Data());
             parser.evaluate(frame[1]);
         }
     } catch (const ScriptError& error) {
@@ -270,7 +270,7 @@ void Compile() {
     set_macro_recording(true);
     if (FindMove()) return;
     MessageBeep(MB_ICONEXCLAMATION);
-    GetCOREInterface()->ShowPrompt(LoadResourceCStr(CANNOT_MOVE).Data(), 3000);
+    GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::ObjectsNotMoved).Data(), 3000);
 }
 
 }  // namespace

@@ -19,8 +19,10 @@
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/neck_conversion.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -148,9 +150,8 @@ bool ReadHostObjects(HostObjectAnims& table) {
 }
 
 void TellDependentObject(INode& object) {
-    constexpr int TITLE = 12, DEPENDS = 40444;
-    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceText(DEPENDS, object.Name()).c_str(),
-               LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
+    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceText(text::DependsOnRig, object.Name()).c_str(),
+               LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
 }
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {

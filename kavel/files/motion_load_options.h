@@ -2,6 +2,8 @@
 // those of all rigs.
 #pragma once
 
+#include "kavel/files/resources.h"
+
 namespace kavel {
 
 struct MotionLoadOptions {
@@ -12,10 +14,9 @@ struct MotionLoadOptions {
 
     // What travels along. The choices are the radio buttons: all, or those selected in a list.
     int LoadHostObjects = 1;
-    int HostObjectsChoice = 1392;
+    int HostObjectsChoice = motion_open_panel::AllObjects;
     int LoadControllers = 1;
-    int ControllersChoice = 1390;
-    enum { RetargetHeight = 1388, RetargetLimbSizes = 1389 };
+    int ControllersChoice = motion_open_panel::AllTracks;
     int RetargetChoice = 0;  // host objects grow with the rig, in one of these ways
 
     // Set by who opens the dialog.

@@ -34,6 +34,7 @@
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/files/motion_refit.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/keytools/twist_poses.h"
@@ -41,6 +42,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/figure_mode.h"
@@ -62,13 +64,12 @@ int LayerToRead() {
 // Footsteps
 
 void TellOverlappingFootsteps(int promptMode) {
-    constexpr int TITLE = 12, OVERLAPPING = 107;
     Interface* host = GetCOREInterface();
     if (promptMode == AskUser) {
-        ShowResourceMessage(OVERLAPPING, 0);
+        ShowResourceMessage(text::FootstepsTooClose, 0);
     } else if (promptMode == ReportToLog) {
-        host->Log(Interface::LOG_WARNING, true, LoadResourceCStr(TITLE).Data(), "%s",
-                  LoadResourceCStr(OVERLAPPING).Data());
+        host->Log(Interface::LOG_WARNING, true, LoadResourceCStr(text::Title).Data(), "%s",
+                  LoadResourceCStr(text::FootstepsTooClose).Data());
     }
 }
 
@@ -321,8 +322,8 @@ int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages,
     options.LoadHostObjects = loadHostObjects;
     options.LoadControllers = loadExtraTracks;
     options.PromptForDuplicates = promptForDuplicates;
-    options.RetargetChoice = retargetHeight      ? MotionLoadOptions::RetargetHeight
-                             : retargetLimbSizes ? MotionLoadOptions::RetargetLimbSizes
+    options.RetargetChoice = retargetHeight      ? motion_open_panel::RetargetHeight
+                             : retargetLimbSizes ? motion_open_panel::RetargetLimbSizes
                                                  : 0;
     options.ScaleIKObjectSize = scaleIKObjectSize;
     options.NoHostObjectLoad = 0;

@@ -17,6 +17,7 @@
 #include "kavel/files/motion_loading.h"
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/files/motion_open_panel.h"
+#include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/mocap/mocap_import.h"
@@ -87,7 +88,7 @@ int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool f
         dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
     else
         dialogs.ShowFilter(dialogs.MotionFilter, false);
-    PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS);
+    PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS);
     InitFileHistoryList(historyKind, useHistory);
     SetDialogDefaultName(true);
     if (!ChooseFile(rig, {FileKindCode::Motion, FileKindCode::Footsteps})) {
@@ -147,7 +148,7 @@ int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.MotionAndCaptureFilter, false);
     dialogs.FileDialogRecord.nFilterIndex = lastIndex;
-    PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS);
+    PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS);
     InitFileHistoryList(CaptureHistory);
     SetDialogDefaultName(true);
     const int formerChoice = std::exchange(motionLoadOptions.NoHostObjectLoad, 1);

@@ -10,6 +10,7 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -18,29 +19,8 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    MatchStructure = 1453,
-    ZeroHeight = 1455,
-    LoadObjects = 1555,
-    AllObjects = 1392,
-    SelectedObjects = 1393,
-    LoadTracks = 1556,
-    AllTracks = 1390,
-    SelectedTracks = 1391,
-    AskForDuplicates = 1557,
-    ScaleObjects = 1558,
-    Retarget = 1559,
-    TrackSummary = 1339,
-    ObjectSummary = 1340,
-    Frame = 1502,
-    FrameSlider = 1552,
-    TrackList = 1560,
-    TrackLabel = 1561,
-    ObjectList = 1562,
-    ObjectLabel = 1563,
-};
-constexpr int RETARGET_HEIGHT = MotionLoadOptions::RetargetHeight;
-constexpr int RETARGET_LIMBS = MotionLoadOptions::RetargetLimbSizes;
+constexpr int RETARGET_HEIGHT = motion_open_panel::RetargetHeight;
+constexpr int RETARGET_LIMBS = motion_open_panel::RetargetLimbSizes;
 
 KavMaster* rig = nullptr;
 
@@ -60,8 +40,7 @@ struct SummaryTexts {
 };
 
 std::string Summary(size_t count, const SummaryTexts& texts) {
-    constexpr int NONE = 40302;
-    if (!Info().Found || count == 0) return LoadResourceCStr(NONE).Data();
+    if (!Info().Found || count == 0) return LoadResourceCStr(text::None).Data();
     std::string text = LoadResourceCStr(count == 1 ? texts.one : texts.several).Data();
     if (const size_t place = text.find("%d"); place != std::string::npos)
         text.replace(place, 2, std::to_string(count));
@@ -89,39 +68,50 @@ void Fill(HWND list, const std::vector<std::string>& lines) {
 void ShowObjectOptions(HWND panel) {
     const MotionLoadOptions& options = motionLoadOptions;
     const MotionFileInfo& info = Info();
-    const std::initializer_list<int> scaling = {LoadObjects, Retarget, ScaleObjects, RETARGET_HEIGHT,
+    const std::initializer_list<int> scaling = {motion_open_panel::LoadObjects, motion_open_panel::Retarget,
+                                                motion_open_panel::ScaleObjects, RETARGET_HEIGHT,
                                                 RETARGET_LIMBS};
     if (info.hostObjects.empty() || options.NoHostObjectLoad) {
         Enable(panel, scaling, info.SeveralSelected);
-        if (!info.SeveralSelected) CheckDlgButton(panel, LoadObjects, BST_UNCHECKED);
-        return Enable(panel, {AskForDuplicates, AllObjects, SelectedObjects}, false);
+        if (!info.SeveralSelected) CheckDlgButton(panel, motion_open_panel::LoadObjects, BST_UNCHECKED);
+        return Enable(panel,
+                      {motion_open_panel::AskForDuplicates, motion_open_panel::AllObjects,
+                       motion_open_panel::SelectedObjects},
+                      false);
     }
     const bool loads = options.LoadHostObjects;
-    Enable(panel, {LoadObjects}, true);
-    CheckDlgButton(panel, LoadObjects, loads);
-    Enable(panel, {AllObjects, SelectedObjects, AskForDuplicates, ScaleObjects, Retarget}, loads);
+    Enable(panel, {motion_open_panel::LoadObjects}, true);
+    CheckDlgButton(panel, motion_open_panel::LoadObjects, loads);
+    Enable(
+        panel,
+        {motion_open_panel::AllObjects, motion_open_panel::SelectedObjects,
+         motion_open_panel::AskForDuplicates, motion_open_panel::ScaleObjects, motion_open_panel::Retarget},
+        loads);
     Enable(panel, {RETARGET_HEIGHT, RETARGET_LIMBS}, loads && options.RetargetChoice);
-    CheckDlgButton(panel, Retarget, options.RetargetChoice != 0);
+    CheckDlgButton(panel, motion_open_panel::Retarget, options.RetargetChoice != 0);
     CheckRadioButton(panel, RETARGET_HEIGHT, RETARGET_LIMBS,
                      options.RetargetChoice ? options.RetargetChoice : RETARGET_HEIGHT);
-    CheckDlgButton(panel, ScaleObjects, options.ScaleIKObjectSize);
-    CheckDlgButton(panel, AskForDuplicates, options.PromptForDuplicates);
+    CheckDlgButton(panel, motion_open_panel::ScaleObjects, options.ScaleIKObjectSize);
+    CheckDlgButton(panel, motion_open_panel::AskForDuplicates, options.PromptForDuplicates);
 }
 
 void ShowTrackOptions(HWND panel) {
     MotionLoadOptions& options = motionLoadOptions;
     const bool any = !Info().controllers.empty();
-    Enable(panel, {LoadTracks}, any || Info().SeveralSelected);
+    Enable(panel, {motion_open_panel::LoadTracks}, any || Info().SeveralSelected);
     if (!any && !Info().SeveralSelected) options.LoadControllers = 0;
-    Enable(panel, {AllTracks, SelectedTracks}, any && options.LoadControllers);
-    CheckDlgButton(panel, LoadTracks, options.LoadControllers);
+    Enable(panel, {motion_open_panel::AllTracks, motion_open_panel::SelectedTracks},
+           any && options.LoadControllers);
+    CheckDlgButton(panel, motion_open_panel::LoadTracks, options.LoadControllers);
 }
 
 void UpdateLoadOptionControls(HWND panel) {
     ShowObjectOptions(panel);
     ShowTrackOptions(panel);
-    CheckRadioButton(panel, AllObjects, SelectedObjects, motionLoadOptions.HostObjectsChoice);
-    CheckRadioButton(panel, AllTracks, SelectedTracks, motionLoadOptions.ControllersChoice);
+    CheckRadioButton(panel, motion_open_panel::AllObjects, motion_open_panel::SelectedObjects,
+                     motionLoadOptions.HostObjectsChoice);
+    CheckRadioButton(panel, motion_open_panel::AllTracks, motion_open_panel::SelectedTracks,
+                     motionLoadOptions.ControllersChoice);
 }
 
 bool HasSeveralQuotedNames(const std::string& text) {
@@ -129,7 +119,6 @@ bool HasSeveralQuotedNames(const std::string& text) {
 }
 
 void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
-    constexpr int SEVERAL = 40319;
     char names[256] = "";
     SendMessage(GetParent(panel), CDM_GETSPEC, sizeof names, reinterpret_cast<LPARAM>(names));
     MotionFileInfo& info = Info();
@@ -138,31 +127,37 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
     std::string objects, tracks;
     bool hasInfo = info.SeveralSelected;
     if (info.SeveralSelected) {
-        objects = tracks = LoadResourceCStr(SEVERAL).Data();
+        objects = tracks = LoadResourceCStr(text::SeveralFiles).Data();
     } else if (mayHaveInfo && FileKindFromExtension(names) == FileKindCode::Motion) {
         char folder[260] = "";
         SendMessage(GetParent(panel), CDM_GETFOLDERPATH, sizeof folder, reinterpret_cast<LPARAM>(folder));
         ReadMotionFileHeader((std::string(folder) + "/" + names).c_str(), info);
-        objects = Summary(info.hostObjects.size(), {40300, 40301});
-        tracks = Summary(info.controllers.size(), {40303, 40304});
+        objects = Summary(info.hostObjects.size(), {text::OneObject, text::ManyObjects});
+        tracks = Summary(info.controllers.size(), {text::OneExtraTrack, text::ManyExtraTracks});
         if (info.preview.frameCount > 0)
-            info.preview.AttachToControl(GetDlgItem(panel, Frame), GetDlgItem(panel, FrameSlider));
+            info.preview.AttachToControl(GetDlgItem(panel, motion_open_panel::Picture),
+                                         GetDlgItem(panel, motion_open_panel::PictureSlider));
         hasInfo = true;
     }
-    SetDlgItemText(panel, ObjectSummary, objects.c_str());
-    SetDlgItemText(panel, TrackSummary, tracks.c_str());
+    SetDlgItemText(panel, motion_open_panel::ObjectSummary, objects.c_str());
+    SetDlgItemText(panel, motion_open_panel::TrackSummary, tracks.c_str());
     std::vector<std::string> lines;
     for (const auto& track : info.controllers) lines.push_back(DescribeTrack(track));
-    Fill(GetDlgItem(panel, ObjectList), info.hostObjects);
-    Fill(GetDlgItem(panel, TrackList), lines);
+    Fill(GetDlgItem(panel, motion_open_panel::ObjectList), info.hostObjects);
+    Fill(GetDlgItem(panel, motion_open_panel::TrackList), lines);
 
-    Enable(panel, {TrackLabel, ObjectLabel, Frame, FrameSlider}, hasInfo);
+    Enable(panel,
+           {motion_open_panel::TrackLabel, motion_open_panel::ObjectLabel, motion_open_panel::Picture,
+            motion_open_panel::PictureSlider},
+           hasInfo);
     if (hasInfo && !(info.SeveralSelected && motionLoadOptions.NoHostObjectLoad))
         return UpdateLoadOptionControls(panel);
     info.SeveralSelected = 0;
-    Enable(panel, {LoadObjects, AskForDuplicates, ScaleObjects, Retarget, RETARGET_HEIGHT, RETARGET_LIMBS},
+    Enable(panel,
+           {motion_open_panel::LoadObjects, motion_open_panel::AskForDuplicates,
+            motion_open_panel::ScaleObjects, motion_open_panel::Retarget, RETARGET_HEIGHT, RETARGET_LIMBS},
            false);
-    CheckDlgButton(panel, LoadObjects, BST_UNCHECKED);
+    CheckDlgButton(panel, motion_open_panel::LoadObjects, BST_UNCHECKED);
 }
 
 // Only motion files hold a figure.
@@ -173,10 +168,10 @@ void FollowSelection(HWND panel) {
         (dialogs.Shows(dialogs.MotionAndStepFilter) || dialogs.Shows(dialogs.MotionFilter) ||
          dialogs.Shows(dialogs.MotionAndCaptureFilter));
     const bool mayMatch = isMotion && motionLoadOptions.StructureOptionAvailable;
-    Enable(panel, {MatchStructure}, mayMatch);
+    Enable(panel, {motion_open_panel::MatchStructure}, mayMatch);
     if (!mayMatch) {
         motionLoadOptions.MatchFileStructure = 0;
-        CheckDlgButton(panel, MatchStructure, BST_UNCHECKED);
+        CheckDlgButton(panel, motion_open_panel::MatchStructure, BST_UNCHECKED);
     }
     UpdateMotionOpenSelection(panel, isMotion);
 }
@@ -185,7 +180,7 @@ void FollowSelection(HWND panel) {
 
 void ChooseRetarget(HWND panel) {
     int& choice = motionLoadOptions.RetargetChoice;
-    const bool on = IsDlgButtonChecked(panel, Retarget);
+    const bool on = IsDlgButtonChecked(panel, motion_open_panel::Retarget);
     Enable(panel, {RETARGET_HEIGHT, RETARGET_LIMBS}, on);
     choice = !on ? 0 : IsDlgButtonChecked(panel, RETARGET_HEIGHT) ? RETARGET_HEIGHT : RETARGET_LIMBS;
 }
@@ -195,29 +190,33 @@ bool Command(HWND panel, int id) {
     const struct {
         int id;
         int& option;
-    } checks[] = {{MatchStructure, options.MatchFileStructure},    {ZeroHeight, options.ZeroFootHeight},
-                  {LoadObjects, options.LoadHostObjects},          {LoadTracks, options.LoadControllers},
-                  {AskForDuplicates, options.PromptForDuplicates}, {ScaleObjects, options.ScaleIKObjectSize}};
+    } checks[] = {{motion_open_panel::MatchStructure, options.MatchFileStructure},
+                  {motion_open_panel::ZeroHeight, options.ZeroFootHeight},
+                  {motion_open_panel::LoadObjects, options.LoadHostObjects},
+                  {motion_open_panel::LoadTracks, options.LoadControllers},
+                  {motion_open_panel::AskForDuplicates, options.PromptForDuplicates},
+                  {motion_open_panel::ScaleObjects, options.ScaleIKObjectSize}};
     for (const auto& check : checks) {
         if (id != check.id) continue;
         check.option = int(IsDlgButtonChecked(panel, id));
-        if (id == LoadObjects || id == LoadTracks) UpdateLoadOptionControls(panel);
+        if (id == motion_open_panel::LoadObjects || id == motion_open_panel::LoadTracks)
+            UpdateLoadOptionControls(panel);
         return true;
     }
     switch (id) {
-        case Retarget:
+        case motion_open_panel::Retarget:
             ChooseRetarget(panel);
             return true;
         case RETARGET_HEIGHT:
         case RETARGET_LIMBS:
             options.RetargetChoice = id;
             return true;
-        case AllTracks:
-        case SelectedTracks:
+        case motion_open_panel::AllTracks:
+        case motion_open_panel::SelectedTracks:
             options.ControllersChoice = id;
             return true;
-        case AllObjects:
-        case SelectedObjects:
+        case motion_open_panel::AllObjects:
+        case motion_open_panel::SelectedObjects:
             options.HostObjectsChoice = id;
             return true;
     }
@@ -234,13 +233,15 @@ void TakeChoices(HWND panel) {
     };
     table.selectedNames.clear();
     table.selectedControllers.clear();
-    table.useSelectedObjects = options.LoadHostObjects && options.HostObjectsChoice == SelectedObjects;
-    table.useSelectedControllers = options.LoadControllers && options.ControllersChoice == SelectedTracks;
+    table.useSelectedObjects =
+        options.LoadHostObjects && options.HostObjectsChoice == motion_open_panel::SelectedObjects;
+    table.useSelectedControllers =
+        options.LoadControllers && options.ControllersChoice == motion_open_panel::SelectedTracks;
     for (size_t i = 0; table.useSelectedObjects && i < info.hostObjects.size(); ++i)
-        if (isChosen(ObjectList, i)) table.selectedNames.push_back(info.hostObjects[i]);
+        if (isChosen(motion_open_panel::ObjectList, i)) table.selectedNames.push_back(info.hostObjects[i]);
     for (size_t i = 0; table.useSelectedControllers && i < info.controllers.size(); ++i) {
         const MotionFileInfo::Controller& track = info.controllers[i];
-        if (isChosen(TrackList, i))
+        if (isChosen(motion_open_panel::TrackList, i))
             table.selectedControllers.push_back({track.nodeName, track.part, track.link, track.channels});
     }
 }
@@ -253,20 +254,21 @@ void SetMotionOpenRig(KavMaster* master) {
 
 LRESULT MotionOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
     const MotionLoadOptions& options = motionLoadOptions;
-    if (FollowExpandButton(panel, message, wParam, ScaleObjects)) return 1;
+    if (FollowExpandButton(panel, message, wParam, motion_open_panel::ScaleObjects)) return 1;
     switch (message) {
         case WM_INITDIALOG:
-            CheckDlgButton(panel, MatchStructure, options.MatchFileStructure);
-            CheckDlgButton(panel, ZeroHeight, options.ZeroFootHeight);
-            Enable(panel, {MatchStructure}, options.StructureOptionAvailable);
-            Enable(panel, {ZeroHeight}, options.ZeroHeightOptionAvailable);
+            CheckDlgButton(panel, motion_open_panel::MatchStructure, options.MatchFileStructure);
+            CheckDlgButton(panel, motion_open_panel::ZeroHeight, options.ZeroFootHeight);
+            Enable(panel, {motion_open_panel::MatchStructure}, options.StructureOptionAvailable);
+            Enable(panel, {motion_open_panel::ZeroHeight}, options.ZeroHeightOptionAvailable);
             AddExpandButton(panel);
             break;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == CDN_SELCHANGE) FollowSelection(panel);
             break;
         case WM_HSCROLL:
-            Info().preview.ShowFrame(int(SendMessage(GetDlgItem(panel, FrameSlider), TBM_GETPOS, 0, 0)));
+            Info().preview.ShowFrame(
+                int(SendMessage(GetDlgItem(panel, motion_open_panel::PictureSlider), TBM_GETPOS, 0, 0)));
             return 1;
         case WM_COMMAND:
             if (Command(panel, LOWORD(wParam))) return 1;

@@ -9,7 +9,6 @@ namespace kavel {
 
 class KavMaster;
 
-constexpr int MOTION_OPEN_PANEL = 344;
 void SetMotionOpenRig(KavMaster* master);  // null: for no rig
 LRESULT MotionOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 

@@ -6,6 +6,7 @@
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_save_panel.h"
 #include "kavel/files/motion_saving.h"
+#include "kavel/files/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/master.h"
@@ -50,7 +51,7 @@ int SaveMotionDialog(KavMaster& rig) {
     if (!rig.records.record) return 0;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.MotionAndStepFilter, !IsLayerFileOperation());
-    PrepareFileDialog(MOTION_SAVE_PANEL, MotionSaveHookProc, SAVE_FLAGS);
+    PrepareFileDialog(motion_save_panel::Dialog, MotionSaveHookProc, SAVE_FLAGS);
     SetMotionSaveRig(rig);
     TakeRangeFromAnimation(rig);
     const MotionSaveOptions former = motionSaveOptions;
@@ -70,10 +71,9 @@ int SaveMotionDialog(KavMaster& rig) {
     if (motionSaveOptions.SaveWithNextNumber && !IncrementFileNameNumber()) return 0;
     if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
 
-    constexpr int NO_FOOTSTEPS = 214;
     bool isWritten = true;
     if (kind == FileKindCode::Footsteps && rig.records.record->freeForm) {
-        ShowResourceMessage(NO_FOOTSTEPS, 1);
+        ShowResourceMessage(text::NoFootstepsToSave, 1);
     } else {
         isWritten = Write(rig, path, kind);
         if (!isWritten) ReportFileError(path);

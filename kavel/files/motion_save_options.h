@@ -1,6 +1,8 @@
 // What the save dialog writes of a motion. The choices outlive the dialog and are those of all rigs.
 #pragma once
 
+#include "kavel/files/resources.h"
+
 namespace kavel {
 
 struct MotionSaveOptions {
@@ -13,9 +15,9 @@ struct MotionSaveOptions {
 
     // What travels along. The choices are the radio buttons: all, or those selected in a list.
     int SaveHostObjects = 1;
-    int SaveHostObjectsChoice = 1387;
+    int SaveHostObjectsChoice = motion_save_panel::AllObjects;
     int SaveControllers = 1;
-    int SaveControllersChoice = 1389;
+    int SaveControllersChoice = motion_save_panel::AllTracks;
 
     int SaveWithNextNumber = 0;  // the chosen name counts on: walk01, walk02
 };

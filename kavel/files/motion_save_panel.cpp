@@ -10,6 +10,8 @@
 #include "kavel/files/motion_open_panel.h"
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/motion_saving.h"
+#include "kavel/files/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
@@ -24,33 +26,6 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    OnlySegment = 1515,
-    KeyPerFrame = 1383,
-    StartSpinner = 1377,
-    StartEdit = 1376,
-    EndSpinner = 1378,
-    EndEdit = 1379,
-    RangeButtons = 1384,
-    AnimationRange = 1381,
-    ClipRange = 1382,
-    WholeMotion = 2189,
-    SaveObjects = 1522,
-    AllObjects = 1387,
-    SelectedObjects = 1388,
-    SaveTracks = 1521,
-    AllTracks = 1389,
-    SelectedTracks = 1390,
-    ObjectList = 1519,
-    TrackList = 1520,
-    ObjectCount = 1340,
-    TrackCount = 1339,
-    PickObjects = 1072,
-    Save = 1618,
-    Cancel = 1619,
-    SaveNextNumber = 1620,
-};
-
 KavMaster* rig = nullptr;
 
 HostObjectAnims& Table() {
@@ -61,8 +36,9 @@ HostObjectAnims& Table() {
 
 void ShowSegment(HWND panel) {
     const Interval motion = GetMotionRange(*rig);
-    for (const auto& [id, value] : {std::pair(StartSpinner, motionSaveOptions.SegmentStart),
-                                    {EndSpinner, motionSaveOptions.SegmentEnd}}) {
+    for (const auto& [id, value] :
+         {std::pair(motion_save_panel::StartSpinner, motionSaveOptions.SegmentStart),
+          {motion_save_panel::EndSpinner, motionSaveOptions.SegmentEnd}}) {
         ISpinnerControl* spinner = GetISpinner(GetDlgItem(panel, id));
         if (!spinner) continue;
         spinner->SetRange(motion.Start(), motion.End());
@@ -81,14 +57,14 @@ void TakeSegment(HWND panel, const Interval& range) {
 // The other end gives way.
 void FollowSpinner(HWND panel, int id) {
     int &start = motionSaveOptions.SegmentStart, &end = motionSaveOptions.SegmentEnd;
-    if (id == StartSpinner) {
+    if (id == motion_save_panel::StartSpinner) {
         start = int(ReadSpinner(panel, id));
         end = std::max(start, end);
-        ShowSpinner(panel, EndSpinner, end);
+        ShowSpinner(panel, motion_save_panel::EndSpinner, end);
     } else {
         end = int(ReadSpinner(panel, id));
         start = std::min(start, end);
-        ShowSpinner(panel, StartSpinner, start);
+        ShowSpinner(panel, motion_save_panel::StartSpinner, start);
     }
 }
 
@@ -97,23 +73,26 @@ void UpdateSegmentControls(HWND panel) {
     const bool on = isMotion && motionSaveOptions.SaveSegment;
     Interval clip;
     const bool hasClip = rig->modes.motionFlowMode && rig->sources.moflow->GetTransitionScriptRange(clip);
-    EnableToolbarButton(panel, RangeButtons, ClipRange, on && hasClip);
-    for (int button : {AnimationRange, WholeMotion}) EnableToolbarButton(panel, RangeButtons, button, on);
-    for (int control : {StartSpinner, EndSpinner, StartEdit, EndEdit, KeyPerFrame})
+    EnableToolbarButton(panel, motion_save_panel::RangeToolbar, motion_save_panel::RangeOfClip,
+                        on && hasClip);
+    for (int button : {motion_save_panel::RangeOfAnimation, motion_save_panel::WholeMotion})
+        EnableToolbarButton(panel, motion_save_panel::RangeToolbar, button, on);
+    for (int control :
+         {motion_save_panel::StartSpinner, motion_save_panel::EndSpinner, motion_save_panel::StartEdit,
+          motion_save_panel::EndEdit, motion_save_panel::KeyPerFrame})
         EnableControl(panel, control, on);
-    EnableControl(panel, OnlySegment, isMotion);
+    EnableControl(panel, motion_save_panel::OnlySegment, isMotion);
 }
 
 // What travels along
 
 void Fill(HWND panel, int list, int status, const std::vector<std::string>& lines, int unitText) {
-    constexpr int NONE = 40302;
     const HWND window = GetDlgItem(panel, list);
     SendMessage(window, LB_RESETCONTENT, 0, 0);
     for (const std::string& line : lines)
         SendMessage(window, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     const std::string count =
-        lines.empty() ? GetText(NONE) : std::to_string(lines.size()) + " " + GetText(unitText);
+        lines.empty() ? GetText(text::None) : std::to_string(lines.size()) + " " + GetText(unitText);
     SetDlgItemText(panel, status, count.c_str());
 }
 
@@ -129,13 +108,13 @@ void FillHostObjectList(HWND panel) {
             case HostObjectRecord::LeftArmIKObject:
             case HostObjectRecord::RightLegIKObject:
             case HostObjectRecord::LeftLegIKObject:
-                return GetText(40355);
+                return GetText(text::LimbFollowsIt);
             case HostObjectRecord::LinkedToRig:
-                return GetText(40357);
+                return GetText(text::LinkedToRig);
             case HostObjectRecord::HeadTarget:
-                return GetText(40356);
+                return GetText(text::HeadLooksAtIt);
             case HostObjectRecord::RigParent:
-                return GetText(40467);
+                return GetText(text::CarriesRig);
             default:
                 return std::string();
         }
@@ -143,20 +122,20 @@ void FillHostObjectList(HWND panel) {
     std::vector<std::string> lines;
     for (const auto& object : Table().objects)
         lines.push_back(InColumns(object.node ? object.node->Name() : "", 18, kindText(object.record.kind)));
-    Fill(panel, ObjectList, ObjectCount, lines, 40358);
+    Fill(panel, motion_save_panel::ObjectList, motion_save_panel::ObjectCount, lines, text::ObjectsHeading);
 }
 
 void FillControllerList(HWND panel) {
     std::vector<std::string> lines;
     for (const SubAnimRecord& track : Table().subAnims) {
         const INode* node = rig->GetNode(track.part, track.link);
-        const int channel = track.channel == 1   ? 40320
-                            : track.channel == 2 ? 40318
-                            : track.channel == 4 ? 40317
-                                                 : 40316;
+        const int channel = track.channel == 1   ? text::Rotation
+                            : track.channel == 2 ? text::Scale
+                            : track.channel == 4 ? text::Position
+                                                 : text::Several;
         lines.push_back(InColumns(node ? node->Name() : "", 20, GetText(channel)));
     }
-    Fill(panel, TrackList, TrackCount, lines, 40321);
+    Fill(panel, motion_save_panel::TrackList, motion_save_panel::TrackCount, lines, text::ExtraTracks);
 }
 
 std::vector<bool> Selection(HWND panel, int list, size_t count) {
@@ -168,12 +147,13 @@ std::vector<bool> Selection(HWND panel, int list, size_t count) {
 
 // What was selected stays so, and the new ones are.
 void AddHostObjects(HWND panel) {
-    std::vector<bool> selected = Selection(panel, ObjectList, Table().objects.size());
+    std::vector<bool> selected = Selection(panel, motion_save_panel::ObjectList, Table().objects.size());
     Table().PickHostObjects();
     selected.resize(Table().objects.size(), true);
     FillHostObjectList(panel);
     for (size_t i = 0; i < selected.size(); ++i)
-        if (selected[i]) SendMessage(GetDlgItem(panel, ObjectList), LB_SETSEL, 1, LPARAM(i));
+        if (selected[i])
+            SendMessage(GetDlgItem(panel, motion_save_panel::ObjectList), LB_SETSEL, 1, LPARAM(i));
 }
 
 template <typename Entry>
@@ -189,30 +169,34 @@ void KeepChosen(std::vector<Entry>& entries, bool saves, bool onlySelected,
 
 void TakeChoices(HWND panel) {
     const MotionSaveOptions& options = motionSaveOptions;
-    KeepChosen(Table().objects, options.SaveHostObjects, options.SaveHostObjectsChoice == SelectedObjects,
-               Selection(panel, ObjectList, Table().objects.size()));
-    KeepChosen(Table().subAnims, options.SaveControllers, options.SaveControllersChoice == SelectedTracks,
-               Selection(panel, TrackList, Table().subAnims.size()));
+    KeepChosen(Table().objects, options.SaveHostObjects,
+               options.SaveHostObjectsChoice == motion_save_panel::SelectedObjects,
+               Selection(panel, motion_save_panel::ObjectList, Table().objects.size()));
+    KeepChosen(Table().subAnims, options.SaveControllers,
+               options.SaveControllersChoice == motion_save_panel::SelectedTracks,
+               Selection(panel, motion_save_panel::TrackList, Table().subAnims.size()));
 }
 
 // The panel
 
 void AddRangeButtons(HWND panel) {
-    constexpr int IMAGES = 312, MASKS = 313;
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 6, IMAGES, MASKS);
-    constexpr PageButton BUTTONS[] = {{AnimationRange, BUTTON_PUSH, 0, 316},
-                                      {ClipRange, BUTTON_PUSH, 2, 317},
-                                      {WholeMotion, BUTTON_PUSH, 4, 423}};
-    FillPageToolbar(GetDlgItem(panel, RangeButtons), images, BUTTONS);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 6, strip::Ranges, strip::RangesMask);
+    constexpr PageButton BUTTONS[] = {
+        {motion_save_panel::RangeOfAnimation, BUTTON_PUSH, 0, text::RangeOfAnimation},
+        {motion_save_panel::RangeOfClip, BUTTON_PUSH, 2, text::RangeOfSelectedClip},
+        {motion_save_panel::WholeMotion, BUTTON_PUSH, 4, text::WholeMotion}};
+    FillPageToolbar(GetDlgItem(panel, motion_save_panel::RangeToolbar), images, BUTTONS);
 }
 
 void AddPickButton(HWND panel) {
-    constexpr int IMAGES = 207, MASKS = 208, IMAGE_SIZE = 12;
-    static const HIMAGELIST images = LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, IMAGES, MASKS);
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, PickObjects));
+    constexpr int IMAGE_SIZE = 12;
+    static const HIMAGELIST images =
+        LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, strip::PickNode, strip::PickNodeMask);
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_save_panel::PickObjects));
     if (!toolbar) return;
     toolbar->SetImageList(images);
-    toolbar->AddButton(BUTTON_CHECK, PickObjects, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, 18, 17);
+    toolbar->AddButton(BUTTON_CHECK, motion_save_panel::PickObjects, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, 18,
+                       17);
     ReleaseICustToolbar(toolbar);
 }
 
@@ -220,7 +204,8 @@ void Open(HWND panel) {
     const MotionSaveOptions& options = motionSaveOptions;
     AddRangeButtons(panel);
     AddPickButton(panel);
-    for (const auto& [id, edit] : {std::pair(StartSpinner, StartEdit), {EndSpinner, EndEdit}}) {
+    for (const auto& [id, edit] : {std::pair(motion_save_panel::StartSpinner, motion_save_panel::StartEdit),
+                                   {motion_save_panel::EndSpinner, motion_save_panel::EndEdit}}) {
         if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(panel, id))) {
             spinner->SetStep(10);
             spinner->AttachEdit(GetDlgItem(panel, edit), SPINNER_TIME);
@@ -228,18 +213,22 @@ void Open(HWND panel) {
         }
     }
     TakeSegment(panel, Interval(options.SegmentStart, options.SegmentEnd));
-    CheckDlgButton(panel, OnlySegment, options.SaveSegment);
-    CheckDlgButton(panel, KeyPerFrame, options.SegmentOption);
+    CheckDlgButton(panel, motion_save_panel::OnlySegment, options.SaveSegment);
+    CheckDlgButton(panel, motion_save_panel::KeyPerFrame, options.SegmentOption);
     UpdateSegmentControls(panel);
     AddExpandButton(panel);
 
     const bool isLayer = IsLayerFileOperation();
-    CheckDlgButton(panel, SaveObjects, !isLayer && options.SaveHostObjects);
-    CheckDlgButton(panel, SaveTracks, !isLayer && options.SaveControllers);
-    CheckRadioButton(panel, AllObjects, SelectedObjects, options.SaveHostObjectsChoice);
-    CheckRadioButton(panel, AllTracks, SelectedTracks, options.SaveControllersChoice);
+    CheckDlgButton(panel, motion_save_panel::SaveObjects, !isLayer && options.SaveHostObjects);
+    CheckDlgButton(panel, motion_save_panel::SaveTracks, !isLayer && options.SaveControllers);
+    CheckRadioButton(panel, motion_save_panel::AllObjects, motion_save_panel::SelectedObjects,
+                     options.SaveHostObjectsChoice);
+    CheckRadioButton(panel, motion_save_panel::AllTracks, motion_save_panel::SelectedTracks,
+                     options.SaveControllersChoice);
     for (int control :
-         {SaveObjects, SaveTracks, AllObjects, SelectedObjects, AllTracks, SelectedTracks, PickObjects})
+         {motion_save_panel::SaveObjects, motion_save_panel::SaveTracks, motion_save_panel::AllObjects,
+          motion_save_panel::SelectedObjects, motion_save_panel::AllTracks, motion_save_panel::SelectedTracks,
+          motion_save_panel::PickObjects})
         EnableControl(panel, control, !isLayer);
     Table().ClearTables();
     if (!isLayer) {
@@ -258,49 +247,49 @@ bool Command(HWND panel, int id) {
     MotionSaveOptions& options = motionSaveOptions;
     const auto isChecked = [panel, id] { return int(IsDlgButtonChecked(panel, id)); };
     switch (id) {
-        case Save:
-        case SaveNextNumber:
-            options.SaveWithNextNumber = id == SaveNextNumber;
+        case motion_save_panel::Save:
+        case motion_save_panel::SaveNextNumber:
+            options.SaveWithNextNumber = id == motion_save_panel::SaveNextNumber;
             SendMessage(GetParent(panel), WM_COMMAND, IDOK, 0);
             return true;
-        case Cancel:
+        case motion_save_panel::Cancel:
             SendMessage(GetParent(panel), WM_COMMAND, IDCANCEL, 0);
             return true;
-        case AnimationRange:
+        case motion_save_panel::RangeOfAnimation:
             TakeSegment(panel, GetCOREInterface()->GetAnimRange());
             return true;
-        case ClipRange: {
+        case motion_save_panel::RangeOfClip: {
             Interval clip;
             if (rig->sources.moflow->GetTransitionScriptRange(clip)) TakeSegment(panel, clip);
             return true;
         }
-        case WholeMotion:
+        case motion_save_panel::WholeMotion:
             TakeSegment(panel, GetMotionRange(*rig));
             return true;
-        case OnlySegment:
+        case motion_save_panel::OnlySegment:
             options.SaveSegment = isChecked();
             UpdateSegmentControls(panel);
             return true;
-        case KeyPerFrame:
+        case motion_save_panel::KeyPerFrame:
             options.SegmentOption = isChecked();
             return true;
-        case SaveObjects:
+        case motion_save_panel::SaveObjects:
             options.SaveHostObjects = isChecked();
             return true;
-        case SaveTracks:
+        case motion_save_panel::SaveTracks:
             options.SaveControllers = isChecked();
             return true;
-        case AllObjects:
-        case SelectedObjects:
+        case motion_save_panel::AllObjects:
+        case motion_save_panel::SelectedObjects:
             options.SaveHostObjectsChoice = id;
             return true;
-        case AllTracks:
-        case SelectedTracks:
+        case motion_save_panel::AllTracks:
+        case motion_save_panel::SelectedTracks:
             options.SaveControllersChoice = id;
             return true;
-        case PickObjects:
+        case motion_save_panel::PickObjects:
             AddHostObjects(panel);
-            ShowToolbarCheck(panel, PickObjects, PickObjects, false);
+            ShowToolbarCheck(panel, motion_save_panel::PickObjects, motion_save_panel::PickObjects, false);
             return true;
     }
     return false;
@@ -313,7 +302,7 @@ void SetMotionSaveRig(KavMaster& master) {
 }
 
 LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
-    if (FollowExpandButton(panel, message, wParam, AllObjects)) return 1;
+    if (FollowExpandButton(panel, message, wParam, motion_save_panel::AllObjects)) return 1;
     switch (message) {
         case WM_INITDIALOG:
             Open(panel);

@@ -8,7 +8,6 @@ namespace kavel {
 
 class KavMaster;
 
-constexpr int MOTION_SAVE_PANEL = 360;
 void SetMotionSaveRig(KavMaster& master);
 LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 

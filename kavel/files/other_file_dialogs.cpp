@@ -14,6 +14,7 @@
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_open_panel.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -23,8 +24,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int FOLDERS_PANEL = 406, FOLDERS_PANEL_WITH_OPTION = 601;
 
 // One path, or a folder and the names in it, each ended by a zero.
 std::vector<std::string> TakeNames(const char* names) {
@@ -96,7 +95,7 @@ std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int history
         case MultiFileKind::MotionAndFootsteps:
             dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
     }
-    PrepareFileDialog(MOTION_OPEN_PANEL, MotionOpenHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
+    PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
     SetMotionOpenRig(nullptr);
     MotionLoadOptions& options = motionLoadOptions;
     const int formerStructureOption = options.StructureOptionAvailable;
@@ -121,7 +120,7 @@ std::string ShowTypedOpenDialog(const char* extension, const char* folder, const
 std::string ShowMixerMotionSaveDialog(HWND owner, bool withOption) {
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.MotionFilter, true);
-    PrepareFileDialog(withOption ? FOLDERS_PANEL_WITH_OPTION : FOLDERS_PANEL,
+    PrepareFileDialog(withOption ? folders_panel_with_option::Dialog : folders_panel::Dialog,
                       withOption ? HistoryHookWithOptionProc : HistoryHookProc, SAVE_FLAGS);
     dialogs.FileDialogRecord.hwndOwner = owner;
     InitFileHistoryList(MixerHistory, false);
@@ -148,7 +147,7 @@ bool SaveCopyCollectionDialog(KavMaster& rig) {
     if (active >= collections.copyCollections.size()) return false;
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.CopyFilter, false);
-    PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, SAVE_FLAGS);
+    PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, SAVE_FLAGS);
     InitFileHistoryList(CopyHistory);
     const std::string name = collections.copyCollections[active]->GetName();
     CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + ".cpy");
@@ -167,7 +166,7 @@ bool SaveCopyCollectionDialog(KavMaster& rig) {
 bool LoadCopyCollectionsDialog(KavMaster& rig) {
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(dialogs.CopyFilter, false);
-    PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
+    PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
     const std::vector<std::string> paths = ChooseSeveralFiles(CopyHistory);
     if (paths.empty()) return false;
 
@@ -181,8 +180,7 @@ bool LoadCopyCollectionsDialog(KavMaster& rig) {
         theHold.Cancel();
         return false;
     }
-    constexpr int LOAD_TEXT = 97;
-    AcceptUndo(LOAD_TEXT);
+    AcceptUndo(text::LoadFileUndo);
     RedrawNow();
     UpdateCopyPasteRollout(rig, true);
     return true;

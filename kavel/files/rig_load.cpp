@@ -14,6 +14,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
+#include "kavel/files/resources.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/mixer/mixer.h"
@@ -33,8 +34,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int LOAD_TEXT = 97;
 
 // The selection stays, but for footsteps that are being edited: they are gone.
 void LeaveFormerFootsteps(KavMaster& master) {
@@ -81,7 +80,7 @@ RigLoad::~RigLoad() {
     master.evaluation.extraTrackEnable = formerExtraTracks;
     master.evaluation.evalValid = 0;
     if (undo && succeeded) {
-        AcceptUndo(LOAD_TEXT);
+        AcceptUndo(text::LoadFileUndo);
     } else if (undo) {
         theHold.Cancel();
     }

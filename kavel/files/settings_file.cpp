@@ -22,6 +22,7 @@
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/snapshot_settings.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "platform/host/core/core_interface.h"
@@ -156,12 +157,11 @@ bool WriteSettings() {
 }  // namespace
 
 bool SaveSettingsFile() {
-    constexpr int TITLE = 12, NOT_SAVED = 40601;
     static bool isLossTold = false;  // it is tried again and again
     const bool isSaved = WriteSettings();
     if (!isSaved && !std::exchange(isLossTold, true))
-        GetCOREInterface()->Log(Interface::LOG_WARNING, false, LoadResourceCStr(TITLE).Data(), "%s",
-                                LoadResourceText(NOT_SAVED, PathOfFile()).c_str());
+        GetCOREInterface()->Log(Interface::LOG_WARNING, false, LoadResourceCStr(text::Title).Data(), "%s",
+                                LoadResourceText(text::SettingsNotSaved, PathOfFile()).c_str());
     return isSaved;
 }
 

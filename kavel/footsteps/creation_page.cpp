@@ -5,6 +5,7 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
@@ -17,19 +18,14 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    GroundSpinner = 1074,
-    GroundEdit = 1075,
-    AirEdit = 1080,
-    AirSpinner = 1081,
-    GroundLabel = 1087,
-    AirLabel = 1088,
-};
-constexpr int TOOLBAR = 1079, FIRST_GAIT = 2032;  // walk, run, jump
-constexpr PageButton BUTTONS[] = {
-    {AppendFootsteps, BUTTON_CHECK, 0, 45},   {CreateFootsteps, BUTTON_CHECK, 2, 46},
-    {MultipleFootsteps, BUTTON_CHECK, 4, 47}, {FIRST_GAIT, BUTTON_CHECK, 6, 48, true},
-    {FIRST_GAIT + 1, BUTTON_CHECK, 8, 49},    {FIRST_GAIT + 2, BUTTON_CHECK, 10, 50}};
+using namespace new_footsteps_page;
+
+constexpr PageButton BUTTONS[] = {{AppendFootsteps, BUTTON_CHECK, 0, text::AppendFootsteps},
+                                  {CreateFootsteps, BUTTON_CHECK, 2, text::CreateFootstepsAtCurrentTime},
+                                  {CreateSeveral, BUTTON_CHECK, 4, text::CreateSeveralFootsteps},
+                                  {Walk, BUTTON_CHECK, 6, text::Walk, true},
+                                  {Run, BUTTON_CHECK, 8, text::Run},
+                                  {Jump, BUTTON_CHECK, 10, text::Jump}};
 
 // Fewest and most frames, as ticks.
 void SetTimeRange(HWND page, int id, int fewest) {
@@ -52,10 +48,11 @@ void LinkTimeSpinner(HWND page, int id, int edit) {
 
 void OpenPage(HWND page) {
     constexpr int SHORTEST_GROUND = 2;
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 12, 168, 169);
-    FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS);
+    static const HIMAGELIST images =
+        LoadButtonImages(16, 15, 12, strip::NewFootsteps, strip::NewFootstepsMask);
+    FillPageToolbar(GetDlgItem(page, Toolbar), images, BUTTONS);
     for (int button : {AppendFootsteps, CreateFootsteps})
-        HighlightToolbarButton(page, TOOLBAR, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+        HighlightToolbarButton(page, Toolbar, button, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
     LinkTimeSpinner(page, GroundSpinner, GroundEdit);
     LinkTimeSpinner(page, AirSpinner, AirEdit);
     SetTimeRange(page, GroundSpinner, SHORTEST_GROUND);
@@ -63,12 +60,12 @@ void OpenPage(HWND page) {
 }
 
 void Command(KavMaster& master, int id) {
-    constexpr int OTHER_SIDE = 40003, OTHER_SIDE_TOO = 40130;
     if (id == AppendFootsteps) master.SetFSAppendState(!master.GetFSAppendState());
     if (id == CreateFootsteps) master.SetFSCreateState(!master.GetFSCreateState());
-    if (id == MultipleFootsteps) master.MultipleFSDlg();
-    if (id >= FIRST_GAIT && id < FIRST_GAIT + Jumping) master.SetFSGaitMode(id - FIRST_GAIT + Walking);
-    if (id == OTHER_SIDE || id == OTHER_SIDE_TOO) ToggleFootstepAddSide(false);
+    if (id == CreateSeveral) master.MultipleFSDlg();
+    if (id >= Walk && id < Walk + Jumping) master.SetFSGaitMode(id - Walk + Walking);
+    if (id == footstep_actions::OtherSide || id == footstep_actions::OtherSideToo)
+        ToggleFootstepAddSide(false);
     CheckFootstepButton(AppendFootsteps, master.GetFSAppendState() != 0);
     CheckFootstepButton(CreateFootsteps, master.GetFSCreateState() != 0);
     UpdateFootstepCreationButtons(master);
@@ -81,14 +78,15 @@ void UpdateGaitControls() {
     const int gait = GetFootstepCreationSettings().gait;
     if (!page || gait < Walking || gait > Jumping) return;
     for (int other = Walking; other <= Jumping; ++other)
-        ShowToolbarCheck(page, TOOLBAR, FIRST_GAIT + other - Walking, other == gait);
+        ShowToolbarCheck(page, Toolbar, Walk + other - Walking, other == gait);
     SetTimeRange(page, AirSpinner, gait == Jumping);
     const FootstepTiming& timing = FootstepTimingOf(gait);
     ShowSpinner(page, GroundSpinner, timing.ground);
     ShowSpinner(page, AirSpinner, timing.air);
-    constexpr int GROUND_TEXTS[] = {83, 85, 87}, BOTH_FEET_DOWN = 84, IN_THE_AIR = 86;
+    constexpr int GROUND_TEXTS[] = {text::WalkFootstepLabel, text::RunFootstepLabel, text::BothFeetLabel};
     ShowText(page, GroundLabel, LoadResourceCStr(GROUND_TEXTS[gait - Walking]).Data());
-    ShowText(page, AirLabel, LoadResourceCStr(gait == Walking ? BOTH_FEET_DOWN : IN_THE_AIR).Data());
+    ShowText(page, AirLabel,
+             LoadResourceCStr(gait == Walking ? text::BothDownLabel : text::InTheAirLabel).Data());
 }
 
 LRESULT FootstepCreationRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {

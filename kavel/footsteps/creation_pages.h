@@ -10,7 +10,6 @@ class KavMaster;
 void UpdateGaitControls();                      // the open page shows the gait and its times
 void LeaveFootstepCreation(KavMaster& master);  // ends its mode when it runs
 
-constexpr int kMultipleFootstepsDialog = 204;
 LRESULT MultipleFootstepsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace kavel

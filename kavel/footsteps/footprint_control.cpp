@@ -14,12 +14,14 @@
 #include "kavel/footsteps/crowd_interfaces.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -33,7 +35,8 @@ namespace kavel {
 namespace {
 
 // Ids of the dialog's buttons that choose the labels, by the type that scripts name.
-constexpr int kNumberDisplays[] = {1120, 1119, 1121, 1123};
+constexpr int kNumberDisplays[] = {footstep_track_dialog::StartAndEnd, footstep_track_dialog::Start,
+                                   footstep_track_dialog::Duration, footstep_track_dialog::BothFeetDown};
 constexpr int kStartAndEnd = kNumberDisplays[0], kDuration = kNumberDisplays[2];
 
 // The tools for footsteps, while a rig is edited.
@@ -173,9 +176,8 @@ IOResult FootprintControl::Load(ILoad* load) {
 }
 
 void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
-    constexpr int FOOTSTEPS = 59;
     footstepTools = std::make_unique<FootstepTools>(this, ip);
-    const CStr name = LoadResourceCStr(FOOTSTEPS);
+    const CStr name = LoadResourceCStr(text::Footsteps);
     const char* const names[] = {name.Data()};
     ip->AddLevels(this, names, 1);
     if (master) master->BeginEditParams(ip, flags, previous);

@@ -2,6 +2,7 @@
 // keys.
 #pragma once
 
+#include "kavel/footsteps/resources.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/points.h"
 #include "platform/host/controllers/control.h"
@@ -52,7 +53,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
 
     // How the track is shown.
     int freeFormEdit = 0;
-    int numberDisplay = 1120;  // id of the chosen button
+    int numberDisplay = footstep_track_dialog::StartAndEnd;  // id of the chosen button
     int showAirDurations = 0;
     int showNoSupport = 0;
     HWND paramsDialog = nullptr;  // null while closed

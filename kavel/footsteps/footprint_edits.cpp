@@ -15,6 +15,8 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/footsteps/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -23,6 +25,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
@@ -70,18 +73,19 @@ bool IsTargetUnclear(const KavMaster& master) {
 }
 
 LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
-    constexpr int EDIT = 1140, SPINNER = 1141;
     int& target = GetFootstepCopy().pasteTarget;
     switch (message) {
         case WM_INITDIALOG: {
             SetDlgFont(dialog);
-            SetUpSpinner(dialog, SPINNER, EDIT, 0, 1e30, 1, SPINNER_INT);
-            ShowSpinner(dialog, SPINNER, target);
+            SetUpSpinner(dialog, paste_footsteps_dialog::FootstepSpinner,
+                         paste_footsteps_dialog::FootstepEdit, 0, 1e30, 1, SPINNER_INT);
+            ShowSpinner(dialog, paste_footsteps_dialog::FootstepSpinner, target);
             return 1;
         }
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, SPINNER))) {
+            if (ISpinnerControl* spinner =
+                    GetISpinner(GetDlgItem(dialog, paste_footsteps_dialog::FootstepSpinner))) {
                 target = spinner->IntValue();
                 ReleaseISpinner(spinner);
             }
@@ -100,17 +104,16 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
 
 // Until the user names a footstep of the same foot, or gives up.
 void AskForPasteTarget(const KavMaster& master) {
-    constexpr int WHICH_FOOTSTEP = 222, ANOTHER_FOOTSTEP = 223;
     const FootprintTrack& own = master.records.record->footsteps;
     int& target = GetFootstepCopy().pasteTarget;
     const int side = GetFootstepCopy().placement->footsteps.sides[0], proposed = target;
     const auto ask = [](int dialog) {
         DialogBoxParam(resourceLibrary, dialog, GetCOREInterface()->MainWindow(), PasteTargetProc, 0);
     };
-    ask(WHICH_FOOTSTEP);
+    ask(paste_footsteps_dialog::Dialog);
     while (target != -1 && (target < 0 || target >= own.count || own.sides[target] != side)) {
         target = proposed;
-        ask(ANOTHER_FOOTSTEP);
+        ask(paste_other_footstep_dialog::Dialog);
     }
 }
 
@@ -152,14 +155,14 @@ void FootprintControl::FinishViewportEdit(int t) {
 }
 
 void FootprintControl::FinishTrackEdit(int t) {
-    constexpr int KEYS_SELECTED_TOO = 117, BEFORE_TIME_ZERO = 148, OF_EDIT = 3;
+    constexpr int OF_EDIT = 3;
     const bool allKeys = std::exchange(allKeysEdit, 0);
     if (!IsSelectionUnmixed(*master)) {
-        ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
+        ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
         return RestoreRig();
     }
     if (HasFootstepBeforeZero(*master)) {
-        ShowResourceMessage(BEFORE_TIME_ZERO, AS_WARNING);
+        ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING);
         return RestoreRig();
     }
     FootprintTrack& track = *Track();

@@ -17,6 +17,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/base/tab.h"
@@ -284,12 +285,11 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
 // Editing
 
 void FootprintControl::DeleteKeys(unsigned flags) {
-    constexpr int KEYS_SELECTED_TOO = 117;
     if (!Track()) return;
     if (IsSelectionUnmixed(*master))
         DeleteFootsteps(*master, int(flags));
     else
-        ShowResourceMessage(KEYS_SELECTED_TOO, AS_INFORMATION);
+        ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
 }
 
 void FootprintControl::FinishTimeEdit(Control* changed) {

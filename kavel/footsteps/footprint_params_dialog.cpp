@@ -6,6 +6,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -18,19 +19,9 @@
 namespace kavel {
 namespace {
 
-enum DialogControl : int {
-    GAPS_ON = 1101,
-    GAPS_OFF = 1102,
-    FIRST_LABEL = 1119,
-    LAST_LABEL = 1123,
-    AIR_DURATIONS = 1122,
-    NO_SUPPORT = 1124,
-    TOOLBAR = 1131,
-    START_EDGES = 2059,
-    WHOLE_FOOTSTEPS = 2060,
-    END_EDGES = 2061,
-};
-constexpr int LABELS[] = {1119, 1120, 1121, 1123};
+using namespace footstep_track_dialog;
+
+constexpr int LABELS[] = {Start, StartAndEnd, Duration, BothFeetDown};
 
 // What the window keeps: it may be closed after its controller has gone.
 struct DialogOwner {
@@ -39,23 +30,23 @@ struct DialogOwner {
 };
 
 HIMAGELIST EdgeImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 6, 217, 218);
+    static const HIMAGELIST images =
+        LoadButtonImages(16, 15, 6, strip::FootstepTracks, strip::FootstepTracksMask);
     return images;
 }
 
 void FillToolbar(HWND dialog) {
     constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15, WIDTH = 24, HEIGHT = 23, GAP = 8;
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, TOOLBAR));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, Toolbar));
     if (!toolbar) return;
     toolbar->SetImageList(EdgeImages());
     for (int i = 0; i < 3; ++i) {
-        constexpr int FIRST_TOOLTIP = 124;
-        const int id = START_EDGES + i, enabled = 2 * i, disabled = 2 * i + 1;
+        const int id = StartEdges + i, enabled = 2 * i, disabled = 2 * i + 1;
         if (i > 0) toolbar->AddSeparator(GAP);
         toolbar->AddButton(BUTTON_PUSH, id, enabled, enabled, disabled, disabled, IMAGE_WIDTH, IMAGE_HEIGHT,
                            WIDTH, HEIGHT);
         if (ICustButton* button = toolbar->Button(id)) {
-            button->SetTooltip(LoadResourceCStr(FIRST_TOOLTIP + i).Data());
+            button->SetTooltip(LoadResourceCStr(text::SelectStartOfFootsteps + i).Data());
             ReleaseICustButton(button);
         }
     }
@@ -63,9 +54,9 @@ void FillToolbar(HWND dialog) {
 }
 
 void EnableToolbar(HWND dialog, bool on) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, TOOLBAR));
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, Toolbar));
     if (!toolbar) return;
-    for (int id = START_EDGES; id <= END_EDGES; ++id) {
+    for (int id = StartEdges; id <= EndEdges; ++id) {
         if (ICustButton* button = toolbar->Button(id)) {
             button->Enable(on);
             ReleaseICustButton(button);
@@ -75,11 +66,10 @@ void EnableToolbar(HWND dialog, bool on) {
 }
 
 void OpenDialog(HWND dialog, FootprintControl& control) {
-    constexpr int TITLE = 24;
     control.paramsDialog = dialog;
     const INode* centre = control.master->GetNode(part::Horizontal, 0);
     const std::string title =
-        std::string(centre ? centre->Name() : "") + " " + LoadResourceCStr(TITLE).Data();
+        std::string(centre ? centre->Name() : "") + " " + LoadResourceCStr(text::FootstepTrack).Data();
     SetWindowText(dialog, title.c_str());
     FillToolbar(dialog);
     control.RefreshParamsDialog();
@@ -89,20 +79,20 @@ void OpenDialog(HWND dialog, FootprintControl& control) {
 void RunCommand(HWND dialog, FootprintControl& control, int id) {
     const auto isChecked = [&] { return int(IsDlgButtonChecked(dialog, id) != 0); };
     switch (id) {
-        case AIR_DURATIONS:
+        case TimeInAir:
             control.showAirDurations = isChecked();
             break;
-        case NO_SUPPORT:
+        case NoSupport:
             control.showNoSupport = isChecked();
             break;
-        case GAPS_ON:
-        case GAPS_OFF:
-            control.freeFormEdit = id == GAPS_ON;
+        case EditFreeForm:
+        case EditFootsteps:
+            control.freeFormEdit = id == EditFreeForm;
             control.RefreshParamsDialog();
             break;
-        case START_EDGES:
-        case WHOLE_FOOTSTEPS:
-        case END_EDGES:
+        case StartEdges:
+        case WholeFootsteps:
+        case EndEdges:
             return control.SetFootstepEditFlags(id);
         default:
             if (std::find(std::begin(LABELS), std::end(LABELS), id) == std::end(LABELS)) return;
@@ -148,18 +138,17 @@ void FootprintControl::SetFootstepEditFlags(int button) {
     for (int i = 0; i < track->count; ++i) {
         if (!track->IsSelected(i)) continue;
         track->Select(i, true);
-        if (button == START_EDGES) track->endSelected.Clear(i);
-        if (button == END_EDGES) track->startSelected.Clear(i);
+        if (button == StartEdges) track->endSelected.Clear(i);
+        if (button == EndEdges) track->startSelected.Clear(i);
     }
     TellChanged(this);
 }
 
 void FootprintControl::EditTrackParams(int, ParamDimension*, const char*, HWND parent, IObjParam*, unsigned) {
-    constexpr int FOOTSTEP_TRACK = 201;
     const FootprintTrack* track = EditableTrack();
     if (!track || track->count == 0 || master->records.record->freeForm || !resourceLibrary || paramsDialog)
         return;
-    CreateDialogParam(resourceLibrary, FOOTSTEP_TRACK, parent, FootstepTrackProc,
+    CreateDialogParam(resourceLibrary, footstep_track_dialog::Dialog, parent, FootstepTrackProc,
                       reinterpret_cast<LPARAM>(this));
 }
 
@@ -170,13 +159,12 @@ void FootprintControl::CloseParamsDialog() {
 
 void FootprintControl::RefreshParamsDialog() {
     if (!paramsDialog) return;
-    CheckRadioButton(paramsDialog, GAPS_ON, GAPS_OFF, freeFormEdit ? GAPS_ON : GAPS_OFF);
+    CheckRadioButton(paramsDialog, EditFreeForm, EditFootsteps, freeFormEdit ? EditFreeForm : EditFootsteps);
     EnableToolbar(paramsDialog, !freeFormEdit);
-    for (int id = FIRST_LABEL; id <= NO_SUPPORT; ++id)
-        EnableWindow(GetDlgItem(paramsDialog, id), !freeFormEdit);
+    for (int id = Start; id <= NoSupport; ++id) EnableWindow(GetDlgItem(paramsDialog, id), !freeFormEdit);
     for (int id : LABELS) CheckDlgButton(paramsDialog, id, id == numberDisplay);
-    CheckDlgButton(paramsDialog, AIR_DURATIONS, showAirDurations != 0);
-    CheckDlgButton(paramsDialog, NO_SUPPORT, showNoSupport != 0);
+    CheckDlgButton(paramsDialog, TimeInAir, showAirDurations != 0);
+    CheckDlgButton(paramsDialog, NoSupport, showNoSupport != 0);
 }
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/track_label.h"
 #include "kavel/plugin/drawing_object.h"
 #include "kavel/plugin/master/master.h"
@@ -26,7 +27,6 @@ constexpr int LABEL_HEIGHT = 14;
 constexpr COLORREF BLACK = 0, WHITE = 0xFFFFFF, GREY = 0x808080, YELLOW = 0x00FFFF;
 constexpr COLORREF NEW_LEFT = 0xFF0000, NEW_RIGHT = 0x00FF00;  // without motion yet
 constexpr COLORREF ACTIVE_LEFT = 0xF0CAA6, ACTIVE_RIGHT = 0xC0DCC0;
-enum NumberDisplay : int { START = 1119, START_AND_END = 1120, DURATION = 1121, DOUBLE_SUPPORT = 1123 };
 
 class TimeScale {
   public:
@@ -42,13 +42,12 @@ class TimeScale {
 };
 
 HFONT MakeFont(int weight) {
-    constexpr int FACE = 384;
     LOGFONT description = {};
     GetObject(GetStockObject(SYSTEM_FONT), sizeof description, &description);
     description.lfHeight = LABEL_HEIGHT;
     description.lfWidth = 0;
     description.lfWeight = weight;
-    GetStringBuf(FACE, description.lfFaceName, sizeof description.lfFaceName);
+    GetStringBuf(text::LabelFont, description.lfFaceName, sizeof description.lfFaceName);
     return CreateFontIndirect(&description);
 }
 
@@ -91,7 +90,8 @@ class RowPainter {
         } else {
             PaintSide(1, upper);
             PaintSide(0, lower);
-            if (!control.freeFormEdit && control.numberDisplay == DOUBLE_SUPPORT) PaintDoubleSupports();
+            if (!control.freeFormEdit && control.numberDisplay == footstep_track_dialog::BothFeetDown)
+                PaintDoubleSupports();
             if (!control.freeFormEdit && control.showNoSupport) PaintGapLengths();
             PaintGaps();
         }
@@ -163,11 +163,15 @@ class RowPainter {
 
     void PaintTimes(const StepEntry& step, int x0, int x1, int centre, int y, COLORREF colour) {
         const std::string start = TimeToString(step.start), end = TimeToString(step.End());
-        if (control.numberDisplay == DURATION) WriteAround(centre, y, TimeToString(step.duration), colour);
-        if (control.numberDisplay != START && control.numberDisplay != START_AND_END) return;
+        if (control.numberDisplay == footstep_track_dialog::Duration)
+            WriteAround(centre, y, TimeToString(step.duration), colour);
+        if (control.numberDisplay != footstep_track_dialog::Start &&
+            control.numberDisplay != footstep_track_dialog::StartAndEnd)
+            return;
         Write(x0 + 2, y, start, colour);
         const int room = x1 - x0 - 5;
-        if (control.numberDisplay == START_AND_END && Width(start) + 2 + Width(end) + 2 <= room)
+        if (control.numberDisplay == footstep_track_dialog::StartAndEnd &&
+            Width(start) + 2 + Width(end) + 2 <= room)
             Write(x1 - 2 - Width(end), y, end, colour);
     }
 
@@ -245,9 +249,8 @@ class RowPainter {
     Band upper, lower;
     const int frame = GetTicksPerFrame();
 
-    static constexpr int PATTERN = 202;
     Drawing<HFONT> normal{MakeFont(0)}, bold{MakeFont(1000)};
-    Drawing<HBITMAP> pattern{LoadBitmap(resourceLibrary, PATTERN)};
+    Drawing<HBITMAP> pattern{LoadBitmap(resourceLibrary, strip::FootstepPattern)};
     Drawing<HBRUSH> freeForm{CreatePatternBrush(pattern)};
 };
 
@@ -331,10 +334,10 @@ int FootprintControl::RowLines() {
 
 int FootprintControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom,
                                  int scroll, unsigned) {
-    constexpr int MOTION_FLOW = 418, MIXER = 40204;
     if (!Track()) return 1;
     if (!EditableTrack())
-        DrawTrackLabel(dc, track, IsDrivenByMotionFlow(*master) ? MOTION_FLOW : MIXER);
+        DrawTrackLabel(dc, track,
+                       IsDrivenByMotionFlow(*master) ? text::MotionFlowMovesRig : text::MixerMovesRig);
     else if (zoom > 0)
         RowPainter(*this, dc, paint, TimeScale(zoom, scroll)).Paint();
     return 1;

@@ -30,6 +30,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -45,8 +46,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int DELETE_FOOTSTEPS = 99, DEACTIVATE_FOOTSTEPS = 130;  // undo
 
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
@@ -114,17 +113,16 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
 
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
-    constexpr int PASTE_FLOATS = 149, MUST_BE_INACTIVE = 150;
     const FootprintTrack& track = master.records.record->footsteps;
     int first = 0, last = 0;
-    if (master.footsteps.footstepsChanged) return PASTE_FLOATS;
+    if (master.footsteps.footstepsChanged) return text::DropPastedFootstepsFirst;
     if (!track.GetInactiveRange(&first, &last)) return 0;
     bool allInactive = true, someActive = false;
     for (int i = 0; i < track.count; ++i) {
         if (i >= first && i <= last) allInactive &= doomed.Test(i);
         someActive |= doomed.Test(i) && track.activeSteps.Test(i);
     }
-    return allInactive || someActive ? MUST_BE_INACTIVE : 0;
+    return allInactive || someActive ? text::WhichFootstepsCanGo : 0;
 }
 
 // So that a part moves as before up to the time when keys behind it go.
@@ -174,7 +172,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     {
         const WaitCursor wait;
-        const RigEdit edit(master, DELETE_FOOTSTEPS);
+        const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
         RefreshFootstepButtons(master);
     }
@@ -232,14 +230,14 @@ void KavMaster::NewFootprintKeys() {
 }
 
 void DeleteFootsteps(KavMaster& master, int flags) {
-    constexpr int NOTHING_SELECTED = 40066;
     if (!master.records.record) return;
     const FootprintTrack& track = master.records.record->footsteps;
     const bool all = flags & AllFootsteps;
     BitArray doomed(track.count);
     for (int i = 0; i < track.count; ++i)
         if (all || track.IsSelected(i)) doomed.Set(i);
-    const int refusal = all || doomed.AnySet() ? FindDeletionRefusal(master, doomed) : NOTHING_SELECTED;
+    const int refusal =
+        all || doomed.AnySet() ? FindDeletionRefusal(master, doomed) : text::SelectFootstepsFirst;
     if (refusal)
         ShowResourceMessage(refusal, AS_INFORMATION);
     else
@@ -259,7 +257,7 @@ void DeactivateFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     int first = 0, last = 0;
     if (!record.footsteps.GetSelectedSpan(&first, &last)) return;
-    const RigEdit edit(master, DEACTIVATE_FOOTSTEPS);
+    const RigEdit edit(master, text::DeactivateFootstepsUndo);
     for (int i = first; i <= last; ++i) record.footsteps.activeSteps.Clear(i);
     for (int part = -1; NextPartId(record, part);) {
         if (IsDigitPartId(part) || part == part::Head) continue;
@@ -280,7 +278,7 @@ void ApplyPendingFootstepChanges(KavMaster& rig) {
     GetFootstepCopy().pasteState = 0;
     GetFootstepCopy().placementBoxStale = 1;
     GetFootstepRange(rig, rig.footsteps.footstepRange);
-    CheckFootstepButton(PasteFootsteps, false);
+    CheckFootstepButton(footsteps_page::PasteFootsteps, false);
     UpdateFootstepCreationButtons(rig);
     UpdateFootstepSelectionButtons(rig);
     UpdateModeButtons();

@@ -13,6 +13,7 @@
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -28,8 +29,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int PASTE_FOOTSTEPS = 55;  // undo
 
 SkeletonRecord& MakeRecord(std::unique_ptr<SkeletonRecord>& record) {
     if (!record) record = std::make_unique<SkeletonRecord>(true, false);
@@ -54,7 +53,7 @@ void CopyFootsteps(const SkeletonRecord& from, SkeletonRecord& to, int first, in
 void EndPaste(KavMaster& master) {
     master.footsteps.footstepsChanged = 0;
     GetFootstepCopy().pasteState = 0;
-    CheckFootstepButton(PasteFootsteps, false);
+    CheckFootstepButton(footsteps_page::PasteFootsteps, false);
 }
 
 void ShowPlacement(KavMaster& master) {
@@ -87,17 +86,16 @@ void CopySelectedFootsteps(KavMaster& master) {
 }
 
 void BeginFootstepPaste(KavMaster& master, bool insertForm) {
-    constexpr int WITHOUT_MOTION = 118, FREE_FORM = 213;
     FootstepCopy& copy = GetFootstepCopy();
     if (!master.records.record || !copy.buffer) return EndPaste(master);
-    const int refusal = copy.buffer->footsteps.HasInactiveFootsteps() ? WITHOUT_MOTION
-                        : copy.buffer->freeForm                       ? FREE_FORM
+    const int refusal = copy.buffer->footsteps.HasInactiveFootsteps() ? text::CopiedFootstepsLackKeys
+                        : copy.buffer->freeForm                       ? text::CopyHasNoFootsteps
                                                                       : 0;
     if (refusal) ShowResourceMessage(refusal, AS_INFORMATION);
     if (refusal || master.records.record->footsteps.count == 0) return EndPaste(master);
 
     {
-        const RigEdit edit(master, PASTE_FOOTSTEPS);
+        const RigEdit edit(master, text::PasteFootsteps);
         copy.insertForm = insertForm;
         PreparePastePlacement(master, *copy.buffer);
         UpdateFootstepCreationButtons(master);
@@ -164,7 +162,6 @@ bool PlacePasteFootsteps(KavMaster& master) {
 }
 
 void CommitFootstepPaste(KavMaster& master) {
-    constexpr int DOES_NOT_FIT = 116;
     SkeletonRecord& rig = *master.records.record;
     FootstepCopy& copy = GetFootstepCopy();
     SkeletonRecord& placement = *copy.placement;
@@ -180,7 +177,7 @@ void CommitFootstepPaste(KavMaster& master) {
     if (target == rig.footsteps.count - 1) copy.insertForm = 0;
     if (copy.insertForm) CopyFootsteps(rig, MakeRecord(copy.tail), target, rig.footsteps.count - 1);
     if (!InsertMotionAtFootstep(placement, rig, target)) {
-        ShowResourceMessage(DOES_NOT_FIT, AS_INFORMATION);
+        ShowResourceMessage(text::NoTimeForCopiedFootsteps, AS_INFORMATION);
         return;
     }
 

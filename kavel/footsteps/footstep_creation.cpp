@@ -14,10 +14,13 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/controllers/control.h"
@@ -28,10 +31,6 @@
 namespace kavel {
 namespace {
 
-constexpr int NEXT_IS_RIGHT = 81, NEXT_IS_LEFT = 82;  // prompts
-constexpr int LEFT_FOOT_CURSOR = 171, RIGHT_FOOT_CURSOR = 172;
-constexpr int CREATE_FOOTSTEP = 98;
-
 // From the click that was refused until the mode is left.
 FootstepCreationCheck refusal = FootstepFits;
 
@@ -41,12 +40,13 @@ Interface& Host() {
 
 void ShowSideCursor() {
     const bool isLeft = GetFootstepCreationSettings().nextSide == 1;
-    SetCursor(LoadCursor(resourceLibrary, isLeft ? LEFT_FOOT_CURSOR : RIGHT_FOOT_CURSOR));
+    SetCursor(LoadCursor(resourceLibrary, isLeft ? cursor::LeftFoot : cursor::RightFoot));
 }
 
 void ShowNextSide(bool push) {
     const bool isLeft = GetFootstepCreationSettings().nextSide == 1;
-    ShowPromptString(isLeft ? NEXT_IS_LEFT : NEXT_IS_RIGHT, GetMotionPanel().panelInterface, !push);
+    ShowPromptString(isLeft ? text::ClickLeftFootstep : text::ClickRightFootstep,
+                     GetMotionPanel().panelInterface, !push);
 }
 
 class FprintAddMouseProc : public MouseCallBack {
@@ -92,7 +92,8 @@ FprintAddCMode& CreationMode() {
 void FprintAddCMode::EnterMode() {
     if (KavMaster* master = Master())
         (createForm ? master->modes.fsCreateState : master->modes.fsAppendState) = 1;
-    CheckFootstepButton(createForm ? CreateFootsteps : AppendFootsteps, true);
+    CheckFootstepButton(
+        createForm ? new_footsteps_page::CreateFootsteps : new_footsteps_page::AppendFootsteps, true);
     refusal = FootstepFits;
     ShowNextSide(std::exchange(isFirstEntry, false));
     if (KavMaster* master = Master()) {
@@ -103,8 +104,8 @@ void FprintAddCMode::EnterMode() {
 
 void FprintAddCMode::ExitMode() {
     mouse.Release();
-    CheckFootstepButton(CreateFootsteps, false);
-    CheckFootstepButton(AppendFootsteps, false);
+    CheckFootstepButton(new_footsteps_page::CreateFootsteps, false);
+    CheckFootstepButton(new_footsteps_page::AppendFootsteps, false);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->PopPrompt();
     if (KavMaster* master = Master()) {
         master->modes.fsAppendState = master->modes.fsCreateState = 0;
@@ -175,7 +176,7 @@ int FprintAddMouseProc::Press(KavMaster& rig, ViewExp& view, IPoint2 mouse) {
 
 void FprintAddMouseProc::Release() {
     if (!std::exchange(pressed, false)) return;
-    AcceptUndo(CREATE_FOOTSTEP);
+    AcceptUndo(text::CreateFootsteps);
     Host().Redraw(Host().GetTime());
 }
 
@@ -283,16 +284,16 @@ void ShowFootstepCreationRefusal() {
     if (!GetMotionPanel().panelInterface) return;
     switch (shown) {
         case DoubleSupportTooLong:
-            ShowResourceMessage(110, AS_WARNING);
+            ShowResourceMessage(text::FeetDownTooLong, AS_WARNING);
             break;
         case AmongActiveFootsteps:
-            ShowResourceMessage(111, AS_WARNING);
+            ShowResourceMessage(text::OnlyBesideNewFootsteps, AS_WARNING);
             break;
         case FootstepsOverlap:
-            ShowResourceMessage(112, AS_WARNING);
+            ShowResourceMessage(text::NoTimeForFootstepHere, AS_WARNING);
             break;
         case BeforeTimeZero:
-            ShowResourceMessage(148, AS_WARNING);
+            ShowResourceMessage(text::NothingBeforeTimeZero, AS_WARNING);
             break;
         case FootstepFits:
         case NothingToAppendTo:

@@ -10,6 +10,7 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_rows.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
@@ -26,55 +27,27 @@ enum Control : int {
     OK = 1,
     Cancel = 2,
     Default = 3,
-    CountSpinner = 1089,
-    StrideSpinner1 = 1093,
-    WidthSpinner = 1095,
-    GroundSpinner1 = 1097,
-    AirSpinner1 = 1099,
-    CycleSpinner1 = 1101,
-    AutoTimingCheck = 1103,
-    GroundLabel1 = 1104,
-    AirLabel1 = 1105,
-    RightFirst = 1106,
-    LeftFirst = 1107,
-    LengthSpinner1 = 1108,
-    Speed1 = 1109,
-    StrideSpinner2 = 1111,
-    GroundLabel2 = 1112,
-    GroundSpinner2 = 1114,
-    AirLabel2 = 1115,
-    AirSpinner2 = 1117,
-    CycleSpinner2 = 1119,
-    LengthSpinner2 = 1121,
-    Speed2 = 1122,
-    ChangeCheck = 1123,
-    AlternateCheck = 1124,
-    ActualWidthSpinner = 1127,
-    HeightSpinner1 = 1128,
-    AtCurrentTime = 1130,
-    AtEnd = 1131,
-    HeightSpinner2 = 1132,
-    Distance = 1133,
 };
 
 struct Spinner {
     int id, edit, kind;
 };
-constexpr Spinner SPINNERS[] = {{CountSpinner, 1088, SPINNER_POSITIVE_INT},
-                                {WidthSpinner, 1094, SPINNER_FLOAT},
-                                {ActualWidthSpinner, 1126, SPINNER_LENGTH},
-                                {StrideSpinner1, 1092, SPINNER_FLOAT},
-                                {LengthSpinner1, 1102, SPINNER_LENGTH},
-                                {HeightSpinner1, 1125, SPINNER_LENGTH},
-                                {CycleSpinner1, 1100, SPINNER_TIME},
-                                {GroundSpinner1, 1096, SPINNER_TIME},
-                                {AirSpinner1, 1098, SPINNER_TIME},
-                                {StrideSpinner2, 1110, SPINNER_FLOAT},
-                                {LengthSpinner2, 1120, SPINNER_LENGTH},
-                                {HeightSpinner2, 1129, SPINNER_LENGTH},
-                                {CycleSpinner2, 1118, SPINNER_TIME},
-                                {GroundSpinner2, 1113, SPINNER_TIME},
-                                {AirSpinner2, 1116, SPINNER_TIME}};
+constexpr Spinner SPINNERS[] = {
+    {create_footsteps_dialog::CountSpinner, create_footsteps_dialog::CountEdit, SPINNER_POSITIVE_INT},
+    {create_footsteps_dialog::WidthSpinner, create_footsteps_dialog::WidthEdit, SPINNER_FLOAT},
+    {create_footsteps_dialog::ActualWidthSpinner, create_footsteps_dialog::ActualWidthEdit, SPINNER_LENGTH},
+    {create_footsteps_dialog::StrideSpinner1, create_footsteps_dialog::StrideEdit1, SPINNER_FLOAT},
+    {create_footsteps_dialog::LengthSpinner1, create_footsteps_dialog::LengthEdit1, SPINNER_LENGTH},
+    {create_footsteps_dialog::HeightSpinner1, create_footsteps_dialog::HeightEdit1, SPINNER_LENGTH},
+    {create_footsteps_dialog::CycleSpinner1, create_footsteps_dialog::CycleEdit1, SPINNER_TIME},
+    {create_footsteps_dialog::GroundSpinner1, create_footsteps_dialog::GroundEdit1, SPINNER_TIME},
+    {create_footsteps_dialog::AirSpinner1, create_footsteps_dialog::AirEdit1, SPINNER_TIME},
+    {create_footsteps_dialog::StrideSpinner2, create_footsteps_dialog::StrideEdit2, SPINNER_FLOAT},
+    {create_footsteps_dialog::LengthSpinner2, create_footsteps_dialog::LengthEdit2, SPINNER_LENGTH},
+    {create_footsteps_dialog::HeightSpinner2, create_footsteps_dialog::HeightEdit2, SPINNER_LENGTH},
+    {create_footsteps_dialog::CycleSpinner2, create_footsteps_dialog::CycleEdit2, SPINNER_TIME},
+    {create_footsteps_dialog::GroundSpinner2, create_footsteps_dialog::GroundEdit2, SPINNER_TIME},
+    {create_footsteps_dialog::AirSpinner2, create_footsteps_dialog::AirEdit2, SPINNER_TIME}};
 
 FootstepCreationSettings& Settings() {
     return GetFootstepCreationSettings();
@@ -160,44 +133,45 @@ void ShowValues(KavMaster& master, HWND dialog) {
     const struct {
         int spinner;
         double value;
-    } VALUES[] = {{CountSpinner, double(row.numFootsteps)},
-                  {WidthSpinner, row.paramStrideWidth},
-                  {ActualWidthSpinner, row.actualStrideWidth},
-                  {StrideSpinner1, row.paramStrideLength1},
-                  {LengthSpinner1, row.actualStrideLength1},
-                  {HeightSpinner1, row.actualStrideHeight1},
-                  {CycleSpinner1, double(cycle1)},
-                  {GroundSpinner1, double(first.ground)},
-                  {AirSpinner1, double(first.air)},
-                  {StrideSpinner2, row.paramStrideLength2},
-                  {LengthSpinner2, row.actualStrideLength2},
-                  {HeightSpinner2, row.actualStrideHeight2},
-                  {CycleSpinner2, double(cycle2)},
-                  {GroundSpinner2, double(last.ground)},
-                  {AirSpinner2, double(last.air)}};
+    } VALUES[] = {{create_footsteps_dialog::CountSpinner, double(row.numFootsteps)},
+                  {create_footsteps_dialog::WidthSpinner, row.paramStrideWidth},
+                  {create_footsteps_dialog::ActualWidthSpinner, row.actualStrideWidth},
+                  {create_footsteps_dialog::StrideSpinner1, row.paramStrideLength1},
+                  {create_footsteps_dialog::LengthSpinner1, row.actualStrideLength1},
+                  {create_footsteps_dialog::HeightSpinner1, row.actualStrideHeight1},
+                  {create_footsteps_dialog::CycleSpinner1, double(cycle1)},
+                  {create_footsteps_dialog::GroundSpinner1, double(first.ground)},
+                  {create_footsteps_dialog::AirSpinner1, double(first.air)},
+                  {create_footsteps_dialog::StrideSpinner2, row.paramStrideLength2},
+                  {create_footsteps_dialog::LengthSpinner2, row.actualStrideLength2},
+                  {create_footsteps_dialog::HeightSpinner2, row.actualStrideHeight2},
+                  {create_footsteps_dialog::CycleSpinner2, double(cycle2)},
+                  {create_footsteps_dialog::GroundSpinner2, double(last.ground)},
+                  {create_footsteps_dialog::AirSpinner2, double(last.air)}};
     for (const auto& [spinner, value] : VALUES) ShowSpinner(dialog, spinner, value);
-    ShowSpeed(dialog, Speed1, row.actualStrideLength1, cycle1);
-    ShowSpeed(dialog, Speed2, row.actualStrideLength2, cycle2);
-    ShowText(dialog, Distance, GetCOREInterface()->LengthText(TotalDistance(master)).c_str());
+    ShowSpeed(dialog, create_footsteps_dialog::Speed1, row.actualStrideLength1, cycle1);
+    ShowSpeed(dialog, create_footsteps_dialog::Speed2, row.actualStrideLength2, cycle2);
+    ShowText(dialog, create_footsteps_dialog::Distance,
+             GetCOREInterface()->LengthText(TotalDistance(master)).c_str());
 }
 
 void EnableTimingControls(HWND dialog) {
     const bool isAutomatic = Row().autoTiming, changes = Row().interpTiming;
     const auto isEnabled = [&](int spinner) {
         switch (spinner) {
-            case CycleSpinner1:
+            case create_footsteps_dialog::CycleSpinner1:
                 return isAutomatic;
-            case GroundSpinner1:
-            case AirSpinner1:
+            case create_footsteps_dialog::GroundSpinner1:
+            case create_footsteps_dialog::AirSpinner1:
                 return !isAutomatic;
-            case CycleSpinner2:
+            case create_footsteps_dialog::CycleSpinner2:
                 return changes && isAutomatic;
-            case GroundSpinner2:
-            case AirSpinner2:
+            case create_footsteps_dialog::GroundSpinner2:
+            case create_footsteps_dialog::AirSpinner2:
                 return changes && !isAutomatic;
-            case StrideSpinner2:
-            case LengthSpinner2:
-            case HeightSpinner2:
+            case create_footsteps_dialog::StrideSpinner2:
+            case create_footsteps_dialog::LengthSpinner2:
+            case create_footsteps_dialog::HeightSpinner2:
                 return changes;
             default:
                 return true;
@@ -220,7 +194,7 @@ bool MayAppend(const FootprintTrack& track) {
 }
 
 void FillDialog(KavMaster& master, HWND dialog) {
-    constexpr int GROUND_TEXTS[] = {83, 85, 87}, BOTH_FEET_DOWN = 84, IN_THE_AIR = 86;
+    constexpr int GROUND_TEXTS[] = {text::WalkFootstepLabel, text::RunFootstepLabel, text::BothFeetLabel};
     MultFprintParams& row = Row();
     const FootprintTrack& track = master.records.record->footsteps;
     if (!row.multiInsertInTime && track.count > 0) Settings().nextSide = 1 - track.sides[track.count - 1];
@@ -228,17 +202,21 @@ void FillDialog(KavMaster& master, HWND dialog) {
     if (!mayAppend) row.multiInsertInTime = 1;
 
     const bool isWalk = Gait() == Walking;
-    for (int label : {GroundLabel1, GroundLabel2})
+    for (int label : {create_footsteps_dialog::GroundLabel1, create_footsteps_dialog::GroundLabel2})
         ShowText(dialog, label, LoadResourceCStr(GROUND_TEXTS[Gait() - Walking]).Data());
-    for (int label : {AirLabel1, AirLabel2})
-        ShowText(dialog, label, LoadResourceCStr(isWalk ? BOTH_FEET_DOWN : IN_THE_AIR).Data());
-    CheckRadioButton(dialog, RightFirst, LeftFirst, Settings().nextSide ? LeftFirst : RightFirst);
-    CheckRadioButton(dialog, AtCurrentTime, AtEnd, row.multiInsertInTime ? AtCurrentTime : AtEnd);
-    EnableControl(dialog, AtEnd, mayAppend);
-    ShowCheck(dialog, AutoTimingCheck, row.autoTiming);
-    ShowCheck(dialog, ChangeCheck, row.interpTiming);
-    ShowCheck(dialog, AlternateCheck, row.alternate);
-    EnableControl(dialog, AlternateCheck, !isWalk);
+    for (int label : {create_footsteps_dialog::AirLabel1, create_footsteps_dialog::AirLabel2})
+        ShowText(dialog, label, LoadResourceCStr(isWalk ? text::BothDownLabel : text::InTheAirLabel).Data());
+    CheckRadioButton(
+        dialog, create_footsteps_dialog::RightFirst, create_footsteps_dialog::LeftFirst,
+        Settings().nextSide ? create_footsteps_dialog::LeftFirst : create_footsteps_dialog::RightFirst);
+    CheckRadioButton(
+        dialog, create_footsteps_dialog::AtCurrentTime, create_footsteps_dialog::AtEnd,
+        row.multiInsertInTime ? create_footsteps_dialog::AtCurrentTime : create_footsteps_dialog::AtEnd);
+    EnableControl(dialog, create_footsteps_dialog::AtEnd, mayAppend);
+    ShowCheck(dialog, create_footsteps_dialog::TimesFromCycle, row.autoTiming);
+    ShowCheck(dialog, create_footsteps_dialog::ChangeAlongRow, row.interpTiming);
+    ShowCheck(dialog, create_footsteps_dialog::AlternateFeet, row.alternate);
+    EnableControl(dialog, create_footsteps_dialog::AlternateFeet, !isWalk);
     Show(master, dialog);
 }
 
@@ -247,8 +225,10 @@ void SetUpSpinners(HWND dialog) {
     constexpr int LATEST_FRAME = 10000;
     const int frame = GetTicksPerFrame();
     for (const auto& [id, edit, kind] : SPINNERS) {
-        const bool isCycle = id == CycleSpinner1 || id == CycleSpinner2;
-        const bool isAir = id == AirSpinner1 || id == AirSpinner2;
+        const bool isCycle =
+            id == create_footsteps_dialog::CycleSpinner1 || id == create_footsteps_dialog::CycleSpinner2;
+        const bool isAir =
+            id == create_footsteps_dialog::AirSpinner1 || id == create_footsteps_dialog::AirSpinner2;
         const int fewestFrames = isCycle ? 3 : !isAir ? 2 : Gait() == Jumping;
         if (kind == SPINNER_TIME) {
             SetUpSpinner(dialog, id, edit, fewestFrames * frame, LATEST_FRAME * frame, 10, kind);
@@ -261,10 +241,9 @@ void SetUpSpinners(HWND dialog) {
 }
 
 void Open(KavMaster& master, HWND dialog) {
-    constexpr int TITLE = 119, GAIT_NAMES = 48;
     SetDlgFont(dialog);
-    const std::string title = std::string(LoadResourceCStr(TITLE).Data()) + " " +
-                              LoadResourceCStr(GAIT_NAMES + Gait() - Walking).Data();
+    const std::string title = std::string(LoadResourceCStr(text::CreateFootstepsTitle).Data()) + " " +
+                              LoadResourceCStr(text::Walk + Gait() - Walking).Data();
     SetWindowText(dialog, title.c_str());
     State() = {};
     SetUpSpinners(dialog);
@@ -277,49 +256,49 @@ void TakeValue(KavMaster& master, HWND dialog, int spinner) {
     const float value = ReadSpinner(dialog, spinner);
     const int whole = ReadWholeSpinner(dialog, spinner);
     switch (spinner) {
-        case CountSpinner:
+        case create_footsteps_dialog::CountSpinner:
             row.numFootsteps = whole;
             break;
-        case WidthSpinner:
+        case create_footsteps_dialog::WidthSpinner:
             row.paramStrideWidth = value;
             break;
-        case ActualWidthSpinner:
+        case create_footsteps_dialog::ActualWidthSpinner:
             row.paramStrideWidth = value / DoublePelvisWidth(master);
             break;
-        case StrideSpinner1:
+        case create_footsteps_dialog::StrideSpinner1:
             row.paramStrideLength1 = value;
             break;
-        case LengthSpinner1:
+        case create_footsteps_dialog::LengthSpinner1:
             row.paramStrideLength1 = value / LegLength(master);
             break;
-        case HeightSpinner1:
+        case create_footsteps_dialog::HeightSpinner1:
             row.actualStrideHeight1 = value;
             break;
-        case CycleSpinner1:
+        case create_footsteps_dialog::CycleSpinner1:
             row.cycle1 = whole;
             break;
-        case GroundSpinner1:
+        case create_footsteps_dialog::GroundSpinner1:
             first.ground = whole;
             break;
-        case AirSpinner1:
+        case create_footsteps_dialog::AirSpinner1:
             first.air = whole;
             break;
-        case StrideSpinner2:
+        case create_footsteps_dialog::StrideSpinner2:
             row.paramStrideLength2 = value;
             break;
-        case LengthSpinner2:
+        case create_footsteps_dialog::LengthSpinner2:
             row.paramStrideLength2 = value / LegLength(master);
             break;
-        case HeightSpinner2:
+        case create_footsteps_dialog::HeightSpinner2:
             row.actualStrideHeight2 = value;
             break;
-        case CycleSpinner2:
+        case create_footsteps_dialog::CycleSpinner2:
             row.cycle2 = whole;
             break;
-        case GroundSpinner2:
+        case create_footsteps_dialog::GroundSpinner2:
             last.ground = whole;
             break;
-        case AirSpinner2:
+        case create_footsteps_dialog::AirSpinner2:
             last.air = whole;
             break;
         default:
@@ -349,22 +328,22 @@ void Command(KavMaster& master, HWND dialog, int id) {
         case Default:
             SetDefaults();
             return FillDialog(master, dialog);
-        case AutoTimingCheck:
+        case create_footsteps_dialog::TimesFromCycle:
             row.autoTiming = isChecked;
             break;
-        case ChangeCheck:
+        case create_footsteps_dialog::ChangeAlongRow:
             row.interpTiming = isChecked;
             break;
-        case AlternateCheck:
+        case create_footsteps_dialog::AlternateFeet:
             row.alternate = isChecked;
             break;
-        case RightFirst:
-        case LeftFirst:
-            Settings().nextSide = id == LeftFirst;
+        case create_footsteps_dialog::RightFirst:
+        case create_footsteps_dialog::LeftFirst:
+            Settings().nextSide = id == create_footsteps_dialog::LeftFirst;
             return;
-        case AtCurrentTime:
-        case AtEnd:
-            row.multiInsertInTime = id == AtCurrentTime;
+        case create_footsteps_dialog::AtCurrentTime:
+        case create_footsteps_dialog::AtEnd:
+            row.multiInsertInTime = id == create_footsteps_dialog::AtCurrentTime;
             return;
         default:
             return;

@@ -14,15 +14,17 @@
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
+#include "kavel/footsteps/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
 
-constexpr int CREATE_FOOTSTEPS = 98;
 constexpr int LONGEST_DURATION = 10000;  // frames, as in the dialog
 
 int FramesToTicks(int frames) {
@@ -218,29 +220,27 @@ int RowPlacer::Place(bool stopsAtMisfit) {
 
 // A refusal that needs no trial; 0: none.
 int FindRowRefusal(KavMaster& master, const MultFprintParams& row) {
-    constexpr int DOUBLE_SUPPORT = 110, NO_TIME_IN_AIR = 147, BEFORE_ZERO = 148, AMONG_ACTIVE = 111;
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const FootprintTrack& track = master.records.record->footsteps;
     const FootstepTiming &first = FootstepTimingOf(settings.gait), &last = settings.endTiming;
     const auto isTooLong = [](const FootstepTiming& timing) { return 2 * timing.air >= timing.ground; };
     if (settings.gait == Walking && (isTooLong(first) || (row.interpTiming && isTooLong(last))))
-        return DOUBLE_SUPPORT;
+        return text::FeetDownTooLong;
     if (settings.gait == Running && first.air < FramesToTicks(1) && (!row.alternate || track.count == 0))
-        return NO_TIME_IN_AIR;
+        return text::RunNeedsTimeInAir;
     if (!row.multiInsertInTime) return 0;
-    if (GetCOREInterface()->GetTime() < 0) return BEFORE_ZERO;
+    if (GetCOREInterface()->GetTime() < 0) return text::NothingBeforeTimeZero;
     int from = 0, to = 0;
     FindFootstepInsertIndex(master);
     const bool isAmongActive = track.GetInactiveRange(&from, &to) &&
                                (settings.insertIndex < from - 1 || settings.insertIndex > to + 1);
-    return isAmongActive ? AMONG_ACTIVE : 0;
+    return isAmongActive ? text::OnlyBesideNewFootsteps : 0;
 }
 
 void TellMisfit(int footstep) {
-    constexpr int TITLE = 12, NO_PLACE_FOR = 114;
     const std::string text =
-        std::string(LoadResourceCStr(NO_PLACE_FOR).Data()) + " " + std::to_string(footstep) + ".";
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+        std::string(LoadResourceCStr(text::NoTimeForFootstep).Data()) + " " + std::to_string(footstep) + ".";
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
                MB_TASKMODAL | MB_ICONINFORMATION);
 }
 
@@ -285,7 +285,7 @@ void KavMaster::AddMultipleFootprints(MultFprintParams& row) {
     MeasureRow(record, row);
     if (row.numFootsteps < 1) return;
 
-    const RigEdit edit(*this, CREATE_FOOTSTEPS);
+    const RigEdit edit(*this, text::CreateFootsteps);
     const int insertInTime = record.footsteps.count > 0 ? row.multiInsertInTime : 0;
     RowPlacer(*this, row).Place(false);
     row.multiInsertInTime = insertInTime;

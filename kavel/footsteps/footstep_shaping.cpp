@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -88,7 +89,6 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor) {
 }
 
 void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
-    constexpr int BEND_FOOTSTEPS = 100, SCALE_FOOTSTEPS = 101;
     if (!master.records.record) return;
     SkeletonRecord& record = *master.records.record;
     const FootprintTrack& track = record.footsteps;
@@ -107,7 +107,7 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
     }
     UpdateSelectedTrajectories(master);
     host.Redraw(host.GetTime());
-    AcceptUndo(edit == FootstepEdit::Bend ? BEND_FOOTSTEPS : SCALE_FOOTSTEPS);
+    AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);
 }
 
 void KavMaster::BendFootprints(float angle) {

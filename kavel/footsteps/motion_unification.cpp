@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/files/settings_file.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
@@ -25,20 +26,12 @@ namespace kavel {
 
 namespace {
 
+using namespace unify_motion_dialog;
+
 constexpr float kRadians = 3.14159f / 180;
 
-enum Control : int {
-    KeyAllParts = 1600,
-    FixTransitionLegs = 1601,
-    SpanEdit = 1602,
-    SpanSpinner = 1603,
-    FixKnees = 1604,
-    KneeEdit = 1605,
-    KneeSpinner = 1606
-};
-
 struct CheckBox {
-    Control id;
+    int id;
     int UnifyMotionParams::*value;
     UnifyMotionParams::Field UnifyMotionParams::*field;  // what the box switches on
 };
@@ -57,7 +50,7 @@ void ShowValue(const UnifyMotionParams& params, const UnifyMotionParams::Field& 
                                                     : params.kneeLimit * kDegreesPerRadian);
 }
 
-ISpinnerControl* OpenSpinner(HWND dialog, Control spinner, Control edit, int kind, float step, float high) {
+ISpinnerControl* OpenSpinner(HWND dialog, int spinner, int edit, int kind, float step, float high) {
     ISpinnerControl* control = GetISpinner(GetDlgItem(dialog, spinner));
     if (!control) return nullptr;
     control->AttachEdit(GetDlgItem(dialog, edit), kind);
@@ -118,7 +111,7 @@ void Close(HWND dialog, UnifyMotionParams& params) {
 }
 
 bool AskForParams(UnifyMotionParams& params) {
-    return DialogBoxParam(resourceLibrary, kUnifyMotionDialog, GetCOREInterface()->MainWindow(),
+    return DialogBoxParam(resourceLibrary, unify_motion_dialog::Dialog, GetCOREInterface()->MainWindow(),
                           UnifyMotionDlgProc, reinterpret_cast<LPARAM>(&params)) == 1;
 }
 

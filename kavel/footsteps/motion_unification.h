@@ -32,8 +32,6 @@ UnifyMotionParams& GetUnifyMotionParams();
 // back.
 LRESULT UnifyMotionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
 
-constexpr int kUnifyMotionDialog = 600;
-
 // Footsteps: creation, keys, changes of many.
 bool UnifyMotion(KavMaster& rig, int start, int end, bool quiet);  // false: the user changed his mind
 

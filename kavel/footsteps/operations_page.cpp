@@ -9,6 +9,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -23,45 +24,39 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    ScaleSpinner = 1074,
-    ScaleEdit = 1075,
-    ScaleLength = 1083,
-    ScaleWidth = 1084,
-    BendEdit = 1085,
-    BendSpinner = 1086,
-};
-constexpr int TOOLBAR = 1070;
-constexpr PageButton BUTTONS[] = {{ActivateFootsteps, BUTTON_PUSH, 0, 51},
-                                  {FreeFootsteps, BUTTON_PUSH, 2, 52},
-                                  {RemoveFootsteps, BUTTON_PUSH, 4, 53, true},
-                                  {CopyButton, BUTTON_PUSH, 6, 54, true},
-                                  {PasteFootsteps, BUTTON_CHECK, 8, 55}};
+constexpr PageButton BUTTONS[] = {
+    {footsteps_page::MakeMotion, BUTTON_PUSH, 0, text::MakeMotionOfFootsteps},
+    {footsteps_page::DeactivateFootsteps, BUTTON_PUSH, 2, text::DeactivateFootsteps},
+    {footsteps_page::DeleteFootsteps, BUTTON_PUSH, 4, text::DeleteFootsteps, true},
+    {footsteps_page::CopyFootsteps, BUTTON_PUSH, 6, text::CopyFootsteps, true},
+    {footsteps_page::PasteFootsteps, BUTTON_CHECK, 8, text::PasteFootsteps}};
 
 bool isDragged = false;
 
 // Both say how much more, so they rest at no change.
 void ResetSpinners(HWND page) {
-    ShowSpinner(page, BendSpinner, 0);
-    ShowSpinner(page, ScaleSpinner, 1);
+    ShowSpinner(page, footsteps_page::BendSpinner, 0);
+    ShowSpinner(page, footsteps_page::ScaleSpinner, 1);
 }
 
 void OpenPage(HWND page) {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 14, 162, 163);
-    FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS);
-    HighlightToolbarButton(page, TOOLBAR, PasteFootsteps, GetColorManager()->Colour(COLOUR_HIGHLIGHT));
-    SetUpSpinner(page, BendSpinner, BendEdit, -1e30, 1e30, 0.05f, SPINNER_FLOAT);
-    SetUpSpinner(page, ScaleSpinner, ScaleEdit, -1e30, 1e30, 0.01f, SPINNER_FLOAT);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 14, strip::Footsteps, strip::FootstepsMask);
+    FillPageToolbar(GetDlgItem(page, footsteps_page::Toolbar), images, BUTTONS);
+    HighlightToolbarButton(page, footsteps_page::Toolbar, footsteps_page::PasteFootsteps,
+                           GetColorManager()->Colour(COLOUR_HIGHLIGHT));
+    SetUpSpinner(page, footsteps_page::BendSpinner, footsteps_page::BendEdit, -1e30, 1e30, 0.05f,
+                 SPINNER_FLOAT);
+    SetUpSpinner(page, footsteps_page::ScaleSpinner, footsteps_page::ScaleEdit, -1e30, 1e30, 0.01f,
+                 SPINNER_FLOAT);
     ResetSpinners(page);
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    CheckDlgButton(page, ScaleLength, settings.scaleLength != 0);
-    CheckDlgButton(page, ScaleWidth, settings.scaleWidth != 0);
+    CheckDlgButton(page, footsteps_page::ScaleLength, settings.scaleLength != 0);
+    CheckDlgButton(page, footsteps_page::ScaleWidth, settings.scaleWidth != 0);
 }
 
 void MakeMotion(KavMaster& master) {
-    constexpr int UNDO = 129;
     if (master.records.record->figureMode || master.modes.motionFlowMode) return;
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::MakeMotion);
     master.NewFootprintKeys();
     RedrawNow();
 }
@@ -81,13 +76,13 @@ void SwitchPaste(KavMaster& master) {
 
 void Command(KavMaster& master, HWND page, int id) {
     FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    if (id == ActivateFootsteps) MakeMotion(master);
-    if (id == FreeFootsteps) DeactivateFootsteps(master);
-    if (id == RemoveFootsteps) DeleteFootsteps(master, SelectedFootsteps);
-    if (id == CopyButton) CopySelectedFootsteps(master);
-    if (id == PasteFootsteps) SwitchPaste(master);
-    if (id == ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
-    if (id == ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
+    if (id == footsteps_page::MakeMotion) MakeMotion(master);
+    if (id == footsteps_page::DeactivateFootsteps) DeactivateFootsteps(master);
+    if (id == footsteps_page::DeleteFootsteps) DeleteFootsteps(master, SelectedFootsteps);
+    if (id == footsteps_page::CopyFootsteps) CopySelectedFootsteps(master);
+    if (id == footsteps_page::PasteFootsteps) SwitchPaste(master);
+    if (id == footsteps_page::ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
+    if (id == footsteps_page::ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
     UpdateFootstepSelectionButtons(master);
     UpdateFootstepCreationButtons(master);
 }
@@ -96,7 +91,7 @@ void Reshape(KavMaster& master, HWND page, int spinner) {
     constexpr float DEGREE = std::numbers::pi_v<float> / 180;
     const float value = ReadSpinner(page, spinner);
     SaveUndo(master, 0);
-    if (spinner == BendSpinner)
+    if (spinner == footsteps_page::BendSpinner)
         BendSelectedFootsteps(master, value * DEGREE);
     else
         ScaleSelectedFootsteps(master, value);
@@ -104,7 +99,7 @@ void Reshape(KavMaster& master, HWND page, int spinner) {
 
 bool MayReshape(int spinner) {
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    return spinner == BendSpinner || settings.scaleLength || settings.scaleWidth;
+    return spinner == footsteps_page::BendSpinner || settings.scaleLength || settings.scaleWidth;
 }
 
 void Begin(KavMaster& master) {
@@ -115,14 +110,15 @@ void Begin(KavMaster& master) {
 void Finish(KavMaster& master, HWND page, int spinner, bool isAccepted) {
     ResetSpinners(page);
     if (isAccepted && MayReshape(spinner))
-        return ApplyFootstepEdit(master, spinner == BendSpinner ? FootstepEdit::Bend : FootstepEdit::Scale);
+        return ApplyFootstepEdit(
+            master, spinner == footsteps_page::BendSpinner ? FootstepEdit::Bend : FootstepEdit::Scale);
     theHold.Cancel();
     RedrawNow();
 }
 
 // A drag is one step, and each of its values counts from where the footsteps were before.
 void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
-    if (spinner != BendSpinner && spinner != ScaleSpinner) return;
+    if (spinner != footsteps_page::BendSpinner && spinner != footsteps_page::ScaleSpinner) return;
     if (message == SPINNER_BUTTON_DOWN) {
         isDragged = true;
         Begin(master);

@@ -5,7 +5,9 @@
 #include <string>
 
 #include "kavel/geometry/part_kinds.h"
+#include "kavel/geometry/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
@@ -14,8 +16,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int CLASS_NAME = 89, NODE_NAME = 90;
 
 constexpr uint16_t CHUNK_OLD_SHAPE = 0x2601, CHUNK_SHAPE = 0x2602, CHUNK_STYLE = 0x2603;
 
@@ -191,16 +191,16 @@ int SkelObject::IsRenderable() {
 }
 
 const char* SkelObject::ObjectName() {
-    static const std::string name = LoadResourceCStr(CLASS_NAME).Data();
+    static const std::string name = LoadResourceCStr(text::KavelObject).Data();
     return name.c_str();
 }
 
 void SkelObject::GetClassName(CStr& name) {
-    name = LoadResourceCStr(CLASS_NAME);
+    name = LoadResourceCStr(text::KavelObject);
 }
 
 void SkelObject::DefaultNodeName(CStr& name) {
-    name = LoadResourceCStr(NODE_NAME);
+    name = LoadResourceCStr(text::NewRigName);
 }
 
 CreateMouseCallBack* SkelObject::CreateCallback() {

@@ -2,12 +2,15 @@
 
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/edit/hold.h"
@@ -20,7 +23,6 @@ namespace kavel {
 namespace {
 
 enum Parameter : int { kMasterTavoClip, kKavNode, kNodes };
-constexpr int kParameterText = 456, kClassName = 40525;
 
 ClassDesc2* Description() {
     return ClassDescriptor(PluginClass::ClipAssociation);
@@ -32,13 +34,13 @@ ParamBlockDesc2 parameters(
         {.id = kMasterTavoClip,
          .name = "masterTavoClip",
          .type = ParamType::Target,
-         .textId = kParameterText},
-        {.id = kKavNode, .name = "kavNode", .type = ParamType::Node, .textId = kParameterText},
+         .textId = text::MixedObjects},
+        {.id = kKavNode, .name = "kavNode", .type = ParamType::Node, .textId = text::MixedObjects},
         {.id = kNodes,
          .name = "nodes",
          .type = ParamType::NodeTable,
          .flags = ParamDef::VARIABLE_SIZE,
-         .textId = kParameterText},
+         .textId = text::MixedObjects},
     });
 
 }  // namespace
@@ -135,7 +137,7 @@ unsigned ClipAssociation::SuperClassID() {
 }
 
 void ClipAssociation::GetClassName(CStr& name) {
-    name = LoadResourceCStr(kClassName);
+    name = LoadResourceCStr(text::MixedGroup);
 }
 
 ReferenceTarget* ClipAssociation::GetReference(int i) {
@@ -155,14 +157,13 @@ int ClipAssociation::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 
 // Its last node was deleted: nothing is left to mix. Undo brings both back.
 void ClipAssociation::RemoveWhenEmpty() {
-    constexpr int kDelete = 229;
     for (int i = 0; i < NumNodes(); ++i)
         if (pblock->Node(kNodes, i)) return mixer.SetDirty(true);  // others may have kept beside it
     if (!owner || theHold.RunningRecords()) return;
     const PluginCall keepsThis;
     theHold.Begin();
     owner->RemoveClipAssociation(*this, true);
-    AcceptUndo(kDelete);
+    AcceptUndo(text::Delete);
     UpdateLayout(GetMixerMain(), false);
 }
 

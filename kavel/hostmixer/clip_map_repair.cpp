@@ -6,10 +6,12 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/node_picker.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/edit/hold.h"
@@ -19,8 +21,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kCannotWrite = 40460;
 
 // A mixer, and those of its slaves whose tracks have other names now.
 struct ClipMapRepair {
@@ -173,35 +173,34 @@ void RepairClipMaps(const ClipMapRepair& repair) {
         }
     }
     for (std::size_t i = 0; i < repair.slaves.size(); ++i) repair.slaves[i]->name = repair.newNames[i];
-    if (!isComplete) ShowMixerMessage(kCannotWrite);
+    if (!isComplete) ShowMixerMessage(text::FileCantBeWrittenThere);
     RefreshReservoirWindow(GetMixerMain());
 }
 
 // ---- The question
 
 LRESULT AutoFixClipMapsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
-    constexpr int kDontAskAgain = 1663, kRepair = 1664;
     if (message == WM_INITDIALOG) {
         PlaceWindowNearCursor(dialog);
-        ShowCheck(dialog, kRepair, clipMapOptions.autoFixClipMaps != 0);
-        ShowCheck(dialog, kDontAskAgain, false);
+        ShowCheck(dialog, renamed_objects_dialog::Repair, clipMapOptions.autoFixClipMaps != 0);
+        ShowCheck(dialog, renamed_objects_dialog::DontAskAgain, false);
         return 1;
     }
     if (message == WM_CLOSE) return EndDialog(dialog, 0);
     if (message != WM_COMMAND) return 0;
     if (LOWORD(wParam) == IDCANCEL) return EndDialog(dialog, 0);
     if (LOWORD(wParam) != IDOK) return 0;
-    clipMapOptions.autoFixClipMaps = IsDlgButtonChecked(dialog, kRepair) != 0;
-    clipMapOptions.showAutoFixClipMapsDlg = IsDlgButtonChecked(dialog, kDontAskAgain) == 0;
+    clipMapOptions.autoFixClipMaps = IsDlgButtonChecked(dialog, renamed_objects_dialog::Repair) != 0;
+    clipMapOptions.showAutoFixClipMapsDlg =
+        IsDlgButtonChecked(dialog, renamed_objects_dialog::DontAskAgain) == 0;
     SaveSettingsFile();
     return EndDialog(dialog, 1);
 }
 
 bool UserWantsRepair() {
-    constexpr int kDialog = 2307;
     const bool isConfirmed = !clipMapOptions.showAutoFixClipMapsDlg ||
-                             DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(),
-                                            AutoFixClipMapsDlgProc, 0) == 1;
+                             DialogBoxParam(resourceLibrary, renamed_objects_dialog::Dialog,
+                                            GetCOREInterface()->MainWindow(), AutoFixClipMapsDlgProc, 0) == 1;
     return isConfirmed && clipMapOptions.autoFixClipMaps;
 }
 

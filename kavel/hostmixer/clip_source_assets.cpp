@@ -2,7 +2,9 @@
 // point clips at other ones.
 #include <algorithm>
 
+#include "kavel/files/resources.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
@@ -21,12 +23,11 @@ class HostClipAccessor : public IAssetAccessor {
         : description(LoadResourceCStr(description).Data()), sources(sources) {}
 
     bool SetAsset(const AssetUser& asset) override {
-        constexpr int kUnreadable = 108;
         message.clear();
         const ReservoirState former(GetReservoir());
         if (!asset || !Retarget(IAssetManager::Get().AssetFor(asset.FileName()))) {
             former.RestoreTo(GetReservoir());
-            message = std::string(asset.FileName()) + ": " + LoadResourceCStr(kUnreadable).Data();
+            message = std::string(asset.FileName()) + ": " + LoadResourceCStr(text::FileDamaged).Data();
             return false;
         }
         GetMixerMain().ForEachMixer([&](BaseMixer& mixer) {
@@ -63,7 +64,7 @@ class HostClipAccessor : public IAssetAccessor {
 class TavoMixerANXAssetAccessor : public HostClipAccessor {
   public:
     explicit TavoMixerANXAssetAccessor(TavoRsvrFileGroup& group)
-        : HostClipAccessor(570, group.sources), group(group) {}
+        : HostClipAccessor(text::AnimationOfMixedObjects, group.sources), group(group) {}
     AssetUser GetAsset() override { return group.file; }
 
   private:
@@ -76,7 +77,8 @@ class TavoMixerANXAssetAccessor : public HostClipAccessor {
 
 class TavoMixerMPXAssetAccessor : public HostClipAccessor {
   public:
-    explicit TavoMixerMPXAssetAccessor(const Sources& sources) : HostClipAccessor(571, sources) {}
+    explicit TavoMixerMPXAssetAccessor(const Sources& sources)
+        : HostClipAccessor(text::MapOfMixedObjects, sources) {}
     AssetUser GetAsset() override { return sources[0]->mapFile; }
 
   private:

@@ -4,6 +4,7 @@
 
 #include "kavel/hostmixer/value_blending.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 
@@ -74,8 +75,7 @@ bool TavoClip::CopyFrameKeys(const Target& target, int sourceTime, int track) {
 // ---- As the host sees it
 
 void TavoClip::GetClassName(CStr& name) {
-    constexpr int kClassName = 40471;
-    name = LoadResourceCStr(kClassName);
+    name = LoadResourceCStr(text::MixedObject);
 }
 
 void TavoClip::SetReference(int i, ReferenceTarget* target) {

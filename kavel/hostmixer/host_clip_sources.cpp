@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
@@ -17,8 +18,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kReplaceSource = 40428;
 
 AssetUser AssetOf(const char* file) {
     return file ? IAssetManager::Get().AssetFor(file) : AssetUser();
@@ -59,10 +58,10 @@ int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapF
         });
         const auto fitting = changed.empty() ? nullptr : FindSource(group.mixer, asset, map);
         if (!fitting) return;
-        const MixEdit edit(group.mixer, kReplaceSource);
+        const MixEdit edit(group.mixer, text::ReplaceClips);
         for (MXclip* clip : changed) clip->ReplaceSource(fitting);
     });
-    if (isOwnStep) AcceptUndo(kReplaceSource);
+    if (isOwnStep) AcceptUndo(text::ReplaceClips);
     return 1;
 }
 

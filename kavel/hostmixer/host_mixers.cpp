@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/hostmixer/clip_map_repair.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer_colours.h"
@@ -11,6 +12,7 @@
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
@@ -25,7 +27,6 @@ namespace kavel {
 namespace {
 
 constexpr int kAssociations = 0;  // the block's only parameter
-constexpr int kClassName = 40524, kAssociationText = 40525, kBlockText = 456;
 
 constexpr int kNotifications[] = {NOTIFY_HOST_CLOSING, NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_OPEN,
                                   NOTIFY_BEFORE_NEW,   NOTIFY_AFTER_RESET,  NOTIFY_AFTER_NEW,
@@ -41,7 +42,7 @@ ParamBlockDesc2 parameters(0, "TavoMotionClipParams", 0, Description(), ParamBlo
                              .name = "clipassociations",
                              .type = ParamType::TargetTable,
                              .flags = ParamDef::VARIABLE_SIZE,
-                             .textId = kAssociationText}});
+                             .textId = text::MixedGroup}});
 
 TavoMotionClipMaster* present = nullptr;  // of the present scene
 
@@ -233,7 +234,7 @@ void TavoMotionClipMaster::RestoreAssociationsAfterMerge() {
 // ---- In the scene
 
 void TavoMotionClipMaster::GetClassName(CStr& name) {
-    name = LoadResourceCStr(kClassName);
+    name = LoadResourceCStr(text::MixerOfObjects);
 }
 
 ReferenceTarget* TavoMotionClipMaster::GetReference(int i) {
@@ -252,7 +253,7 @@ Animatable* TavoMotionClipMaster::SubAnim(int i) {
 }
 
 CStr TavoMotionClipMaster::SubAnimName(int i) {
-    return i == 0 ? LoadResourceCStr(kBlockText) : CStr();
+    return i == 0 ? LoadResourceCStr(text::MixedObjects) : CStr();
 }
 
 IOResult TavoMotionClipMaster::Load(ILoad* load) {

@@ -4,6 +4,7 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/host_object_choice.h"
 #include "kavel/hostmixer/node_picker.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/displayed_rigs.h"
@@ -22,16 +23,6 @@
 namespace kavel {
 namespace {
 
-enum Text {
-    NameTaken = 505,
-    NoName = 506,
-    NothingChosen = 507,
-    AddTitle = 560,
-    ChangeButton = 561,
-    AddButton = 562,
-    ChangeTitle = 563
-};
-
 bool Has(const INodeTab& nodes, const INode* node) {
     return std::find(nodes.begin(), nodes.end(), node) != nodes.end();
 }
@@ -42,8 +33,8 @@ class AddTheseTavoObjects : public HitByNameDlgCallback {
     AddTheseTavoObjects(const ClipAssociation* own, const INodeTab& highlightedNodes)
         : own(own), highlightedNodes(highlightedNodes) {}
 
-    const char* Title() override { return Load(title, AddTitle); }
-    const char* ButtonText() override { return Load(button, AddButton); }
+    const char* Title() override { return Load(title, text::ObjectsForNewMixer); }
+    const char* ButtonText() override { return Load(button, text::Add); }
     bool UseFilter() override { return true; }
     bool Filter(INode* node) override {
         const ClipAssociation* const mixer = GetTavoMotionClipMaster()->FindByNode(node);
@@ -76,8 +67,8 @@ class AddTheseTavoObjects : public HitByNameDlgCallback {
 class EditTheseTavoObjects : public AddTheseTavoObjects {
   public:
     using AddTheseTavoObjects::AddTheseTavoObjects;
-    const char* Title() override { return Load(title, ChangeTitle); }
-    const char* ButtonText() override { return Load(button, ChangeButton); }
+    const char* Title() override { return Load(title, text::ObjectsOfMixer); }
+    const char* ButtonText() override { return Load(button, text::Change); }
 };
 
 // The mixer's name below the list, and whether objects that leave it keep the mix.
@@ -112,7 +103,7 @@ class TavoUICallback : public MixerUICallback {
 // 0: the name can be used.
 int ProblemWithName(const std::string& name, const ClipAssociation* own) {
     const ClipAssociation* const other = GetTavoMotionClipMaster()->FindByName(name);
-    return name.empty() ? NoName : other && other != own ? NameTaken : 0;
+    return name.empty() ? text::MixerNeedsName : other && other != own ? text::MixerNameTaken : 0;
 }
 
 }  // namespace
@@ -124,7 +115,7 @@ void AddHostObjectMixer(MixerMain& editor) {
     TavoUICallback field(ProposeNameFor(selected), false);
     if (!GetCOREInterface()->SelectByName(&choice, &field) || !choice.accepted) return;
     const int problem =
-        choice.chosenNodes.Count() == 0 ? int(NothingChosen) : ProblemWithName(field.name, nullptr);
+        choice.chosenNodes.Count() == 0 ? text::NoObjectChosen : ProblemWithName(field.name, nullptr);
     if (problem) {
         ShowMixerMessage(problem);
     } else {
@@ -257,7 +248,7 @@ bool TavoMixer::EditTrackgroupFilter(MXtrackgroup& trackgroup) {
     trackgroup.GetTavoFilter(driven);
     NodePickerDialog picker("AddTavoObjectsYo", nodes, driven);
     picker.name = trackgroup.name;
-    if (!picker.Run(NodePickerDialog::WithName)) return false;
+    if (!picker.Run(trackgroup_objects_dialog::Dialog)) return false;
     trackgroup.name = picker.name;
     for (int i = 0; i < nodes.Count(); ++i) trackgroup.filter.Set(i, Has(picker.chosenNodes, nodes[i]));
     return true;

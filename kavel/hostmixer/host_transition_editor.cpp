@@ -2,7 +2,10 @@
 
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/clip.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -14,35 +17,53 @@
 namespace kavel {
 namespace {
 
-constexpr int kDialog = 639;
+using namespace object_transition_editor;
 
-constexpr TransitionDialog::ToolButton kButtons[] = {{1289, {1289, BUTTON_PUSH, 16, 243}},
-                                                     {1289, {1229, BUTTON_PUSH, 14, 245}},
-                                                     {1229, {2102, BUTTON_PUSH, 10, 246}},
-                                                     {1229, {2101, BUTTON_PUSH, 12, 247}}};
+constexpr TransitionDialog::ToolButton kButtons[] = {
+    {transition_editor::Toolbar, {transition_editor::GoToStart, BUTTON_PUSH, 16, text::GoToTransition}},
+    {transition_editor::Toolbar, {transition_editor::Optimise, BUTTON_PUSH, 14, text::Optimise}},
+    {transition_editor::StepToolbar,
+     {transition_editor::PreviousTransition, BUTTON_PUSH, 10, text::PreviousTransitionOfScript}},
+    {transition_editor::StepToolbar,
+     {transition_editor::NextTransition, BUTTON_PUSH, 12, text::NextTransitionOfScript}}};
 
 // How velocity blends turn: yaw, pitch and roll, as in the settings.
 struct TurnControls {
     int check, spinner, edit;
 };
-constexpr TurnControls kTurns[] = {{1661, 1665, 1664}, {1660, 1663, 1662}, {1659, 1658, 1657}};
-constexpr int kAxes[] = {1654, 1655, 1656};
+constexpr TurnControls kTurns[] = {
+    {Yaw, YawSpinner, YawEdit}, {Pitch, PitchSpinner, PitchEdit}, {Roll, RollSpinner, RollEdit}};
+constexpr int kAxes[] = {X, Y, Z};
 
-constexpr TransitionDialog::Spinner kSpinners[] = {{1153, 1152, SPINNER_TIME, 10},
-                                                   {1155, 1154, SPINNER_TIME, 10},
-                                                   {1199, 1193, SPINNER_TIME, 10},
-                                                   {1147, 1146, SPINNER_POSITIVE_FLOAT, 0.01f},
-                                                   {1201, 1200, SPINNER_POSITIVE_FLOAT, 0.01f},
-                                                   {1665, 1664, SPINNER_FLOAT, 0.1f, true},
-                                                   {1663, 1662, SPINNER_FLOAT, 0.1f, true},
-                                                   {1658, 1657, SPINNER_FLOAT, 0.1f, true}};
+constexpr TransitionDialog::Spinner kSpinners[] = {
+    {transition_editor::StartInFromSpinner, transition_editor::StartInFromEdit, SPINNER_TIME, 10},
+    {transition_editor::StartInToSpinner, transition_editor::StartInToEdit, SPINNER_TIME, 10},
+    {transition_editor::LengthSpinner, transition_editor::LengthEdit, SPINNER_TIME, 10},
+    {transition_editor::EaseInSpinner, transition_editor::EaseInEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+    {transition_editor::EaseOutSpinner, transition_editor::EaseOutEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+    {YawSpinner, YawEdit, SPINNER_FLOAT, 0.1f, true},
+    {PitchSpinner, PitchEdit, SPINNER_FLOAT, 0.1f, true},
+    {RollSpinner, RollEdit, SPINNER_FLOAT, 0.1f, true}};
 
-constexpr int kOthers[] = {1293, 1294, 1295, 1296, 1661, 1660, 1659, 1654, 1655, 1656, 2190, 2192};
+constexpr int kOthers[] = {transition_editor::FromPlays,
+                           transition_editor::FromHolds,
+                           transition_editor::ToPlays,
+                           transition_editor::ToHolds,
+                           Yaw,
+                           Pitch,
+                           Roll,
+                           X,
+                           Y,
+                           Z,
+                           ChooseFocus,
+                           FocusForAll};
 
-constexpr PageButton kVelocityButtons[] = {
-    {2195, BUTTON_PUSH, 0, 552}, {2194, BUTTON_PUSH, 2, 553}, {2193, BUTTON_PUSH, 3, 554}};
-constexpr PageButton kSubBlendButtons[] = {
-    {2206, BUTTON_PUSH, 0, 573}, {2207, BUTTON_PUSH, 2, 572}, {2208, BUTTON_PUSH, 3, 574}};
+constexpr PageButton kVelocityButtons[] = {{ChooseWhatGoesOver, BUTTON_PUSH, 0, text::ChooseWhatGoesOver},
+                                           {RemoveWhatGoesOver, BUTTON_PUSH, 2, text::RemoveWhatGoesOver},
+                                           {SameSpeedForAll, BUTTON_PUSH, 3, text::SameSpeedForAll}};
+constexpr PageButton kSubBlendButtons[] = {{ChooseWhatStays, BUTTON_PUSH, 0, text::ChooseWhatStays},
+                                           {RemoveWhatStays, BUTTON_PUSH, 2, text::RemoveWhatStays},
+                                           {SameStayForAll, BUTTON_PUSH, 3, text::SameStayForAll}};
 
 // Each button has one image for all its states.
 void FillNodeToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons) {
@@ -70,12 +91,12 @@ HostTransitionEditor& GetHostTransitionEditor() {
 }
 
 HostTransitionEditor::HostTransitionEditor()
-    : TransitionDialog({kDialog, kSpinners, kButtons, kOthers}, hostSearch) {}
+    : TransitionDialog({object_transition_editor::Dialog, kSpinners, kButtons, kOthers}, hostSearch) {}
 
 void HostTransitionEditor::SetUp() {
-    const HIMAGELIST images = LoadButtonImages(21, 19, 4, 630, 631);
-    FillNodeToolbar(GetDlgItem(window, 1637), images, kVelocityButtons);
-    FillNodeToolbar(GetDlgItem(window, 1638), images, kSubBlendButtons);
+    const HIMAGELIST images = LoadButtonImages(21, 19, 4, strip::TransitionNodes, strip::TransitionNodesMask);
+    FillNodeToolbar(GetDlgItem(window, VelocityToolbar), images, kVelocityButtons);
+    FillNodeToolbar(GetDlgItem(window, SubBlendToolbar), images, kSubBlendButtons);
 }
 
 void HostTransitionEditor::ShowNothing() {
@@ -135,7 +156,9 @@ LRESULT HostTransitionEditor::OnOther(unsigned message, WPARAM wParam, LPARAM lP
     constexpr struct {
         std::uintptr_t control;
         int text;
-    } kTooltips[] = {{1206, 244}, {2190, 549}, {2192, 551}};
+    } kTooltips[] = {{transition_editor::Start, text::WhenItBegins},
+                     {ChooseFocus, text::ChooseFocus},
+                     {FocusForAll, text::SameFocusForAll}};
     for (const auto& tooltip : kTooltips)
         if (tooltip.control == request.hdr.idFrom)
             request.lpszText = GetStringBuf(tooltip.text, text, sizeof text);

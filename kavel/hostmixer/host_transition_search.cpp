@@ -6,8 +6,10 @@
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/hostmixer/blend_slaves.h"
 #include "kavel/hostmixer/clip_association.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/clip.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
@@ -16,8 +18,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kTitle = 245, kStop = 542;
 
 struct TrackPair {
     Control *from, *to;
@@ -55,7 +55,7 @@ std::vector<TrackPair> ComparedTracks(const MasterTavoClip& master, const MXclip
 // The host's progress bar, which the user can cancel.
 class SearchProgress {
   public:
-    SearchProgress() : title(LoadResourceCStr(kTitle).Data()) {
+    SearchProgress() : title(LoadResourceCStr(text::Optimise).Data()) {
         host.StartProgress(
             title.c_str(), true, [](void*) { return 0u; }, nullptr);
     }
@@ -66,7 +66,7 @@ class SearchProgress {
     void Show(int percent) { host.UpdateProgress(percent); }
     bool IsStopped() {
         if (!host.ProgressCancelled()) return false;
-        const std::string question = LoadResourceCStr(kStop).Data();
+        const std::string question = LoadResourceCStr(text::StopSearch).Data();
         if (MessageBox(host.MainWindow(), question.c_str(), title.c_str(), MB_YESNO | MB_ICONQUESTION) ==
             IDYES)
             return true;

@@ -5,14 +5,13 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kName = 40473;
 
 enum Chunk : uint16_t { kNameChunk = 0x1072, kCountChunk = 0x1074, kSubNumChunk = 0x1075 };
 
@@ -41,7 +40,7 @@ class TavoMixRestore : public RestoreObj {
     std::vector<int> subNums;
 };
 
-MasterTavoClip::MasterTavoClip() : name(LoadResourceCStr(kName).Data()) {}
+MasterTavoClip::MasterTavoClip() : name(LoadResourceCStr(text::MixedObjectsClass).Data()) {}
 
 MasterTavoClip::~MasterTavoClip() {
     DeleteAllRefsFromMe();
@@ -197,7 +196,7 @@ unsigned MasterTavoClip::SuperClassID() {
 }
 
 void MasterTavoClip::GetClassName(CStr& out) {
-    out = LoadResourceCStr(kName);
+    out = LoadResourceCStr(text::MixedObjectsClass);
 }
 
 CStr MasterTavoClip::SubAnimName(int i) {

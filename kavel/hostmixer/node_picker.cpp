@@ -5,6 +5,8 @@
 
 #include "kavel/curves/curve_texts.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/hostmixer/resources.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
@@ -17,19 +19,7 @@
 namespace kavel {
 namespace {
 
-enum Control {
-    Name = 1599,
-    Pattern = 1593,
-    List = 1594,
-    All = 1595,
-    None = 1391,
-    Invert = 1392,
-    Indent = 1596,
-    Subtrees = 1597,
-    SelectionSets = 1598
-};
-
-constexpr int kDefaultName = 504, kNothingChosen = 507, kNoName = 527;
+using namespace objects_dialog;
 
 void SetField(HWND dialog, int id, const char* text) {
     if (ICustEdit* field = Take<ICustEdit>(GetDlgItem(dialog, id))) {
@@ -72,8 +62,7 @@ void ShowMixerMessage(int textId) {
 }
 
 void ShowMixerMessage(const std::string& text) {
-    constexpr int kTitle = 40299;
-    const std::string title = LoadResourceCStr(kTitle).Data();
+    const std::string title = LoadResourceCStr(text::MotionMixerTitle).Data();
     MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), title.c_str(), MB_OK | MB_ICONEXCLAMATION);
 }
 
@@ -83,7 +72,7 @@ std::string ProposeNameFor(const INodeTab& nodes) {
         if (node && IsTopLevel(*node) && (!best || CountDescendants(*node) > CountDescendants(*best)))
             best = node;
     if (!best && nodes.Count() > 0) best = nodes[0];
-    return best ? best->Name() : LoadResourceCStr(kDefaultName).Data();
+    return best ? best->Name() : LoadResourceCStr(text::MixerObjects).Data();
 }
 
 bool MatchesPattern(const char* name, const char* pattern) {
@@ -109,7 +98,7 @@ bool MatchesPattern(const char* name, const char* pattern) {
 
 // ---- The dialog
 
-bool NodePickerDialog::Run(Template dialog) {
+bool NodePickerDialog::Run(int dialog) {
     return DialogBoxParam(resourceLibrary, dialog, GetCOREInterface()->MainWindow(), NodePickerDlgProc,
                           reinterpret_cast<LPARAM>(this)) == IDOK;
 }
@@ -145,12 +134,12 @@ void NodePickerDialog::Open(HWND dialog) {
     GetClientRect(dialog, &area);
     Start(dialog);
     SetMinimum(area.right, area.bottom);
-    for (const int field : {Name, Pattern}) AddControl(field, TOP_LEFT, GROWS_WIDER);
+    for (const int field : {trackgroup_objects_dialog::Name, Pattern})
+        AddControl(field, TOP_LEFT, GROWS_WIDER);
     AddControl(List, TOP_LEFT, GROWS_BOTH);
-    for (const int below :
-         {int(All), int(None), int(Invert), int(Indent), int(Subtrees), int(SelectionSets), IDOK, IDCANCEL})
+    for (const int below : {All, None, Invert, Indent, Subtrees, SelectionSets, IDOK, IDCANCEL})
         AddControl(below, BOTTOM_LEFT);
-    SetField(dialog, Name, name.c_str());
+    SetField(dialog, trackgroup_objects_dialog::Name, name.c_str());
     FillSelectionSets();
     ShowCheck(dialog, Indent, indentHierarchy);
     ShowCheck(dialog, Subtrees, selectSubtrees);
@@ -267,9 +256,11 @@ INodeTab NodePickerDialog::Selected() const {
 
 bool NodePickerDialog::Accept() {
     const INodeTab chosen = Selected();
-    const bool hasName = GetDlgItem(window, Name) != nullptr;
-    const std::string typed = hasName ? FieldText(window, Name) : name;
-    const int problem = chosen.Count() == 0 ? kNothingChosen : hasName && typed.empty() ? kNoName : 0;
+    const bool hasName = GetDlgItem(window, trackgroup_objects_dialog::Name) != nullptr;
+    const std::string typed = hasName ? FieldText(window, trackgroup_objects_dialog::Name) : name;
+    const int problem = chosen.Count() == 0        ? text::NoObjectChosen
+                        : hasName && typed.empty() ? text::TrackgroupNeedsName
+                                                   : 0;
     if (problem) {
         ShowMixerMessage(problem);
         return false;

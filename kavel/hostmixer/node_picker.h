@@ -12,12 +12,10 @@ namespace kavel {
 
 class NodePickerDialog : public DialogResizer {
   public:
-    enum Template { NodesAlone = 3046, WithName = 3047 };
-
     // The host remembers the dialog's place under the key.
     NodePickerDialog(const char* positionKey, const INodeTab& candidates, const INodeTab& chosenNodes)
         : chosenNodes(chosenNodes), positionKey(positionKey), candidates(candidates) {}
-    bool Run(Template dialog);
+    bool Run(int dialog);
 
     std::string name;      // in its field, where it has one
     INodeTab chosenNodes;  // in the order of the candidates

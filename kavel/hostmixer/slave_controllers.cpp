@@ -7,6 +7,7 @@
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/core_interface.h"
@@ -22,13 +23,13 @@ namespace {
 enum Chunk : uint16_t { kFilterIndexChunk = 0x1030, kSnapshotTimeChunk = 0x1050, kFlagsChunk = 0x1060 };
 
 constexpr SlaveKind kKinds[] = {
-    {SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), 40480, CreateInterpFloat},
-    {SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), 40482, CreateInterpPosition},
-    {SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), 40484, CreateInterpRotation},
-    {SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), 40486, CreateInterpScale},
-    {SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), 40487, CreateInterpPoint3},
-    {SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), 510, nullptr},
-    {SUPER_CLASS_TRANSFORM, Class_ID(0x20FA45E0, 0x58EF2CED), 509, nullptr},
+    {SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), text::SlaveFloat, CreateInterpFloat},
+    {SUPER_CLASS_POSITION, Class_ID(0x77D776AE, 0x26E16054), text::SlavePosition, CreateInterpPosition},
+    {SUPER_CLASS_ROTATION, Class_ID(0x611B5AD7, 0x07485235), text::SlaveRotation, CreateInterpRotation},
+    {SUPER_CLASS_SCALE, Class_ID(0x5F712FD0, 0x376A57A8), text::SlaveScale, CreateInterpScale},
+    {SUPER_CLASS_POINT3, Class_ID(0x68233163, 0x3E7802EE), text::SlavePoint3, CreateInterpPoint3},
+    {SUPER_CLASS_POINT4, Class_ID(0x531E2DDA, 0x67926815), text::SlavePoint4, nullptr},
+    {SUPER_CLASS_TRANSFORM, Class_ID(0x20FA45E0, 0x58EF2CED), text::SlaveMatrix3, nullptr},
 };
 
 }  // namespace

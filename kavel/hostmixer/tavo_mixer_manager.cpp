@@ -1,10 +1,12 @@
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 
 #include "kavel/hostmixer/host_mixers.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_undo.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
@@ -29,7 +31,6 @@ INode* NodeOf(const NodeAndAnims* listed) {
 // What is in a mixer already leaves the table.
 template <class Entry, class Create>
 bool AddMixer(Tab<Entry>& entries, const char* name, Create create) {
-    constexpr int kAddMixer = 502;
     TavoMotionClipMaster& holder = *GetTavoMotionClipMaster();
     if (name && holder.FindByName(name)) return false;
     for (int i = entries.Count() - 1; i >= 0; --i)
@@ -41,7 +42,7 @@ bool AddMixer(Tab<Entry>& entries, const char* name, Create create) {
     TavoMixer& mixer = create(holder, name ? name : NodeOf(entries[0])->Name()).mixer;
     mixer.AddTrackgroup(0);
     RenumberDisplayedKavels(GetMixerMain());
-    AcceptUndo(kAddMixer);
+    AcceptUndo(text::AddObjects);
     UpdateLayout(GetMixerMain(), true);
     return true;
 }
@@ -67,10 +68,9 @@ IMixer8* TavoMixerManager::GetTavoMixer(INode* node) {
 void TavoMixerManager::RemoveNthTavoMixer(int i, int bake, int) {
     ClipAssociation* const group = GetTavoMotionClipMaster()->GetClipAssociation(i);
     if (!group) return;
-    constexpr int kDelete = 229;
     theHold.Begin();  // earlier steps may name the mixer
     GetTavoMotionClipMaster()->RemoveClipAssociation(*group, bake != 0);
-    AcceptUndo(kDelete);
+    AcceptUndo(text::Delete);
     UpdateLayout(GetMixerMain(), false);
 }
 

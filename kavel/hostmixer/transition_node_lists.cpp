@@ -6,6 +6,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/hostmixer/node_picker.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/scene/node.h"
@@ -15,8 +16,8 @@
 namespace kavel {
 namespace {
 
-constexpr int kVelocityList = 1636, kSubBlendList = 1577, kVelocityBar = 1637, kSubBlendBar = 1638;
-constexpr int kPickSubBlends = 2206;
+using namespace object_transition_editor;
+
 constexpr const char *kNodesKey = "SelectFociNodesYo", *kSubNodesKey = "SelectSubNodesYo";
 
 INodeTab NodesOf(const EditorPlace& at) {
@@ -74,18 +75,20 @@ void AddLine(HWND list, const std::string& text, std::size_t entry) {
 }  // namespace
 
 void HostTransitionEditor::EnableNodeCommands(bool on) {
-    for (const int id : {2195, 2194, 2193}) EnableToolbarButton(window, kVelocityBar, id, on);
-    for (const int id : {2207, 2208}) EnableToolbarButton(window, kSubBlendBar, id, on);
-    EnableToolbarButton(window, kSubBlendBar, kPickSubBlends, false);  // until one velocity blend is selected
-    for (const int list : {kVelocityList, kSubBlendList})
+    for (const int id : {ChooseWhatGoesOver, RemoveWhatGoesOver, SameSpeedForAll})
+        EnableToolbarButton(window, VelocityToolbar, id, on);
+    for (const int id : {RemoveWhatStays, SameStayForAll})
+        EnableToolbarButton(window, SubBlendToolbar, id, on);
+    EnableToolbarButton(window, SubBlendToolbar, ChooseWhatStays,
+                        false);  // until one velocity blend is selected
+    for (const int list : {VelocityList, SubBlendList})
         SendMessage(GetDlgItem(window, list), LB_RESETCONTENT, 0, 0);
 }
 
 void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
-    constexpr int kNoParent = 576;
     const ClipTransitionSettings& settings = at.clip->settings;
     const INodeTab nodes = NodesOf(at);
-    const HWND blends = GetDlgItem(window, kVelocityList), subs = GetDlgItem(window, kSubBlendList);
+    const HWND blends = GetDlgItem(window, VelocityList), subs = GetDlgItem(window, SubBlendList);
     for (std::size_t i = 0; i < settings.velocityBlends.size(); ++i)
         if (const INode* node = NodeAt(nodes, settings.velocityBlends[i])) AddLine(blends, node->Name(), i);
     for (std::size_t i = 0; i < settings.subBlendNodes.size(); ++i) {
@@ -95,7 +98,7 @@ void HostTransitionEditor::FillNodeLists(const EditorPlace& at) {
         const INode* const parent = hasParent ? NodeAt(nodes, settings.velocityBlends[place]) : nullptr;
         if (!node || (hasParent && !parent)) continue;
         const std::string behind =
-            parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(kNoParent).Data();
+            parent ? "(" + std::string(parent->Name()) + ")" : LoadResourceCStr(text::Alone).Data();
         AddLine(subs, std::string(node->Name()) + " " + behind, i);
     }
     for (const HWND list : {blends, subs}) FitListBoxHorizontalExtent(list, false, {});
@@ -112,32 +115,32 @@ std::vector<int> HostTransitionEditor::SelectedEntries(int id) const {
 
 bool HostTransitionEditor::OnNodeCommand(const EditorPlace& at, int control) {
     switch (control) {
-        case kVelocityList:
-            EnableToolbarButton(window, kSubBlendBar, kPickSubBlends,
-                                SelectedEntries(kVelocityList).size() == 1);
+        case VelocityList:
+            EnableToolbarButton(window, SubBlendToolbar, ChooseWhatStays,
+                                SelectedEntries(VelocityList).size() == 1);
             return true;
-        case 2190:
+        case ChooseFocus:
             PickFocusNodes(at);
             return true;
-        case 2192:
+        case FocusForAll:
             GiveToAll(at, &ClipTransitionSettings::CopyFocusFrom);
             return true;
-        case 2195:
+        case ChooseWhatGoesOver:
             PickVelocityBlends(at);
             return true;
-        case 2194:
+        case RemoveWhatGoesOver:
             RemoveVelocityBlends(at);
             return true;
-        case 2193:
+        case SameSpeedForAll:
             GiveToAll(at, &ClipTransitionSettings::CopyVelocityBlendsFrom);
             return true;
-        case kPickSubBlends:
+        case ChooseWhatStays:
             PickSubBlendNodes(at);
             return true;
-        case 2207:
+        case RemoveWhatStays:
             RemoveSubBlendNodes(at);
             return true;
-        case 2208:
+        case SameStayForAll:
             GiveToAll(at, &ClipTransitionSettings::CopySubBlendsFrom);
             return true;
     }
@@ -148,7 +151,7 @@ void HostTransitionEditor::PickFocusNodes(const EditorPlace& at) {
     const INodeTab nodes = NodesOf(at);
     ClipTransitionSettings& settings = at.clip->settings;
     NodePickerDialog picker(kNodesKey, nodes, Choose(nodes, settings.focusNodes));
-    if (picker.Run(NodePickerDialog::NodesAlone))
+    if (picker.Run(objects_dialog::Dialog))
         Edit(at, [&] { settings.focusNodes = IndicesIn(nodes, picker.chosenNodes); });
 }
 
@@ -156,12 +159,12 @@ void HostTransitionEditor::PickVelocityBlends(const EditorPlace& at) {
     const INodeTab nodes = NodesOf(at);
     ClipTransitionSettings& settings = at.clip->settings;
     NodePickerDialog picker(kNodesKey, nodes, Choose(nodes, settings.velocityBlends));
-    if (picker.Run(NodePickerDialog::NodesAlone))
+    if (picker.Run(objects_dialog::Dialog))
         Edit(at, [&] { SetVelocityBlends(settings, IndicesIn(nodes, picker.chosenNodes)); });
 }
 
 void HostTransitionEditor::RemoveVelocityBlends(const EditorPlace& at) {
-    const std::vector<int> removed = SelectedEntries(kVelocityList);
+    const std::vector<int> removed = SelectedEntries(VelocityList);
     if (removed.empty()) return;
     std::vector<int> blends = at.clip->settings.velocityBlends;
     RemoveEntries(blends, removed);
@@ -172,7 +175,7 @@ void HostTransitionEditor::RemoveVelocityBlends(const EditorPlace& at) {
 void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
     const INodeTab nodes = NodesOf(at);
     ClipTransitionSettings& settings = at.clip->settings;
-    const std::vector<int> selected = SelectedEntries(kVelocityList);
+    const std::vector<int> selected = SelectedEntries(VelocityList);
     INode* const parent =
         selected.size() == 1 ? NodeAt(nodes, settings.velocityBlends[selected[0]]) : nullptr;
     if (!parent || !parent->Parent()) return;
@@ -185,7 +188,7 @@ void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
         if (node != parent && place != nodes.end() && !isTaken) candidates.Append(1, &node);
     }
     NodePickerDialog picker(kSubNodesKey, candidates, INodeTab());
-    if (!picker.Run(NodePickerDialog::NodesAlone)) return;
+    if (!picker.Run(objects_dialog::Dialog)) return;
     Edit(at, [&] {
         for (const int node : IndicesIn(nodes, picker.chosenNodes)) {
             settings.subBlendNodes.push_back(node);
@@ -196,7 +199,7 @@ void HostTransitionEditor::PickSubBlendNodes(const EditorPlace& at) {
 }
 
 void HostTransitionEditor::RemoveSubBlendNodes(const EditorPlace& at) {
-    const std::vector<int> removed = SelectedEntries(kSubBlendList);
+    const std::vector<int> removed = SelectedEntries(SubBlendList);
     if (removed.empty()) return;
     Edit(at, [&] {
         RemoveEntries(at.clip->settings.subBlendNodes, removed);

@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -20,6 +21,8 @@
 
 namespace kavel {
 namespace {
+
+using namespace body_key_section;
 
 enum Mode : int { Vertical = 4, Horizontal = 5 };
 
@@ -56,7 +59,6 @@ void SetBodyKeyValue(KavMaster& rig, int control) {
 }
 
 void FinishBodyKeyEdit(KavMaster& rig, int control) {
-    constexpr int UNDO = 287;
     if (!rig.records.record) return;
     const int now = GetCOREInterface()->GetTime();
     if (control == DynamicsSpinner) {
@@ -70,7 +72,7 @@ void FinishBodyKeyEdit(KavMaster& rig, int control) {
         KeySelectedParts(rig, true, 0, -1, -1);
         KeepVerticalBlendOnKey = 0;
     }
-    AcceptUndo(UNDO);
+    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 

@@ -19,16 +19,6 @@ void ZeroChainRotations(KavMaster& master, int part);  // the whole chain become
 // Keys what they changed at the current time: all links of the chain, or of the selected ones with part -1.
 void KeyWholeChains(KavMaster& master, int part);
 
-// The page's buttons. The first four stand for the link modes.
-enum ChainTwistButton : int {
-    BendLinksButton = 2190,
-    TwistLinksButton,
-    TwistIndividualButton,
-    SmoothTwistButton,
-    ZeroTwistButton,
-    ZeroAllButton,
-};
-
 // Presses a button. 0 for other ids.
 int ChainTwistCommand(KavMaster& master, int button);
 // Smooths, untwists or straightens every chain of the rig that has a selected node. False when there is none.

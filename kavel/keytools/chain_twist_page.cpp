@@ -5,6 +5,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -23,32 +24,32 @@
 namespace kavel {
 namespace {
 
-constexpr int TOOLBAR = 1629, BIAS_EDIT = 1627, BIAS_SPINNER = 1628;
-constexpr int BIAS_UNDO = 495, ZERO_TWIST_UNDO = 496, ZERO_ALL_UNDO = 497;
-
 constexpr PageButton BUTTONS[] = {
-    {BendLinksButton, BUTTON_CHECK, 0, 475},       {TwistLinksButton, BUTTON_CHECK, 2, 487},
-    {TwistIndividualButton, BUTTON_CHECK, 4, 493}, {SmoothTwistButton, BUTTON_CHECK, 6, 494},
-    {ZeroTwistButton, BUTTON_PUSH, 8, 496, true},  {ZeroAllButton, BUTTON_PUSH, 10, 497},
+    {chains_page::BendLinks, BUTTON_CHECK, 0, text::BendLinksTogether},
+    {chains_page::TwistLinks, BUTTON_CHECK, 2, text::TwistLinksTogether},
+    {chains_page::TwistSingleLinks, BUTTON_CHECK, 4, text::TwistOneLink},
+    {chains_page::SmoothTwist, BUTTON_CHECK, 6, text::SmoothTwist},
+    {chains_page::ZeroTwist, BUTTON_PUSH, 8, text::ZeroTwist, true},
+    {chains_page::ZeroAll, BUTTON_PUSH, 10, text::ZeroAll},
 };
 
 bool biasIsDragged = false;
 
 HIMAGELIST ChainTwistImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 12, 617, 618);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 12, strip::Chains, strip::ChainsMask);
     return images;
 }
 
 void OpenPage(HWND page, LPARAM lParam) {
     KavMaster& master = OpenMotionPage(PageLinkModes, page, lParam);
-    FillPageToolbar(GetDlgItem(page, TOOLBAR), ChainTwistImages(), BUTTONS);
-    SetUpWeightSpinner(page, BIAS_SPINNER, BIAS_EDIT);
-    ShowSpinner(page, BIAS_SPINNER, keyToolOptions.chainTwistBias);
+    FillPageToolbar(GetDlgItem(page, chains_page::Toolbar), ChainTwistImages(), BUTTONS);
+    SetUpWeightSpinner(page, chains_page::BiasSpinner, chains_page::BiasEdit);
+    ShowSpinner(page, chains_page::BiasSpinner, keyToolOptions.chainTwistBias);
     UpdateChainTwistButtons(master);
 }
 
 void TakeBias() {
-    keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, BIAS_SPINNER);
+    keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, chains_page::BiasSpinner);
 }
 
 // Typing only sets the bias; a drag smooths the selected chains with it when it ends.
@@ -62,15 +63,15 @@ void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
         SaveUndo(master, 0);
         TakeBias();
         RedrawNow();
-        if (!biasIsDragged) AcceptUndo(BIAS_UNDO);
+        if (!biasIsDragged) AcceptUndo(text::TwistBias);
     } else {
         biasIsDragged = false;
         if (isAccepted) {
             TakeBias();
-            if (ApplyChainTwistToSelection(master, SmoothTwistButton) && Animating())
+            if (ApplyChainTwistToSelection(master, chains_page::SmoothTwist) && Animating())
                 KeyWholeChains(master, -1);
             RedrawNow();
-            AcceptUndo(BIAS_UNDO);
+            AcceptUndo(text::TwistBias);
         } else {
             theHold.Cancel();
             UpdateChainTwistButtons(master);
@@ -88,18 +89,18 @@ bool ApplyChainTwistToSelection(KavMaster& master, int button) {
         int part = 0, link = 0;
         if (GetMasterPartLink(host->SelectedNode(i), &part, &link) != &master) continue;
         if (!IsChainPartId(part) || !chains.insert(part).second) continue;
-        if (button == SmoothTwistButton) SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
-        if (button == ZeroTwistButton) ZeroChainTwist(master, part, false);
-        if (button == ZeroAllButton) ZeroChainRotations(master, part);
+        if (button == chains_page::SmoothTwist) SmoothChainTwist(master, part, keyToolOptions.chainTwistBias);
+        if (button == chains_page::ZeroTwist) ZeroChainTwist(master, part, false);
+        if (button == chains_page::ZeroAll) ZeroChainRotations(master, part);
     }
     return !chains.empty();
 }
 
 int ChainTwistCommand(KavMaster& master, int button) {
-    if (button < BendLinksButton || button > ZeroAllButton) return 0;
+    if (button < chains_page::BendLinks || button > chains_page::ZeroAll) return 0;
     Interface* host = GetCOREInterface();
-    if (button <= SmoothTwistButton) {
-        const int mode = button - BendLinksButton + BendLinks;
+    if (button <= chains_page::SmoothTwist) {
+        const int mode = button - chains_page::BendLinks + BendLinks;
         if (modeSwitches.chainLinkMode == mode) {
             modeSwitches.chainLinkMode = SingleLinks;
         } else {
@@ -110,7 +111,7 @@ int ChainTwistCommand(KavMaster& master, int button) {
         UpdateChainTwistButtons(master);
         return 1;
     }
-    const RigEdit step(master, button == ZeroTwistButton ? ZERO_TWIST_UNDO : ZERO_ALL_UNDO);
+    const RigEdit step(master, button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
     ApplyChainTwistToSelection(master, button);
     if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
@@ -120,10 +121,10 @@ int ChainTwistCommand(KavMaster& master, int button) {
 
 void UpdateChainTwistButtons(KavMaster& master) {
     if (!master.life.panelOpen) return;
-    for (int button = BendLinksButton; button <= SmoothTwistButton; ++button)
-        ShowToolbarCheck(PageLinkModes, TOOLBAR, button,
-                         modeSwitches.chainLinkMode == button - BendLinksButton + BendLinks);
-    ShowSpinner(PageLinkModes, BIAS_SPINNER, keyToolOptions.chainTwistBias);
+    for (int button = chains_page::BendLinks; button <= chains_page::SmoothTwist; ++button)
+        ShowToolbarCheck(PageLinkModes, chains_page::Toolbar, button,
+                         modeSwitches.chainLinkMode == button - chains_page::BendLinks + BendLinks);
+    ShowSpinner(PageLinkModes, chains_page::BiasSpinner, keyToolOptions.chainTwistBias);
 }
 
 LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -140,7 +141,8 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == BIAS_SPINNER) OnBiasSpinner(*master, message, HIWORD(wParam) != 0);
+            if (LOWORD(wParam) == chains_page::BiasSpinner)
+                OnBiasSpinner(*master, message, HIWORD(wParam) != 0);
             return 0;
         default:
             return 0;

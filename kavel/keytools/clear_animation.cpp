@@ -13,6 +13,7 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/chosen_com_tracks.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -25,9 +26,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int CLEAR_SELECTED_UNDO = 40310;
-constexpr int CLEAR_ALL_UNDO = 40311;
 
 void DropFollowedNodes(KavMaster& master) {
     constexpr int TARGET_REFERENCE = 1;
@@ -86,7 +84,7 @@ void FreeUnkeyedLimbs(SkeletonRecord& record) {
 void KavMaster::ClearAllAnimation() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
-    const RigEdit step(*this, CLEAR_ALL_UNDO);
+    const RigEdit step(*this, text::ClearAllAnimation);
     ClearPartAnimation(record, part::Footprints, 0);
     if (record.layerBelow) {
         ResetUnkeyedPartPostures(record);
@@ -105,7 +103,7 @@ void KavMaster::ClearAllAnimation() {
 void KavMaster::ClearSelectedAnimation() {
     if (!records.record) return;
     SkeletonRecord& record = *records.record;
-    const RigEdit step(*this, CLEAR_SELECTED_UNDO);
+    const RigEdit step(*this, text::ClearSelectedAnimation);
     std::vector<int> cleared;
     for (int part = -1; NextPartId(record, part);) {
         if (part != part::Footprints && part != part::Vertical && part != part::Turn &&

@@ -9,6 +9,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/keytools/host_tool.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -16,13 +17,13 @@
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
-constexpr int SELECT_UNDO = 122;
 constexpr int TRACKS_OF_LEVEL[] = {0,
                                    COMHorizontal,
                                    COMVertical,
@@ -49,7 +50,7 @@ class SelectionStep {
     }
     void Finish(KavMaster& master) {
         if (any) {
-            if (isOwn) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
+            if (isOwn) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
             if (wasLocked) GetCOREInterface()->LockSelection(true);
             UpdateSelectedTrajectories(master);
             GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
@@ -141,7 +142,7 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
     UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime());
     if (!selects) RefreshAfterCOMTrackChange(master);
-    if (isOwnStep) theHold.Accept(LoadResourceCStr(SELECT_UNDO).Data());
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
 }
 
 void KavMaster::SetTrackSelection(int selection) {
@@ -175,14 +176,13 @@ void ToggleCOMTrack(KavMaster& master, int track) {
 }
 
 int IsCOMTrackActionChecked(KavMaster& master, int action) {
-    constexpr int HORIZONTAL = 40019, VERTICAL = 40020, TURN = 40021, LOCK = 40185;
     const COMTrackSelection& tracks = comTrackSelection;
-    if (action == LOCK) return tracks.lock;
+    if (action == rig_actions::CombineTracks) return tracks.lock;
     if (!master.GetNode(part::Horizontal, 0) || (!IsCentreSelected(master) && !tracks.lock)) return 0;
-    const int track = action == HORIZONTAL ? COMHorizontal
-                      : action == VERTICAL ? COMVertical
-                      : action == TURN     ? COMTurn
-                                           : 0;
+    const int track = action == rig_actions::HorizontalTrack ? COMHorizontal
+                      : action == rig_actions::VerticalTrack ? COMVertical
+                      : action == rig_actions::TurnTrack     ? COMTurn
+                                                             : 0;
     return tracks.trackMask & track;
 }
 

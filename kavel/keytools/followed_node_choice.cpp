@@ -11,6 +11,7 @@
 #include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/resource_texts.h"
@@ -23,7 +24,6 @@
 namespace kavel {
 namespace {
 
-constexpr int REFUSED = 187;
 constexpr int TARGET_REFERENCE = 1;
 
 // False, told to the user, when the node itself follows the rig.
@@ -31,7 +31,7 @@ bool Follow(KavMaster& master, int part, INode* node) {
     Control* control = GetNodeControl(master, part, 0);
     if (!control) return false;
     if (control->ReplaceReference(TARGET_REFERENCE, node)) return true;
-    ShowResourceMessage(REFUSED, AS_INFORMATION);
+    ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
     return false;
 }
 

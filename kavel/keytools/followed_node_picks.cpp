@@ -7,9 +7,11 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/dialog.h"
@@ -17,14 +19,11 @@
 namespace kavel {
 namespace {
 
-constexpr int TITLE = 12;
-
 // Keys that hold the limb in the scene become free ones.
 bool MayFreeKeys(const SkeletonRecord& record, int limb) {
-    constexpr int QUESTION = 186;
     return !LimbHasObjectSpaceKeys(record, limb) ||
-           MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(QUESTION).Data(),
-                      LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+           MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::HoldingKeysLetGo).Data(),
+                      LoadResourceCStr(text::Title).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
 }
 
 }  // namespace
@@ -56,13 +55,13 @@ void AttachCMode::ShowButton(bool checked) const {
 }
 
 void AttachCMode::EnterMode() {
-    constexpr int ARM_PROMPT = 77, LEG_PROMPT = 79;
     ShowButton(true);
     const int limb = GetShownLimb();
     KavMaster* master = Master();
     if (limb < 0 || !master || !master->records.record) return;
-    ShowPromptString(IsArmGroupPartId(limb) ? ARM_PROMPT + limb : LEG_PROMPT + limb - part::LeftLeg,
-                     GetCOREInterface(), false);
+    ShowPromptString(
+        IsArmGroupPartId(limb) ? text::ClickForLeftArm + limb : text::ClickForLeftLeg + limb - part::LeftLeg,
+        GetCOREInterface(), false);
     prompts_ = true;
     ShowAnchorButton(limb, false);
     EnableAnchorButton(limb, false);
@@ -77,14 +76,13 @@ void AttachCMode::ExitMode() {
 }
 
 bool AttachCMode::Choose(KavMaster& master, INode* node) {
-    constexpr int UNDO = 649;
     if (!master.records.record || !MayFreeKeys(*master.records.record, GetShownLimb())) return true;
     theHold.Begin();
     if (!FollowIKObject(master, node)) {
         theHold.Cancel();
         return false;
     }
-    AcceptUndo(UNDO);
+    AcceptUndo(text::FollowObject);
     return true;
 }
 
@@ -93,9 +91,8 @@ void HeadTargCMode::ShowButton(bool checked) const {
 }
 
 void HeadTargCMode::EnterMode() {
-    constexpr int PROMPT = 40098;
     ShowButton(true);
-    ShowPromptString(PROMPT, GetCOREInterface(), false);
+    ShowPromptString(text::ClickHeadTarget, GetCOREInterface(), false);
 }
 
 void HeadTargCMode::ExitMode() {
@@ -108,10 +105,9 @@ bool HeadTargCMode::Filter(INode* node) {
 }
 
 bool HeadTargCMode::Choose(KavMaster& master, INode* node) {
-    constexpr int UNDO = 648;
     theHold.Begin();
     master.SetHeadObject(node);
-    AcceptUndo(UNDO);
+    AcceptUndo(text::HeadTarget);
     return true;
 }
 

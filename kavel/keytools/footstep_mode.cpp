@@ -3,6 +3,7 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -14,10 +15,8 @@
 namespace kavel {
 namespace {
 
-constexpr int SELECT_UNDO = 122;
-
 void Leave(KavMaster& master) {
-    const RigEdit step(master, SELECT_UNDO);
+    const RigEdit step(master, text::SelectUndo);
     LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);
     UpdateSelectedTrajectories(master);
@@ -30,7 +29,7 @@ void Enter(KavMaster& master, INode* node) {
     if (master.records.record->figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
 
-    const RigEdit step(master, SELECT_UNDO);
+    const RigEdit step(master, text::SelectUndo);
     Interface* host = GetCOREInterface();
     if (host->SelectionLocked()) host->LockSelection(false);
     if (node->Frozen()) node->SetFrozen(false);

@@ -7,6 +7,7 @@
 #include "kavel/keytools/head_target_section.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -26,10 +27,10 @@
 namespace kavel {
 namespace {
 
+using namespace head_target_section;
+
 void OnHeadBlendChanged(KavMaster& rig, int control);
 void OnHeadBlendAccepted(KavMaster& rig, int control);
-
-constexpr int TARGET_NAME = 1488;
 
 bool blendIsDragged = false;
 
@@ -69,11 +70,10 @@ void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
 }
 
 void InitHeadTargetRollout(KavMaster& rig, HWND window) {
-    constexpr int PICK_TOOLTIP = 40129;
     keyInfoSections.headTarget = window;
     SetUpWeightSpinner(window, HeadSpinner, HeadEdit);
-    ShowText(window, TARGET_NAME, "");
-    FillFollowToolbar(window, PICK_TOOLTIP);
+    ShowText(window, TargetName, "");
+    FillFollowToolbar(window, text::PickHeadTarget);
 }
 
 void StartHeadTargetPick(KavMaster& rig) {
@@ -96,11 +96,10 @@ void OnHeadBlendChanged(KavMaster& rig, int control) {
 }
 
 void OnHeadBlendAccepted(KavMaster& rig, int control) {
-    constexpr int EDIT_KEY_UNDO = 287;
     if (control != HeadSpinner) return;
     rig.evaluation.evalValid = 0;
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(EDIT_KEY_UNDO);
+    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 
@@ -120,7 +119,7 @@ void UpdateHeadTargetRollout(KavMaster& rig) {
         EnableControl(section, HeadSpinner, false);
     }
     EnableFollowButton(section, mayEdit);
-    ShowText(section, TARGET_NAME, rig.ik.headTarget ? rig.ik.headTarget->Name() : "");
+    ShowText(section, TargetName, rig.ik.headTarget ? rig.ik.headTarget->Name() : "");
 }
 
 LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -141,7 +140,7 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
             keyInfoSections.headTarget = nullptr;
             return 0;
         case WM_COMMAND:
-            if (LOWORD(wParam) != FollowButton) return 0;
+            if (LOWORD(wParam) != ik_key_section::Follow) return 0;
             if (IsFollowButtonChecked(section))
                 StartHeadTargetPick(*master);
             else

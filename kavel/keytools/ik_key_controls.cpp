@@ -10,6 +10,7 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -27,8 +28,7 @@
 namespace kavel {
 namespace {
 
-constexpr int BLEND_EDIT = 1095, TENSION_EDIT = 1098, OBJECT_NAME = 1099, PIVOT_BUTTON = 1433,
-              FLOATER_BUTTON = 1435;
+using namespace ik_key_section;
 
 // A value that the selected limbs share, or don't.
 template <typename Value>
@@ -81,7 +81,7 @@ void ShowIKObject(KavMaster& master, HWND section) {
     const bool isLimb = (mode == LIMBS || mode == ONE_DIGIT_PART) &&
                         GetLimbGroupParts(keyInfoSelection.selectedGroupPart, &limb, &digits);
     const INode* object = isLimb ? GetIKObject(master, limb) : nullptr;
-    ShowText(section, OBJECT_NAME, object ? object->Name() : "");
+    ShowText(section, ObjectName, object ? object->Name() : "");
 }
 
 void ShowWeight(HWND section, int spinner, const Shared<float>& weight) {
@@ -113,23 +113,22 @@ void SetUpButton(HWND section, int id, int kind, int tooltip) {
 }
 
 HIMAGELIST FloaterImages() {
-    static const HIMAGELIST images = LoadButtonImages(15, 14, 2, 647, 648);
+    static const HIMAGELIST images = LoadButtonImages(15, 14, 2, strip::Pivot, strip::PivotMask);
     return images;
 }
 
 }  // namespace
 
 void InitIKKeyRollout(KavMaster& rig, HWND window) {
-    constexpr int PICK_TOOLTIP = 44, CHOOSE_PIVOT = 429, PIVOT_FLOATER = 621;
     keyInfoSections.ikKeys = window;
-    SetUpWeightSpinner(window, BlendSpinner, BLEND_EDIT);
-    SetUpWeightSpinner(window, TensionSpinner, TENSION_EDIT);
-    ShowText(window, OBJECT_NAME, "");
-    FillFollowToolbar(window, PICK_TOOLTIP);
-    SetUpButton(window, PIVOT_BUTTON, BUTTON_CHECK, CHOOSE_PIVOT);
-    ShowText(window, PIVOT_BUTTON, LoadResourceCStr(CHOOSE_PIVOT).Data());
-    SetUpButton(window, FLOATER_BUTTON, BUTTON_PUSH, PIVOT_FLOATER);
-    if (ICustButton* button = GetICustButton(GetDlgItem(window, FLOATER_BUTTON))) {
+    SetUpWeightSpinner(window, BlendSpinner, BlendEdit);
+    SetUpWeightSpinner(window, TensionSpinner, TensionEdit);
+    ShowText(window, ObjectName, "");
+    FillFollowToolbar(window, text::PickFollowedObject);
+    SetUpButton(window, PivotButton, BUTTON_CHECK, text::ChoosePivot);
+    ShowText(window, PivotButton, LoadResourceCStr(text::ChoosePivot).Data());
+    SetUpButton(window, FloaterButton, BUTTON_PUSH, text::Pivots);
+    if (ICustButton* button = GetICustButton(GetDlgItem(window, FloaterButton))) {
         button->SetImages(FloaterImages(), 0, 0, 1, 1, 15, 14);
         ReleaseICustButton(button);
     }
@@ -138,14 +137,14 @@ void InitIKKeyRollout(KavMaster& rig, HWND window) {
 void UpdateIKKeyRollout(KavMaster& rig) {
     if (!IsKeyInfoPageOpen() || !keyInfoSections.ikKeys) return;
     RefreshIKKeyControls(rig);
-    if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON))) {
+    if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PivotButton))) {
         if (button->Checked()) button->Enable();
         ReleaseICustButton(button);
     }
 }
 
 void ShowPivotButton(bool checked) {
-    ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PIVOT_BUTTON));
+    ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PivotButton));
     if (!button) return;
     if (checked) button->Enable();
     button->SetChecked(checked);
@@ -158,8 +157,7 @@ void RefreshIKKeyControls(KavMaster& rig) {
     ShowIKObject(rig, section);
     if (!MayEditIKKeys(rig)) {
         for (int spinner : {BlendSpinner, TensionSpinner}) ShowNoValue(section, spinner);
-        for (int control : {int(BlendSpinner), int(TensionSpinner), int(BodySpace), int(ObjectSpace),
-                            int(JoinPivot), PIVOT_BUTTON})
+        for (int control : {BlendSpinner, TensionSpinner, BodySpace, ObjectSpace, JoinPivot, PivotButton})
             EnableControl(section, control, false);
         EnableFollowButton(section, false);
         return;
@@ -169,7 +167,7 @@ void RefreshIKKeyControls(KavMaster& rig) {
         EnableControl(section, control, held.areKeyed);
     const bool isHeld = held.areKeyed && held.areInObjectSpace;
     EnableControl(section, JoinPivot, isHeld);
-    EnableControl(section, PIVOT_BUTTON, isHeld && HasPivot(rig));
+    EnableControl(section, PivotButton, isHeld && HasPivot(rig));
     EnableFollowButton(section, keyInfoSelection.selectedPart >= 0);
 
     ShowWeight(section, BlendSpinner, held.blend);

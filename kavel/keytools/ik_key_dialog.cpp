@@ -2,6 +2,7 @@
 
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
@@ -13,12 +14,13 @@
 namespace kavel {
 namespace {
 
-constexpr int USE_DEFAULTS = 1660;
-
 struct ValueSpinner {
     int spinner, edit;
 };
-constexpr ValueSpinner SPINNERS[3] = {{1081, 1082}, {1206, 1195}, {1083, 1084}};  // tension, continuity, bias
+constexpr ValueSpinner SPINNERS[3] = {
+    {key_params_section::TensionSpinner, key_params_section::TensionEdit},
+    {key_params_section::ContinuitySpinner, key_params_section::ContinuityEdit},
+    {key_params_section::BiasSpinner, key_params_section::BiasEdit}};  // tension, continuity, bias
 
 struct KindDefaults {
     int kind, title;
@@ -26,12 +28,14 @@ struct KindDefaults {
 };
 constexpr KindDefaults KINDS[] = {
     {PlantedKey,
-     586,
+     text::PlantedKeys,
      {&IKKeyDefaults::PlantedTension, &IKKeyDefaults::PlantedContinuity, &IKKeyDefaults::PlantedBias}},
     {SlidingKey,
-     587,
+     text::SlidingKeys,
      {&IKKeyDefaults::SlidingTension, &IKKeyDefaults::SlidingContinuity, &IKKeyDefaults::SlidingBias}},
-    {FreeKey, 588, {&IKKeyDefaults::FreeTension, &IKKeyDefaults::FreeContinuity, &IKKeyDefaults::FreeBias}}};
+    {FreeKey,
+     text::FreeKeys,
+     {&IKKeyDefaults::FreeTension, &IKKeyDefaults::FreeContinuity, &IKKeyDefaults::FreeBias}}};
 
 void OpenDialog(HWND dialog, const KindDefaults& kind) {
     PlaceWindowNearCursor(dialog);
@@ -41,7 +45,7 @@ void OpenDialog(HWND dialog, const KindDefaults& kind) {
         SetUpSpinner(dialog, SPINNERS[i].spinner, SPINNERS[i].edit, 0, 50, 0.1f, SPINNER_POSITIVE_FLOAT);
         ShowSpinner(dialog, SPINNERS[i].spinner, ikKeyDefaults.*kind.values[i]);
     }
-    CheckDlgButton(dialog, USE_DEFAULTS, ikKeyDefaults.UseTcbIkDefaults != 0);
+    CheckDlgButton(dialog, ik_key_dialog::UseDefaults, ikKeyDefaults.UseTcbIkDefaults != 0);
 }
 
 void TakeValues(HWND dialog, const KindDefaults& kind) {
@@ -57,7 +61,8 @@ LRESULT IKKeyTcbDefaultsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
     const auto* kind = reinterpret_cast<const KindDefaults*>(GetWindowLong(dialog, GWL_USERDATA));
     if (!kind || (message != WM_COMMAND && message != WM_CLOSE)) return 0;
     const int id = message == WM_CLOSE ? 0 : LOWORD(wParam);
-    if (id == USE_DEFAULTS) ikKeyDefaults.UseTcbIkDefaults = IsDlgButtonChecked(dialog, id) != 0;
+    if (id == ik_key_dialog::UseDefaults)
+        ikKeyDefaults.UseTcbIkDefaults = IsDlgButtonChecked(dialog, id) != 0;
     if (id == IDOK || message == WM_CLOSE) TakeValues(dialog, *kind);
     if (id == IDOK || id == IDCANCEL || message == WM_CLOSE) EndDialog(dialog, id == IDOK);
     return 1;
@@ -66,12 +71,11 @@ LRESULT IKKeyTcbDefaultsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
 }  // namespace
 
 void ShowIKKeyDefaultsDialog(int wanted) {
-    constexpr int DIALOG = 640;
     Interface* host = GetCOREInterface();
     for (const KindDefaults& kind : KINDS)
         if (kind.kind == wanted)
-            host->ModalDialog(resourceLibrary, DIALOG, host->MainWindow(), IKKeyTcbDefaultsDlgProc,
-                              reinterpret_cast<LPARAM>(&kind));
+            host->ModalDialog(resourceLibrary, ik_key_dialog::Dialog, host->MainWindow(),
+                              IKKeyTcbDefaultsDlgProc, reinterpret_cast<LPARAM>(&kind));
 }
 
 }  // namespace kavel

@@ -9,6 +9,7 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
@@ -20,8 +21,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int PIVOT_BUTTON = 1433, FLOATER_BUTTON = 1435;
 
 // Off only where all have it on.
 int NextJoinPivot(KavMaster& master) {
@@ -40,7 +39,7 @@ void SwitchPick(KavMaster& master, HWND section) {
 }
 
 void SwitchPivotSelection(KavMaster& master, HWND section) {
-    ICustButton* button = GetICustButton(GetDlgItem(section, PIVOT_BUTTON));
+    ICustButton* button = GetICustButton(GetDlgItem(section, ik_key_section::PivotButton));
     const bool isOn = button && button->Checked();
     if (button) ReleaseICustButton(button);
     if (isOn && StartPivotSelection(master)) return;
@@ -51,18 +50,18 @@ void SwitchPivotSelection(KavMaster& master, HWND section) {
 
 void Command(KavMaster& master, HWND section, int id) {
     switch (id) {
-        case BodySpace:
-        case ObjectSpace:
-            SetIKSpaceOrJoinOnSelection(master, id, id == BodySpace ? 0 : kObjectSpace);
+        case ik_key_section::BodySpace:
+        case ik_key_section::ObjectSpace:
+            SetIKSpaceOrJoinOnSelection(master, id, id == ik_key_section::BodySpace ? 0 : kObjectSpace);
             return UpdateIKKeyRollout(master);
-        case JoinPivot:
+        case ik_key_section::JoinPivot:
             SetIKSpaceOrJoinOnSelection(master, id, NextJoinPivot(master));
             return UpdateIKKeyRollout(master);
-        case FollowButton:
+        case ik_key_section::Follow:
             return SwitchPick(master, section);
-        case PIVOT_BUTTON:
+        case ik_key_section::PivotButton:
             return SwitchPivotSelection(master, section);
-        case FLOATER_BUTTON:
+        case ik_key_section::FloaterButton:
             return PivotFloater::IsOpen() ? PivotFloater::Close(true) : PivotFloater::OpenFor(master);
         default:
             return;

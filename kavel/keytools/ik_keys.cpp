@@ -11,12 +11,14 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
@@ -26,9 +28,6 @@ namespace {
 
 void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t);
 void ApplyKindTCBDefaults(KavMaster& rig, int part, int kind);
-
-constexpr int SET_KEY_UNDO = 94;
-constexpr int EDIT_KEY_UNDO = 287;
 
 int LimbOf(int part) {
     int limb = 0, digits = 0;
@@ -76,7 +75,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     UpdateIKObjectMatrixForPart(master, part, t);
 
-    const RigEdit step(master, SET_KEY_UNDO);
+    const RigEdit step(master, text::SetKeyUndo);
     if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
@@ -112,7 +111,7 @@ void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int 
     if (useCurrentTime) t = GetCOREInterface()->GetTime();
     PoseRigAt(rig, t);
     {
-        const RigEdit step(rig, SET_KEY_UNDO);
+        const RigEdit step(rig, text::SetKeyUndo);
         ForEachSelectedLimb(rig, [&](int part, LimbRecord&) {
             int freeForm = 0;
             {
@@ -177,18 +176,21 @@ void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link) {
 
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
     if (!rig.records.record) return;
-    const RigEdit step(rig, EDIT_KEY_UNDO);
+    const RigEdit step(rig, text::EditKey);
     ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
-        if (control == BodySpace || control == ObjectSpace) limb.current.ikSpace = value;
-        if (control == JoinPivot) limb.current.ikJoinedPivot = value;
+        if (control == ik_key_section::BodySpace || control == ik_key_section::ObjectSpace)
+            limb.current.ikSpace = value;
+        if (control == ik_key_section::JoinPivot) limb.current.ikJoinedPivot = value;
     });
     KeySelectedParts(rig, true, 0, -1, -1);
 }
 
 void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
-    if (!rig.records.record || (control != BlendSpinner && control != TensionSpinner)) return;
+    if (!rig.records.record ||
+        (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner))
+        return;
     float LimbKeyRecord::*const field =
-        control == BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
+        control == ik_key_section::BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
     ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
         if (limb.keys.records.empty()) return;
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
@@ -198,9 +200,9 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
 }
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {
-    if (control != BlendSpinner && control != TensionSpinner) return;
+    if (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner) return;
     KeySelectedParts(rig, true, 0, -1, -1);
-    AcceptUndo(EDIT_KEY_UNDO);
+    AcceptUndo(text::EditKey);
 }
 
 }  // namespace kavel

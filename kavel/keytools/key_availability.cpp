@@ -8,6 +8,7 @@
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -86,10 +87,9 @@ void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third,
 }
 
 bool IsKeyToolActionEnabled(KavMaster& rig, int action) {
-    enum { EXTRA_TRACKS = 40165, MANIPULATE, MULTIPLE_KEYS, MIRROR, CLEAR_SELECTED, CLEAR_ALL };
-    if (action < EXTRA_TRACKS || action > CLEAR_ALL) return true;
+    if (action < rig_actions::ExtraTracks || action > rig_actions::ClearAll) return true;
     if (rig.IsBaseWithLayersAndSwitches()) return false;
-    return action != MIRROR || !rig.IsUpperLayerActive();
+    return action != rig_actions::Mirror || !rig.IsUpperLayerActive();
 }
 
 }  // namespace kavel

@@ -8,7 +8,9 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/display_images.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
@@ -67,7 +69,14 @@ TVKeyInfo::Kind TVKeyInfo::KindOf(int part) {
 }
 
 void TVKeyInfo::Open(KavSlaveControl& controller, const char* trackName, HWND parent, IObjParam* host) {
-    constexpr int TEMPLATES[] = {0, 297, 298, 0, 299, 310, 422, 546};
+    constexpr int TEMPLATES[] = {0,
+                                 key_dialog::Dialog,
+                                 limb_key_dialog::Dialog,
+                                 0,
+                                 vertical_key_dialog::Dialog,
+                                 horizontal_key_dialog::Dialog,
+                                 head_key_dialog::Dialog,
+                                 prop_key_dialog::Dialog};
     const Kind kind = KindOf(controller.part);
     if (controller.keyInfoDialog || !controller.master || kind == None) return;
     std::unique_ptr<TVKeyInfo> dialog(new TVKeyInfo(controller, kind, host));
@@ -119,20 +128,22 @@ void TVKeyInfo::CloseIfUnreferenced() {
 
 void TVKeyInfo::InitDialog(HWND dialog) {
     constexpr int LATEST = 99999999;
-    constexpr PageButton STEP_BUTTONS[] = {{KeyInfoPrevious, BUTTON_PUSH, 0, 0},
-                                           {KeyInfoNext, BUTTON_PUSH, 2, 0}};
-    constexpr PageButton TRAJECTORIES[] = {{KeyInfoTrajectories, BUTTON_CHECK, 14, 18}};
+    constexpr PageButton STEP_BUTTONS[] = {{key_info_page::PreviousKey, BUTTON_PUSH, 0, 0},
+                                           {key_info_page::NextKey, BUTTON_PUSH, 2, 0}};
+    constexpr PageButton TRAJECTORIES[] = {
+        {key_info_page::Trajectories, BUTTON_CHECK, 14, text::Trajectories}};
     window = dialog;
     SetDlgFont(dialog);
     PlaceWindowBelowCursor(dialog);
-    FillPageToolbar(GetDlgItem(dialog, KeyInfoSteps), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(dialog, key_info_page::StepToolbar), KeyStepImages(), STEP_BUTTONS,
+                    {11, 9, 16, 18});
     LoadDisplayImageList();
-    FillPageToolbar(GetDlgItem(dialog, KeyInfoTrajectories), displayImages, TRAJECTORIES);
-    if (ICustStatus* number = GetICustStatus(GetDlgItem(dialog, KeyInfoNumber))) {
+    FillPageToolbar(GetDlgItem(dialog, key_info_page::Trajectories), displayImages, TRAJECTORIES);
+    if (ICustStatus* number = GetICustStatus(GetDlgItem(dialog, key_info_page::Number))) {
         number->SetFormat(ICustStatus::CENTRED);
         ReleaseICustStatus(number);
     }
-    SetUpSpinner(dialog, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, 10, SPINNER_TIME);
+    SetUpSpinner(dialog, key_info_page::TimeSpinner, key_info_page::TimeEdit, 0, LATEST, 10, SPINNER_TIME);
     SetUpTCBSpinners(dialog);
     SetUpKindControls();
     UpdateDialog();

@@ -15,6 +15,7 @@
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -34,8 +35,7 @@
 namespace kavel {
 namespace {
 
-constexpr int UNDO = 287;
-constexpr int PLACE_PARENT = 1592, ROTATION_PARENT = 1593;
+using namespace ik_key_section;
 
 std::vector<int> SelectedKeys(const NodeKeys& keys) {
     std::vector<int> selected;
@@ -68,12 +68,12 @@ struct KindSpinner {
     float step;
 };
 constexpr KindSpinner KIND_SPINNERS[] = {
-    {TVKeyInfo::Limb, BlendSpinner, 1095, 1, 0.01f},
-    {TVKeyInfo::Limb, TensionSpinner, 1098, 1, 0.01f},
-    {TVKeyInfo::Vertical, FlightSpinner, FlightEdit, 1, 0.01f},
-    {TVKeyInfo::Vertical, DynamicsSpinner, DynamicsEdit, 1, 0.01f},
-    {TVKeyInfo::Horizontal, BalanceSpinner, BalanceEdit, 2, 0.1f},
-    {TVKeyInfo::Head, HeadSpinner, HeadEdit, 2, 0.1f},
+    {TVKeyInfo::Limb, BlendSpinner, BlendEdit, 1, 0.01f},
+    {TVKeyInfo::Limb, TensionSpinner, TensionEdit, 1, 0.01f},
+    {TVKeyInfo::Vertical, body_key_section::FlightSpinner, body_key_section::FlightEdit, 1, 0.01f},
+    {TVKeyInfo::Vertical, body_key_section::DynamicsSpinner, body_key_section::DynamicsEdit, 1, 0.01f},
+    {TVKeyInfo::Horizontal, body_key_section::BalanceSpinner, body_key_section::BalanceEdit, 2, 0.1f},
+    {TVKeyInfo::Head, head_target_section::HeadSpinner, head_target_section::HeadEdit, 2, 0.1f},
 };
 
 // Calls use(records, field) for what a spinner for the track's own kind of keys stands for.
@@ -84,13 +84,13 @@ void VisitKindValue(SkeletonRecord& record, int part, int control, Use use) {
             return use(GetLimbRecordOfPart(record, part)->keys.records, &LimbKeyRecord::ikBlend);
         case TensionSpinner:
             return use(GetLimbRecordOfPart(record, part)->keys.records, &LimbKeyRecord::ikAnkleTension);
-        case FlightSpinner:
+        case body_key_section::FlightSpinner:
             return use(record.verticalKeys.records, &VerticalKeyRecord::ballisticTension);
-        case DynamicsSpinner:
+        case body_key_section::DynamicsSpinner:
             return use(record.verticalKeys.records, &VerticalKeyRecord::dynamicsBlend);
-        case BalanceSpinner:
+        case body_key_section::BalanceSpinner:
             return use(record.horizontalKeys.records, &HorizontalKeyRecord::balanceFactor);
-        case HeadSpinner:
+        case head_target_section::HeadSpinner:
             return use(record.headKeys.records, &HeadKeyRecord::headBlend);
         default:
             break;
@@ -114,12 +114,14 @@ void TVKeyInfo::SetUpKindControls() {
             SetUpSpinner(window, value.spinner, value.edit, 0, value.most, value.step,
                          SPINNER_POSITIVE_FLOAT);
     if (kind != Prop) return;
-    for (int list : {PLACE_PARENT, ROTATION_PARENT}) FillPropParentCombo(GetDlgItem(window, list));
+    for (int list : {prop_key_section::PlaceParent, prop_key_section::RotationParent})
+        FillPropParentCombo(GetDlgItem(window, list));
 }
 
 void TVKeyInfo::UpdateDialog() {
     if (!window || !controller) return;
-    ShowToolbarCheck(window, KeyInfoTrajectories, KeyInfoTrajectories, displayOptions.trajectoriesShown);
+    ShowToolbarCheck(window, key_info_page::Trajectories, key_info_page::Trajectories,
+                     displayOptions.trajectoriesShown);
     const NodeKeys keys(*controller);
     if (!keys) return;
     const std::vector<int> selected = SelectedKeys(keys);
@@ -137,12 +139,12 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     const NodeKeys keys(*controller);
     const KeyTrack& track = *keys.track;
     const bool isOne = selected.size() == 1;
-    for (int button : {KeyInfoPrevious, KeyInfoNext})
-        EnableToolbarButton(window, KeyInfoSteps, button, isOne);
+    for (int button : {key_info_page::PreviousKey, key_info_page::NextKey})
+        EnableToolbarButton(window, key_info_page::StepToolbar, button, isOne);
     if (!isOne) {
-        ShowNoValue(window, KeyInfoTime);
-        EnableSpinner(window, KeyInfoTime, KeyInfoTimeEdit, false);
-        if (!selected.empty()) ShowText(window, KeyInfoNumber, "");
+        ShowNoValue(window, key_info_page::TimeSpinner);
+        EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit, false);
+        if (!selected.empty()) ShowText(window, key_info_page::Number, "");
         return;
     }
     const int key = selected[0], frame = GetTicksPerFrame();
@@ -150,13 +152,14 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
     if (key > 0) first = track.keys[key - 1].time + frame;
     if (key + 1 < track.GetNumKeys()) last = track.keys[key + 1].time - frame;
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, KeyInfoTime))) {
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, key_info_page::TimeSpinner))) {
         spinner->SetRange(first, last, 0);
         ReleaseISpinner(spinner);
     }
-    ShowSpinner(window, KeyInfoTime, track.keys[key].time);
-    EnableSpinner(window, KeyInfoTime, KeyInfoTimeEdit, mayEdit && !track.keys[key].footstepLocked);
-    ShowText(window, KeyInfoNumber, std::to_string(keys.ToHost(key) + 1).c_str());
+    ShowSpinner(window, key_info_page::TimeSpinner, track.keys[key].time);
+    EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit,
+                  mayEdit && !track.keys[key].footstepLocked);
+    ShowText(window, key_info_page::Number, std::to_string(keys.ToHost(key) + 1).c_str());
 }
 
 void TVKeyInfo::ShowInterpolation(const std::vector<int>& selected, bool mayEdit) {
@@ -181,11 +184,11 @@ void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit)
         auto common = CommonValue(selected, [&](int key) { return KindValue(shown.spinner, key); });
         bool isEnabled = mayEdit && !(kind == Limb && record.layerBelow);
         // Only flights have one. Among several keys there may be others that do.
-        if (shown.spinner == FlightSpinner && !selected.empty() &&
+        if (shown.spinner == body_key_section::FlightSpinner && !selected.empty() &&
             !IsBallisticTensionKey(record.verticalKeys.records[selected[0]])) {
             common.reset();
-            isEnabled &= selected.size() > 1 &&
-                         KindValue(FlightSpinner, selected[0]) != KindValue(FlightSpinner, selected[1]);
+            isEnabled &= selected.size() > 1 && KindValue(body_key_section::FlightSpinner, selected[0]) !=
+                                                    KindValue(body_key_section::FlightSpinner, selected[1]);
         }
         ShowCommon(window, shown.spinner, common);
         EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
@@ -215,8 +218,8 @@ void TVKeyInfo::ShowPropParents(const std::vector<int>& selected, bool mayEdit) 
         EnableControl(window, list, common && (mayEdit || selected.size() > 1));
         if (common) ShowPropParent(GetDlgItem(window, list), *common);
     };
-    show(PLACE_PARENT, &PropKeyRecord::posSpace);
-    show(ROTATION_PARENT, &PropKeyRecord::rotSpace);
+    show(prop_key_section::PlaceParent, &PropKeyRecord::posSpace);
+    show(prop_key_section::RotationParent, &PropKeyRecord::rotSpace);
 }
 
 // ---- What they change.
@@ -224,18 +227,18 @@ void TVKeyInfo::ShowPropParents(const std::vector<int>& selected, bool mayEdit) 
 void TVKeyInfo::Command(int control, int notification) {
     if (!controller || !controller->master) return;
     switch (control) {
-        case KeyInfoPrevious:
-        case KeyInfoNext:
-            return StepToKey(control == KeyInfoPrevious);
-        case KeyInfoTrajectories:
-            return ShowTrajectories(*controller->master,
-                                    IsToolbarChecked(window, KeyInfoTrajectories, KeyInfoTrajectories));
+        case key_info_page::PreviousKey:
+        case key_info_page::NextKey:
+            return StepToKey(control == key_info_page::PreviousKey);
+        case key_info_page::Trajectories:
+            return ShowTrajectories(*controller->master, IsToolbarChecked(window, key_info_page::Trajectories,
+                                                                          key_info_page::Trajectories));
         case BodySpace:
         case ObjectSpace:
         case JoinPivot:
             return HoldLimb(control);
-        case PLACE_PARENT:
-        case ROTATION_PARENT:
+        case prop_key_section::PlaceParent:
+        case prop_key_section::RotationParent:
             if (notification == CBN_SELCHANGE) SetPropParent(control);
             if (notification == CBN_SETFOCUS) DisableAccelerators();
             if (notification == CBN_KILLFOCUS) EnableAccelerators();
@@ -262,7 +265,7 @@ void TVKeyInfo::StepToKey(bool previous) {
 void TVKeyInfo::HoldLimb(int control) {
     const NodeKeys keys(*controller);
     if (!keys || kind != Limb) return;
-    const RigEdit step(*controller->master, UNDO);
+    const RigEdit step(*controller->master, text::EditKey);
     LimbKeyList& limb = GetLimbRecordOfPart(*keys.record, controller->part)->keys;
     const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
     for (int key : SelectedKeys(keys)) {
@@ -278,11 +281,13 @@ void TVKeyInfo::HoldLimb(int control) {
 void TVKeyInfo::SetPropParent(int list) {
     const NodeKeys keys(*controller);
     if (!keys || kind != Prop) return;
-    const RigEdit step(*controller->master, UNDO);
+    const RigEdit step(*controller->master, text::EditKey);
     auto& poses = keys.record->props[controller->part - part::Prop1].keys.records;
     const int parent = ReadPropParent(GetDlgItem(window, list));
     for (int key : SelectedKeys(keys))
-        poses.Set(key, list == PLACE_PARENT ? &PropKeyRecord::posSpace : &PropKeyRecord::rotSpace, parent);
+        poses.Set(key,
+                  list == prop_key_section::PlaceParent ? &PropKeyRecord::posSpace : &PropKeyRecord::rotSpace,
+                  parent);
     TellEdited();
 }
 
@@ -293,7 +298,7 @@ void TVKeyInfo::ApplySpinner(int control) {
     const float value = ReadSpinner(window, control);
     const auto* shown = std::ranges::find(TCB_SPINNERS, control, &TCBSpinner::spinner);
     for (int key : selected) {
-        if (control == KeyInfoTime)
+        if (control == key_info_page::TimeSpinner)
             keys.track->SetKeyTime(key, int(value));
         else if (shown != std::end(TCB_SPINNERS))
             keys.track->LinkKeyTCB(key, keys.linkTrack).*shown->value = value;
@@ -313,7 +318,7 @@ void TVKeyInfo::FinishSpinner(int control) {
     const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
     if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
     if (hasChanged) TellEdited();
-    AcceptUndo(UNDO);
+    AcceptUndo(text::EditKey);
 }
 
 // The pose of a held limb depends on how firmly it is held: each key starts from its former pose.

@@ -11,6 +11,7 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/keytools/body_key_section.h"
 #include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/head_target_section.h"
@@ -24,6 +25,7 @@
 #include "kavel/keytools/key_pages.h"
 #include "kavel/keytools/key_params_section.h"
 #include "kavel/keytools/prop_key_section.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/command_texts.h"
@@ -38,6 +40,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
 #include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -50,26 +53,24 @@ namespace {
 void LayoutKeyInfoSections(KavMaster& rig);
 void GoToAdjacentKey(KavMaster& rig, bool previous);
 
-enum Control : int {
-    CommandBar = 1346,
-    SetButton = 2023,
-    DeleteButton = 2024,
-};
-constexpr PageButton STEP_BUTTONS[] = {{KeyInfoPrevious, BUTTON_PUSH, 0, 289},
-                                       {KeyInfoNext, BUTTON_PUSH, 2, 288}};
+constexpr PageButton STEP_BUTTONS[] = {{key_info_page::PreviousKey, BUTTON_PUSH, 0, text::PreviousKey},
+                                       {key_info_page::NextKey, BUTTON_PUSH, 2, text::NextKey}};
 constexpr PageButton COMMAND_BUTTONS[] = {
-    {SetButton, BUTTON_PUSH, 0, 35},    {DeleteButton, BUTTON_PUSH, 2, 34},
-    {PlantedKey, BUTTON_PUSH, 30, 426}, {SlidingKey, BUTTON_PUSH, 32, 427},
-    {FreeKey, BUTTON_PUSH, 34, 428},    {KeyInfoTrajectories, BUTTON_CHECK, 28, 18}};
+    {key_info_page::SetKey, BUTTON_PUSH, 0, text::SetKey},
+    {key_info_page::DeleteKey, BUTTON_PUSH, 2, text::DeleteKey},
+    {PlantedKey, BUTTON_PUSH, 30, text::SetPlantedKey},
+    {SlidingKey, BUTTON_PUSH, 32, text::SetSlidingKey},
+    {FreeKey, BUTTON_PUSH, 34, text::SetFreeKey},
+    {key_info_page::Trajectories, BUTTON_CHECK, 28, text::Trajectories}};
 
 constexpr int FIRST_SECTION_TOP = 55;
 
 PageSections& Sections() {
-    static PageSections sections({{40148, 413, KeyParamsSectionProc},
-                                  {40149, 414, IKKeyRolloutProc},
-                                  {40151, 415, HeadTargetRolloutProc},
-                                  {40150, 416, BodyKeySectionProc},
-                                  {40162, 545, PropKeySectionProc}},
+    static PageSections sections({{text::Interpolation, key_params_section::Dialog, KeyParamsSectionProc},
+                                  {text::IK, ik_key_section::Dialog, IKKeyRolloutProc},
+                                  {text::HeadSection, head_target_section::Dialog, HeadTargetRolloutProc},
+                                  {text::BodySection, body_key_section::Dialog, BodyKeySectionProc},
+                                  {text::Prop, prop_key_section::Dialog, PropKeySectionProc}},
                                  &LayoutKeyInfoSections);
     return sections;
 }
@@ -118,19 +119,19 @@ void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
         const int number = key < 0 ? -1 : track->TrackToLinkKeyIndex(key, std::max(linkTrack, 0));
         if (number >= 0) text = std::to_string(number + 1);
     }
-    ShowText(PageKeyInfo, KeyInfoNumber, text.c_str());
-    EnableControl(PageKeyInfo, KeyInfoNumber, isKeyHere);
+    ShowText(PageKeyInfo, key_info_page::Number, text.c_str());
+    EnableControl(PageKeyInfo, key_info_page::Number, isKeyHere);
 }
 
 void Command(KavMaster& master, int button, int notification) {
     switch (button) {
-        case KeyInfoPrevious:
-        case KeyInfoNext:
-            return GoToAdjacentKey(master, button == KeyInfoPrevious);
-        case SetButton:
+        case key_info_page::PreviousKey:
+        case key_info_page::NextKey:
+            return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
+        case key_info_page::SetKey:
             SetPartKeyNow(master, false, true, true, -1, -1);
             return RefreshKeyInfoUI(master);
-        case DeleteButton:
+        case key_info_page::DeleteKey:
             SetPartKeyNow(master, true, false, true, -1, -1);
             return RefreshKeyInfoUI(master);
         case PlantedKey:
@@ -138,7 +139,7 @@ void Command(KavMaster& master, int button, int notification) {
         case FreeKey:
             return notification == BUTTON_RIGHT_CLICKED ? ShowIKKeyDefaultsDialog(button)
                                                         : KeySelectionAs(master, button);
-        case KeyInfoTrajectories:
+        case key_info_page::Trajectories:
             return ShowTrajectories(master, !displayOptions.trajectoriesShown);
         default:
             return;
@@ -148,16 +149,17 @@ void Command(KavMaster& master, int button, int notification) {
 void InitKeyInfoRollout(KavMaster& rig, HWND window) {
     constexpr int LATEST = 99999999;
     constexpr float STEP = 10;
-    FillPageToolbar(GetDlgItem(window, KeyInfoSteps), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
-    FillPageToolbar(GetDlgItem(window, CommandBar), KeyToolImages(), COMMAND_BUTTONS);
-    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, CommandBar));
+    FillPageToolbar(GetDlgItem(window, key_info_page::StepToolbar), KeyStepImages(), STEP_BUTTONS,
+                    {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(window, key_info_page::CommandToolbar), KeyToolImages(), COMMAND_BUTTONS);
+    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, key_info_page::CommandToolbar));
     for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
         ICustButton* button = bar->Button(kind);
         button->ReportRightClick(true);
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(bar);
-    SetUpSpinner(window, KeyInfoTime, KeyInfoTimeEdit, 0, LATEST, STEP, SPINNER_TIME);
+    SetUpSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit, 0, LATEST, STEP, SPINNER_TIME);
 }
 
 void LayoutKeyInfoSections(KavMaster& rig) {
@@ -191,23 +193,23 @@ void GoToAdjacentKey(KavMaster& rig, bool previous) {
 }
 
 void SetCurrentKeyTime(KavMaster& rig, int control) {
-    if (control != KeyInfoTime || !rig.records.record || keyInfoSelection.selectedPart < 0) return;
+    if (control != key_info_page::TimeSpinner || !rig.records.record || keyInfoSelection.selectedPart < 0)
+        return;
     KeyTrack* track = GetPartKeyTrack(*rig.records.record, keyInfoSelection.selectedPart);
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
-    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, KeyInfoTime)));
+    track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
     RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
 }
 
 void FinishKeyTimeEdit(KavMaster& rig, int control) {
-    constexpr int UNDO = 287;
-    if (control != KeyInfoTime) return;
-    const int time = int(ReadSpinner(PageKeyInfo, KeyInfoTime));
+    if (control != key_info_page::TimeSpinner) return;
+    const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
     rig.evaluation.evalValid = 0;
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     InvalidatePart(rig, keyInfoSelection.selectedPart, 0);
     UpdateSelectedTrajectories(rig);
-    AcceptUndo(UNDO);
+    AcceptUndo(text::EditKey);
     GetCOREInterface()->SetTime(time);
 }
 
@@ -284,24 +286,26 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
     const auto enable = [](int bar, int button, bool on) {
         EnableToolbarButton(PageKeyInfo, bar, button, on);
     };
-    enable(CommandBar, SetButton, maySet);
-    enable(CommandBar, DeleteButton, mayDelete);
+    enable(key_info_page::CommandToolbar, key_info_page::SetKey, maySet);
+    enable(key_info_page::CommandToolbar, key_info_page::DeleteKey, mayDelete);
     bool anyLimbKeys = false;
     const bool areLimbs = shown.limbOrDigitSelectionOnly && CanSetIKKeysOnSelection(rig, anyLimbKeys);
     for (int kind : {PlantedKey, SlidingKey, FreeKey})
-        enable(CommandBar, kind, areLimbs && maySet && !record.layerBelow);
+        enable(key_info_page::CommandToolbar, kind, areLimbs && maySet && !record.layerBelow);
 
     const KeyTrack* track = ShownTrack(record, shown.selectedGroupPart);
     const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 &&
                            shown.selectedLinkTrack >= 0 &&
                            track->HasLinkKeyAtTime(now, LinkTrackBit(shown.selectedLinkTrack));
     const bool hasKeys = SelectionHasKeys(rig);
-    for (int button : {KeyInfoPrevious, KeyInfoNext}) enable(KeyInfoSteps, button, hasKeys);
-    ShowToolbarCheck(PageKeyInfo, CommandBar, KeyInfoTrajectories, displayOptions.trajectoriesShown);
+    for (int button : {key_info_page::PreviousKey, key_info_page::NextKey})
+        enable(key_info_page::StepToolbar, button, hasKeys);
+    ShowToolbarCheck(PageKeyInfo, key_info_page::CommandToolbar, key_info_page::Trajectories,
+                     displayOptions.trajectoriesShown);
     ShowKeyNumber(track, isKeyHere, now);
     const bool mayMove = isKeyHere && MayMoveKey(rig, *track, now);
-    EnableControl(PageKeyInfo, KeyInfoTime, mayMove);
-    EnableControl(PageKeyInfo, KeyInfoTimeEdit, mayMove);
+    EnableControl(PageKeyInfo, key_info_page::TimeSpinner, mayMove);
+    EnableControl(PageKeyInfo, key_info_page::TimeEdit, mayMove);
 
     UpdateKeyTimeSpinner(rig);
     UpdateKeyParamsSection(rig);
@@ -324,31 +328,25 @@ void UpdateKeyTimeSpinner(KavMaster& rig) {
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
     }
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), KeyInfoTime));
+    ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner));
     spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
     ReleaseISpinner(spinner);
-    ShowSpinner(PageKeyInfo, KeyInfoTime, now);
+    ShowSpinner(PageKeyInfo, key_info_page::TimeSpinner, now);
 }
 
 int IsKeyActionEnabled(KavMaster& rig, int action) {
-    enum {
-        SET_KEY = 40015,
-        SET_PLANTED = 40138,
-        SET_SLIDING = 40141,
-        SET_FREE = 40142,
-        CHOOSE_PIVOT = 40198
-    };
     if (!rig.records.record) return 0;
     if (!GetMotionPanel().panelInterface) UpdateSelectedPart(rig);
     int maySet = 0, mayUpdate = 0, third = 0;
     GetKeyButtonStates(rig, maySet, mayUpdate, third, false, true);
-    if (action == SET_KEY) return maySet;
-    if (action == SET_PLANTED || action == SET_SLIDING || action == SET_FREE) {
+    if (action == rig_actions::SetKey) return maySet;
+    if (action == rig_actions::SetPlantedKey || action == rig_actions::SetSlidingKey ||
+        action == rig_actions::SetFreeKey) {
         bool anyKeys = false;
         return maySet && keyInfoSelection.limbOrDigitSelectionOnly && !rig.records.record->layerBelow &&
                CanSetIKKeysOnSelection(rig, anyKeys);
     }
-    if (action != CHOOSE_PIVOT) return 1;
+    if (action != rig_actions::ChoosePivot) return 1;
     const LimbRecord* limb = GetLimbRecordOfPart(*rig.records.record, keyInfoSelection.selectedPart);
     return mayUpdate && limb && limb->current.ikSpace && !IsNearZero(limb->current.ikBlend);
 }

@@ -27,29 +27,7 @@ inline bool IsKeyInfoPageOpen() {
 // How far down the page a section lies, in pixels.
 int GetKeyInfoSectionOffset(HWND section);
 
-// Which key is shown, when it is, and the way to the others. The track view's dialog has the same controls.
-enum KeyControl : int {
-    KeyInfoTimeEdit = 1332,
-    KeyInfoTime = 1333,
-    KeyInfoSteps = 1336,  // toolbar of the next two
-    KeyInfoNext = 2083,
-    KeyInfoPrevious = 2084,
-    KeyInfoNumber = 1337,
-    KeyInfoTrajectories = 1344,
-};
 HIMAGELIST KeyStepImages();
-
-// The head's way to its target.
-enum HeadControl : int { HeadEdit = 1487, HeadSpinner = 1489 };
-
-// How hands and feet are held.
-enum IKControl : int {
-    BlendSpinner = 1096,
-    BodySpace = 1097,
-    ObjectSpace = 1100,
-    TensionSpinner = 1101,
-    JoinPivot = 1405,
-};
 
 // What every section does with messages: the rig for those which it has to answer itself, else null.
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
@@ -69,15 +47,6 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
 
 void ShowPivotButton(bool checked);  // of the mode in which a pivot is clicked; the way out stays open
 
-// Centre of mass.
-enum BodyKeyControl : int {
-    FlightSpinner = 1073,
-    FlightEdit = 1074,
-    DynamicsSpinner = 1075,
-    DynamicsEdit = 1076,
-    BalanceEdit = 1371,
-    BalanceSpinner = 1372,
-};
 // A foot leaves the ground here, or comes down: the body flies on one side.
 bool IsBallisticTensionKey(const VerticalKeyRecord& key);
 
@@ -90,7 +59,6 @@ void ShowPropParent(HWND list, int parent);
 void ShowTrajectories(KavMaster& master, bool on);
 
 // Both sections have a button, in a toolbar of the same number, to pick a node to follow.
-constexpr int FollowButton = 1072;
 HIMAGELIST FollowImages();  // of such buttons: enabled and disabled
 void FillFollowToolbar(HWND section, int tooltip);
 bool IsFollowButtonChecked(HWND section);

@@ -6,6 +6,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -24,7 +25,9 @@
 namespace kavel {
 namespace {
 
-constexpr int PLACE_SPINNERS[] = {1085, 1087, 1089};  // x, y, z; the edit field has the next number
+constexpr int PLACE_SPINNERS[] = {
+    key_params_section::XSpinner, key_params_section::YSpinner,
+    key_params_section::ZSpinner};  // x, y, z; the edit field has the next number
 
 KeyTrack* ShownTrack(KavMaster& master) {
     const int part = keyInfoSelection.selectedPart;
@@ -119,12 +122,11 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
 }
 
 void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
-    constexpr int UNDO = 287;
     rig.evaluation.evalValid = 0;
     KeySelectedParts(rig, true, 0, -1, -1);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     UpdateTrajectoriesAroundTime(rig, GetCOREInterface()->GetTime());
-    AcceptUndo(UNDO);
+    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 

@@ -14,6 +14,7 @@
 #include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/path_bend.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -32,60 +33,48 @@ namespace {
 
 void FillXtraTracksCombo(KavMaster& rig, HWND window);
 
-constexpr int UPPER_BAR = 1067, LOWER_BAR = 1068;
-enum Control : int {
-    XtraTracks = 1354,
-    BendEdit = 1434,
-    BendSpinner = 1435,
-    AllTracksInView = 1576,
-    XtraList = 1664,
-    LeftArmAnchor = 2044,
-    RightArmAnchor,
-    LeftLegAnchor,
-    RightLegAnchor,
-    MultipleKeys = 2104,
-    ParentLinks = 2111,
-    MirrorButton = 2127,
-    ClearSelected = 2172,
-    ClearAll = 2173,
-    ExtraTracks = 2185,
-    Manipulate = 2186,
-};
-constexpr PageButton UPPER_BUTTONS[] = {{ExtraTracks, BUTTON_CHECK, 40, 40328},
-                                        {ClearSelected, BUTTON_PUSH, 36, 40310, true},
-                                        {ClearAll, BUTTON_PUSH, 38, 40311},
-                                        {LeftArmAnchor, BUTTON_CHECK, 20, 37, true},
-                                        {RightArmAnchor, BUTTON_CHECK, 22, 38}};
+constexpr PageButton UPPER_BUTTONS[] = {
+    {keyframing_tools_page::ExtraTracks, BUTTON_CHECK, 40, text::ExtraTracksButton},
+    {keyframing_tools_page::ClearSelected, BUTTON_PUSH, 36, text::ClearSelectedAnimation, true},
+    {keyframing_tools_page::ClearAll, BUTTON_PUSH, 38, text::ClearAllAnimation},
+    {keyframing_tools_page::AnchorLeftArm, BUTTON_CHECK, 20, text::AnchorLeftArm, true},
+    {keyframing_tools_page::AnchorRightArm, BUTTON_CHECK, 22, text::AnchorRightArm}};
 constexpr PageButton LOWER_BUTTONS[] = {
-    {Manipulate, BUTTON_CHECK, 42, 40329},       {MirrorButton, BUTTON_PUSH, 14, 343, true},
-    {ParentLinks, BUTTON_CHECK, 6, 342},         {MultipleKeys, BUTTON_PUSH, 4, 284},
-    {LeftLegAnchor, BUTTON_CHECK, 24, 39, true}, {RightLegAnchor, BUTTON_CHECK, 26, 40}};
+    {keyframing_tools_page::EditExtraTracks, BUTTON_CHECK, 42, text::EditExtraTracks},
+    {keyframing_tools_page::Mirror, BUTTON_PUSH, 14, text::Mirror, true},
+    {keyframing_tools_page::ParentLinks, BUTTON_CHECK, 6, text::KeyParentLinksToo},
+    {keyframing_tools_page::MultipleKeys, BUTTON_PUSH, 4, text::SetMultipleKeys},
+    {keyframing_tools_page::AnchorLeftLeg, BUTTON_CHECK, 24, text::AnchorLeftLeg, true},
+    {keyframing_tools_page::AnchorRightLeg, BUTTON_CHECK, 26, text::AnchorRightLeg}};
 
 struct TrackGroup {
     int check, part;
 };
 constexpr TrackGroup TRACK_GROUPS[] = {
-    {1345, part::LeftArm}, {1346, part::Spine},       {1347, part::Neck},
-    {1348, part::Tail},    {1349, part::LeftLeg},     {1350, part::Pony1},
-    {1351, part::Pony2},   {1352, part::LeftFingers}, {1353, part::LeftToes}};
+    {keyframing_tools_page::Arms, part::LeftArm},    {keyframing_tools_page::Spine, part::Spine},
+    {keyframing_tools_page::Neck, part::Neck},       {keyframing_tools_page::Tail, part::Tail},
+    {keyframing_tools_page::Legs, part::LeftLeg},    {keyframing_tools_page::PonytailA, part::Pony1},
+    {keyframing_tools_page::PonytailB, part::Pony2}, {keyframing_tools_page::Fingers, part::LeftFingers},
+    {keyframing_tools_page::Toes, part::LeftToes}};
 struct Anchor {
     int button, limb;
 };
-constexpr Anchor ANCHORS[] = {{LeftArmAnchor, part::LeftArm},
-                              {RightArmAnchor, part::RightArm},
-                              {LeftLegAnchor, part::LeftLeg},
-                              {RightLegAnchor, part::RightLeg}};
+constexpr Anchor ANCHORS[] = {{keyframing_tools_page::AnchorLeftArm, part::LeftArm},
+                              {keyframing_tools_page::AnchorRightArm, part::RightArm},
+                              {keyframing_tools_page::AnchorLeftLeg, part::LeftLeg},
+                              {keyframing_tools_page::AnchorRightLeg, part::RightLeg}};
 
 bool mirrorsInPlace = false;  // the choice of the mirror button
 
 void ShowMirrorChoice() {
-    constexpr int MIRROR = 343, IN_PLACE = 654;
-    WithToolbarButton(PageKeyframingTools, LOWER_BAR, MirrorButton, [](ICustButton& button) {
-        if (button.FlyoffEntryCount() == 0)
-            button.SetFlyoff({{{14, 14, 15, 15}}, {{44, 44, 45, 45}}}, GetCOREInterface()->FlyoffTime(),
-                             mirrorsInPlace);
-        button.SetTooltip(LoadResourceCStr(mirrorsInPlace ? IN_PLACE : MIRROR).Data());
-    });
+    WithToolbarButton(
+        PageKeyframingTools, keyframing_tools_page::LowerToolbar, keyframing_tools_page::Mirror,
+        [](ICustButton& button) {
+            if (button.FlyoffEntryCount() == 0)
+                button.SetFlyoff({{{14, 14, 15, 15}}, {{44, 44, 45, 45}}}, GetCOREInterface()->FlyoffTime(),
+                                 mirrorsInPlace);
+            button.SetTooltip(LoadResourceCStr(mirrorsInPlace ? text::MirrorInPlace : text::Mirror).Data());
+        });
 }
 
 void Mirror(KavMaster& master, int notification) {
@@ -107,10 +96,9 @@ void SwitchXtraTracks(KavMaster& master) {
 }
 
 void SwitchTracks(KavMaster& master, HWND page, int check) {
-    constexpr int UNDO = 322;
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::SeparateTracks);
     keyToolOptions.interactiveRequest = 1;
-    if (check == XtraTracks) SwitchXtraTracks(master);
+    if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
     for (const TrackGroup& group : TRACK_GROUPS)
         if (group.check == check) master.SetSeparateTracks(group.part, IsDlgButtonChecked(page, check) != 0);
     keyToolOptions.interactiveRequest = 0;
@@ -120,7 +108,8 @@ void OnXtraList(KavMaster& master, HWND page, int notification) {
     if (notification == CBN_SETFOCUS) DisableAccelerators();
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification != CBN_SELCHANGE) return;
-    master.life.selectedKeyTool = int(SendMessage(GetDlgItem(page, XtraList), CB_GETCURSEL, 0, 0)) - 1;
+    master.life.selectedKeyTool =
+        int(SendMessage(GetDlgItem(page, keyframing_tools_page::XtraList), CB_GETCURSEL, 0, 0)) - 1;
     FillXtraTracksCombo(master, page);
 }
 
@@ -131,19 +120,22 @@ void SwitchAnchor(KavMaster& master, int part) {
 }
 
 void Command(KavMaster& master, HWND page, int id, int notification) {
-    if (id == XtraList) return OnXtraList(master, page, notification);
+    if (id == keyframing_tools_page::XtraList) return OnXtraList(master, page, notification);
     for (const Anchor& anchor : ANCHORS)
         if (anchor.button == id) SwitchAnchor(master, anchor.limb);
-    if (id >= TRACK_GROUPS[0].check && id <= XtraTracks) SwitchTracks(master, page, id);
-    if (id == AllTracksInView) master.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
-    if (id == MultipleKeys) master.DoSetMultipleKeysDlg();
-    if (id == ParentLinks) keyToolOptions.keyParentLinks = !keyToolOptions.keyParentLinks;
-    if (id == MirrorButton) Mirror(master, notification);
-    if (id == ClearSelected) master.ClearSelectedAnimation();
-    if (id == ClearAll) master.ClearAllAnimation();
-    if (id == ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
-    if (id == Manipulate) master.SetManipSubAnims(!master.GetManipSubAnims());
-    if (id == ExtraTracks) RedrawNow();
+    if (id >= TRACK_GROUPS[0].check && id <= keyframing_tools_page::XtraTracks)
+        SwitchTracks(master, page, id);
+    if (id == keyframing_tools_page::AllTracksInView)
+        master.SetShowAllTracksInTV(IsDlgButtonChecked(page, id) != 0);
+    if (id == keyframing_tools_page::MultipleKeys) master.DoSetMultipleKeysDlg();
+    if (id == keyframing_tools_page::ParentLinks)
+        keyToolOptions.keyParentLinks = !keyToolOptions.keyParentLinks;
+    if (id == keyframing_tools_page::Mirror) Mirror(master, notification);
+    if (id == keyframing_tools_page::ClearSelected) master.ClearSelectedAnimation();
+    if (id == keyframing_tools_page::ClearAll) master.ClearAllAnimation();
+    if (id == keyframing_tools_page::ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
+    if (id == keyframing_tools_page::EditExtraTracks) master.SetManipSubAnims(!master.GetManipSubAnims());
+    if (id == keyframing_tools_page::ExtraTracks) RedrawNow();
     RefreshKeyInfoUI(master);
     UpdateKeyframingToolsRollout(master);
 }
@@ -160,14 +152,15 @@ void OnBend(KavMaster& master, unsigned message, bool isAccepted) {
     }
     if (message == SPINNER_CHANGED) {
         if (!isDragged) theHold.Begin();
-        const float angle = ReadSpinner(PageKeyframingTools, BendSpinner), former = isDragged ? bent : 0;
+        const float angle = ReadSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner),
+                    former = isDragged ? bent : 0;
         SaveUndo(master, 0);
         BendHorizontalKeys(master, (angle - former) * DEGREE);
         bent = angle;
         if (isDragged) return;
     }
     isDragged = false;
-    ShowSpinner(PageKeyframingTools, BendSpinner, 0);
+    ShowSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner, 0);
     if (message == SPINNER_CHANGED || isAccepted) return FinishPathBend(master);
     theHold.Cancel();
     RedrawNow();
@@ -184,47 +177,49 @@ bool MayKeyParentLinks(KavMaster& master) {
 }
 
 void InitKeyframingToolsRollout(KavMaster& rig, HWND window) {
-    FillPageToolbar(GetDlgItem(window, UPPER_BAR), KeyToolImages(), UPPER_BUTTONS);
-    FillPageToolbar(GetDlgItem(window, LOWER_BAR), KeyToolImages(), LOWER_BUTTONS);
+    FillPageToolbar(GetDlgItem(window, keyframing_tools_page::UpperToolbar), KeyToolImages(), UPPER_BUTTONS);
+    FillPageToolbar(GetDlgItem(window, keyframing_tools_page::LowerToolbar), KeyToolImages(), LOWER_BUTTONS);
     const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
-    HighlightToolbarButton(window, UPPER_BAR, ExtraTracks, highlight);
-    for (int button : {Manipulate, ParentLinks}) HighlightToolbarButton(window, LOWER_BAR, button, highlight);
+    HighlightToolbarButton(window, keyframing_tools_page::UpperToolbar, keyframing_tools_page::ExtraTracks,
+                           highlight);
+    for (int button : {keyframing_tools_page::EditExtraTracks, keyframing_tools_page::ParentLinks})
+        HighlightToolbarButton(window, keyframing_tools_page::LowerToolbar, button, highlight);
     ShowMirrorChoice();
-    SetUpSpinner(window, BendSpinner, BendEdit, -1e30, 1e30, 0.05f, SPINNER_FLOAT);
+    SetUpSpinner(window, keyframing_tools_page::BendSpinner, keyframing_tools_page::BendEdit, -1e30, 1e30,
+                 0.05f, SPINNER_FLOAT);
 }
 
 void FillXtraTracksCombo(KavMaster& rig, HWND window) {
-    constexpr int ALL_XTRAS = 651, SEPARATE = 652;
     if (!rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     const int count = GetXtraCount(record);
     int& chosen = rig.life.selectedKeyTool;
     if (chosen < -1 || chosen >= count) chosen = -1;
-    const HWND list = GetDlgItem(window, XtraList);
+    const HWND list = GetDlgItem(window, keyframing_tools_page::XtraList);
     const auto add = [list](const std::string& text) {
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
     };
     SendMessage(list, CB_RESETCONTENT, 0, 0);
-    if (count > 0) add(LoadResourceCStr(ALL_XTRAS).Data());
+    if (count > 0) add(LoadResourceCStr(text::AllXtras).Data());
     for (int xtra = 0; xtra < count; ++xtra) {
         const bool isSeparate = rig.GetSeparateTracks(XtraIndexToId(xtra)) != 0;
         add(record.xtras[xtra]->name +
-            (isSeparate ? std::string("  ") + LoadResourceCStr(SEPARATE).Data() : ""));
+            (isSeparate ? std::string("  ") + LoadResourceCStr(text::Separate).Data() : ""));
     }
     SendMessage(list, CB_SETCURSEL, count > 0 ? chosen + 1 : -1, 0);
 
     const int state =
         chosen >= 0 ? rig.GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState(rig);
-    ShowCheck(window, XtraTracks, state < 0 ? BST_INDETERMINATE : state != 0);
+    ShowCheck(window, keyframing_tools_page::XtraTracks, state < 0 ? BST_INDETERMINATE : state != 0);
     EnableControl(
-        window, XtraTracks,
+        window, keyframing_tools_page::XtraTracks,
         count > 0 && !record.figureMode && !record.layerBelow && !rig.IsBaseWithLayersAndSwitches());
 }
 
 }  // namespace
 
 HIMAGELIST KeyToolImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 46, 140, 142);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 46, strip::Keyframing, strip::KeyframingMask);
     return images;
 }
 
@@ -237,19 +232,25 @@ void UpdateKeyframingToolsRollout(KavMaster& rig) {
         ShowAnchorButton(anchor.limb, GetLimbRecordOfPart(record, anchor.limb)->holdFlag != 0);
         EnableAnchorButton(anchor.limb, isBase && !record.figureMode && !IsDrivenByMotionFlow(rig));
     }
-    for (int button : {ExtraTracks, ClearSelected, ClearAll})
-        EnableToolbarButton(page, UPPER_BAR, button, isFree);
-    for (int button : {Manipulate, MultipleKeys}) EnableToolbarButton(page, LOWER_BAR, button, isFree);
-    EnableToolbarButton(page, LOWER_BAR, MirrorButton, isBase);
-    EnableToolbarButton(page, LOWER_BAR, ParentLinks, MayKeyParentLinks(rig));
-    ShowToolbarCheck(page, UPPER_BAR, ExtraTracks, rig.GetEnableSubAnims());
-    ShowToolbarCheck(page, LOWER_BAR, Manipulate, rig.GetManipSubAnims());
-    ShowToolbarCheck(page, LOWER_BAR, ParentLinks, keyToolOptions.keyParentLinks);
+    for (int button : {keyframing_tools_page::ExtraTracks, keyframing_tools_page::ClearSelected,
+                       keyframing_tools_page::ClearAll})
+        EnableToolbarButton(page, keyframing_tools_page::UpperToolbar, button, isFree);
+    for (int button : {keyframing_tools_page::EditExtraTracks, keyframing_tools_page::MultipleKeys})
+        EnableToolbarButton(page, keyframing_tools_page::LowerToolbar, button, isFree);
+    EnableToolbarButton(page, keyframing_tools_page::LowerToolbar, keyframing_tools_page::Mirror, isBase);
+    EnableToolbarButton(page, keyframing_tools_page::LowerToolbar, keyframing_tools_page::ParentLinks,
+                        MayKeyParentLinks(rig));
+    ShowToolbarCheck(page, keyframing_tools_page::UpperToolbar, keyframing_tools_page::ExtraTracks,
+                     rig.GetEnableSubAnims());
+    ShowToolbarCheck(page, keyframing_tools_page::LowerToolbar, keyframing_tools_page::EditExtraTracks,
+                     rig.GetManipSubAnims());
+    ShowToolbarCheck(page, keyframing_tools_page::LowerToolbar, keyframing_tools_page::ParentLinks,
+                     keyToolOptions.keyParentLinks);
     for (const TrackGroup& group : TRACK_GROUPS) {
         ShowCheck(page, group.check, rig.GetSeparateTracks(group.part) != 0);
         EnableControl(page, group.check, isBase && !record.figureMode);
     }
-    ShowCheck(page, AllTracksInView, rig.GetShowAllTracksInTV());
+    ShowCheck(page, keyframing_tools_page::AllTracksInView, rig.GetShowAllTracksInTV());
     FillXtraTracksCombo(rig, page);
 }
 
@@ -273,7 +274,8 @@ LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, L
         case SPINNER_BUTTON_DOWN:
         case SPINNER_CHANGED:
         case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == BendSpinner) OnBend(*master, message, HIWORD(wParam) != 0);
+            if (LOWORD(wParam) == keyframing_tools_page::BendSpinner)
+                OnBend(*master, message, HIWORD(wParam) != 0);
             break;
         default:
             break;

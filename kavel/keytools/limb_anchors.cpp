@@ -15,6 +15,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -26,17 +27,16 @@
 namespace kavel {
 namespace {
 
-constexpr int ANCHOR_UNDO = 40060;
-
 struct ButtonPlace {
     int toolbar;
     int button;
 };
 
 ButtonPlace AnchorButton(int limb) {
-    constexpr int ARMS = 1067, LEGS = 1068, FIRST_ARM = 2044, FIRST_LEG = 2046;
-    return limb < part::LeftLeg ? ButtonPlace{ARMS, FIRST_ARM + limb}
-                                : ButtonPlace{LEGS, FIRST_LEG + limb - part::LeftLeg};
+    return limb < part::LeftLeg
+               ? ButtonPlace{keyframing_tools_page::UpperToolbar, keyframing_tools_page::AnchorLeftArm + limb}
+               : ButtonPlace{keyframing_tools_page::LowerToolbar,
+                             keyframing_tools_page::AnchorLeftLeg + limb - part::LeftLeg};
 }
 
 // Selecting shows no paths: they are about to change.
@@ -121,7 +121,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;
     limb.holdFlag = !isAnchored;
-    const RigEdit step(rig, ANCHOR_UNDO);
+    const RigEdit step(rig, text::Select);
     limb.holdFlag = isAnchored;
 
     const int end = GetLinkCount(record, part) - 1;

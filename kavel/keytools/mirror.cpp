@@ -24,6 +24,7 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -36,7 +37,6 @@
 namespace kavel {
 namespace {
 
-constexpr int MIRROR_UNDO = 343;
 constexpr float kLeastBlend = 0.001f;
 
 void MirrorFootsteps(FootprintTrack& steps) {
@@ -145,7 +145,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     if (!rig.records.record || rig.IsUpperLayerActive() || rig.IsBaseWithLayersAndSwitches()) return false;
     SkeletonRecord& record = *rig.records.record;
     if (record.figureMode || rig.modes.motionFlowMode || rig.modes.mixerMode) return false;
-    const RigEdit step(rig, MIRROR_UNDO);
+    const RigEdit step(rig, text::Mirror);
     const WaitCursor wait;
     const int now = GetCOREInterface()->GetTime();
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -24,8 +25,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int UNDO_NAME = 95;
 
 constexpr bool IsMovablePart(int part) {
     return IsLimbPartId(part) || part == part::Vertical || part == part::Horizontal;
@@ -90,7 +89,7 @@ int KavMaster::SetMultipleKeys() {
     }
     if (anyKeyed) {
         if (modes.motionFlowMode && sources.moflow->editing) record.clipEdited = 1;
-        theHold.Accept(LoadResourceCStr(UNDO_NAME).Data());
+        theHold.Accept(LoadResourceCStr(text::SetMultipleKeysUndo).Data());
     } else {
         theHold.Cancel();
     }

@@ -8,6 +8,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -54,7 +55,6 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
 }
 
 void FinishPathBend(KavMaster& rig) {
-    constexpr int BEND_UNDO = 451;
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     if (!record.freeForm) RefitComKeysToFootsteps(record);
@@ -69,7 +69,7 @@ void FinishPathBend(KavMaster& rig) {
     UpdateDependentIKObjectKeys(rig, 0, true);
     UpdateSelectedTrajectories(rig);
     RedrawNow();
-    AcceptUndo(BEND_UNDO);
+    AcceptUndo(text::BendPath);
 }
 
 }  // namespace kavel

@@ -3,8 +3,10 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -16,7 +18,7 @@
 namespace kavel {
 namespace {
 
-constexpr int PLACE_LIST = 1592, ROTATION_LIST = 1593, PROP_MODE = 7;
+constexpr int PROP_MODE = 7;
 
 PropRecord* ShownProp(KavMaster& master) {
     const int part = keyInfoSelection.selectedPart;
@@ -26,11 +28,10 @@ PropRecord* ShownProp(KavMaster& master) {
 }
 
 void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*parent) {
-    constexpr int UNDO = 287;
     PropRecord* prop = ShownProp(master);
     const int key = keyInfoSelection.currentKey;
     if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::EditKey);
     prop->current.*parent = prop->keys.records.Edit(key).*parent = ReadPropParent(GetDlgItem(section, id));
     RedrawNow();
 }
@@ -40,17 +41,18 @@ int PropParentCodeToItem(int code) {
 }
 
 void SetPropKeyPosSpace(KavMaster& rig, HWND section) {
-    SetParent(rig, section, PLACE_LIST, &PropKeyRecord::posSpace);
+    SetParent(rig, section, prop_key_section::PlaceParent, &PropKeyRecord::posSpace);
 }
 
 void SetPropKeyRotSpace(KavMaster& rig, HWND section) {
-    SetParent(rig, section, ROTATION_LIST, &PropKeyRecord::rotSpace);
+    SetParent(rig, section, prop_key_section::RotationParent, &PropKeyRecord::rotSpace);
 }
 
 }  // namespace
 
 void FillPropParentCombo(HWND list) {
-    constexpr int PARENTS[] = {40290, 75, 40292, 40291};  // by the record's number
+    constexpr int PARENTS[] = {text::World, text::VerticalHorizontalTurn, text::RightHand,
+                               text::LeftHand};  // by the record's number
     SendMessage(list, CB_RESETCONTENT, 0, 0);
     for (int text : PARENTS)
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text).Data()));
@@ -74,8 +76,8 @@ void UpdatePropKeySection(KavMaster& rig) {
         EnableControl(section, list, mayEdit);
         if (prop) ShowPropParent(GetDlgItem(section, list), parent);
     };
-    show(PLACE_LIST, prop ? prop->current.posSpace : 0);
-    show(ROTATION_LIST, prop ? prop->current.rotSpace : 0);
+    show(prop_key_section::PlaceParent, prop ? prop->current.posSpace : 0);
+    show(prop_key_section::RotationParent, prop ? prop->current.rotSpace : 0);
 }
 
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -83,7 +85,8 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
         keyInfoSections.propKeys = section;
         SetPageMaster(section, lParam);
         SetDlgFont(section);
-        for (int list : {PLACE_LIST, ROTATION_LIST}) FillPropParentCombo(GetDlgItem(section, list));
+        for (int list : {prop_key_section::PlaceParent, prop_key_section::RotationParent})
+            FillPropParentCombo(GetDlgItem(section, list));
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
@@ -91,8 +94,8 @@ LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
     if (!master || message != WM_COMMAND) return 0;
     switch (HIWORD(wParam)) {
         case CBN_SELCHANGE:
-            if (LOWORD(wParam) == PLACE_LIST) SetPropKeyPosSpace(*master, section);
-            if (LOWORD(wParam) == ROTATION_LIST) SetPropKeyRotSpace(*master, section);
+            if (LOWORD(wParam) == prop_key_section::PlaceParent) SetPropKeyPosSpace(*master, section);
+            if (LOWORD(wParam) == prop_key_section::RotationParent) SetPropKeyRotSpace(*master, section);
             break;
         case CBN_SETFOCUS:
             DisableAccelerators();

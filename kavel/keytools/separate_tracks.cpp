@@ -15,12 +15,14 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -28,10 +30,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int TITLE = 12;
-constexpr int ASK_ARM_PIVOTS = 582;
-constexpr int ASK_LEG_PIVOTS = 584;
 
 struct LimbSide {
     int limb;
@@ -97,9 +95,9 @@ SkeletonRecord* EditedRecord(KavMaster& master) {
 
 bool AllowsPivotsToGo(const SkeletonRecord& record, int limb) {
     if (!LimbHasPivotObjectKeys(record, limb)) return true;
-    const int question = IsArmGroupPartId(limb) ? ASK_ARM_PIVOTS : ASK_LEG_PIVOTS;
+    const int question = IsArmGroupPartId(limb) ? text::FingerPivotsGo : text::ToePivotsGo;
     return MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(question).Data(),
-                      LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+                      LoadResourceCStr(text::Title).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
 }
 
 void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {

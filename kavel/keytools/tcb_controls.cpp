@@ -1,5 +1,6 @@
 #include "kavel/keytools/tcb_controls.h"
 
+#include "kavel/keytools/resources.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/spinner.h"
@@ -14,8 +15,7 @@ void SetUpTCBSpinners(HWND dialog) {
 }
 
 void ShowTCBGraph(HWND dialog, const TCBParams* values) {
-    constexpr int GRAPH = 1179;
-    const HWND graph = GetDlgItem(dialog, GRAPH);
+    const HWND graph = GetDlgItem(dialog, key_params_section::Graph);
     EnableWindow(graph, values != nullptr);
     if (!values) return;
     const auto centred = [](float value) { return value * 0.04f - 1; };

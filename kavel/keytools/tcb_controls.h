@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/keytools/resources.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -11,11 +12,12 @@ struct TCBSpinner {
     int spinner, edit;
     float TCBParams::*value;
 };
-inline constexpr TCBSpinner TCB_SPINNERS[] = {{1334, 1335, &TCBParams::easeTo},
-                                              {1079, 1080, &TCBParams::easeFrom},
-                                              {1081, 1082, &TCBParams::tension},
-                                              {1083, 1084, &TCBParams::bias},
-                                              {1206, 1195, &TCBParams::continuity}};
+inline constexpr TCBSpinner TCB_SPINNERS[] = {
+    {key_params_section::EaseToSpinner, key_params_section::EaseToEdit, &TCBParams::easeTo},
+    {key_params_section::EaseFromSpinner, key_params_section::EaseFromEdit, &TCBParams::easeFrom},
+    {key_params_section::TensionSpinner, key_params_section::TensionEdit, &TCBParams::tension},
+    {key_params_section::BiasSpinner, key_params_section::BiasEdit, &TCBParams::bias},
+    {key_params_section::ContinuitySpinner, key_params_section::ContinuityEdit, &TCBParams::continuity}};
 
 void SetUpTCBSpinners(HWND dialog);
 void ShowTCBGraph(HWND dialog, const TCBParams* values);  // null: nothing to show

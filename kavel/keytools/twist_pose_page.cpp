@@ -9,6 +9,7 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -24,25 +25,13 @@
 namespace kavel {
 namespace {
 
+using namespace twist_poses_page;
+
 bool NextTwistPose(KavMaster& rig);
 bool PreviousTwistPose(KavMaster& rig);
 
-enum Control : int {
-    BiasSpinner = 1083,
-    BiasEdit = 1084,
-    DeletePose = 1210,
-    BuiltInPoses = 1211,
-    StepBar = 1336,
-    TwistEdit = 1393,
-    PoseList = 1634,
-    CreatePose = 1635,
-    SetPose = 1641,
-    TwistSpinner = 1642,
-    NextButton = 2083,
-    PreviousButton = 2084,
-};
-constexpr PageButton STEP_BUTTONS[] = {{PreviousButton, BUTTON_PUSH, 0, 289},
-                                       {NextButton, BUTTON_PUSH, 2, 288}};
+constexpr PageButton STEP_BUTTONS[] = {{PreviousPose, BUTTON_PUSH, 0, text::PreviousKey},
+                                       {NextPose, BUTTON_PUSH, 2, text::NextKey}};
 
 // What the selected link has.
 struct Shown {
@@ -113,16 +102,17 @@ void OnList(KavMaster& master, HWND page, int notification) {
 }
 
 void Command(KavMaster& master, int id) {
-    constexpr int CREATE = 531, DELETE = 532, SET = 533;
     const int part = keyInfoSelection.selectedPart, current = GetCurrentTwistPoseIndex(master, part);
-    if (id == NextButton) NextTwistPose(master);
-    if (id == PreviousButton) PreviousTwistPose(master);
+    if (id == NextPose) NextTwistPose(master);
+    if (id == PreviousPose) PreviousTwistPose(master);
     if (id == CreatePose)
-        Run(CREATE, [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
-    if (id == DeletePose) Run(DELETE, [&] { return master.DeleteTwistPose(part, current); });
-    if (id == BuiltInPoses) Run(SET, [&] { return master.SetDefaultTwistPoses(part); });
+        Run(text::CreateTwistPose,
+            [&] { return master.CreateTwistPose(part) && (Apply(master, part, false), true); });
+    if (id == DeletePose) Run(text::DeleteTwistPose, [&] { return master.DeleteTwistPose(part, current); });
+    if (id == BuiltInPoses) Run(text::SetTwistPose, [&] { return master.SetDefaultTwistPoses(part); });
     if (id == SetPose)
-        Run(SET, [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
+        Run(text::SetTwistPose,
+            [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
     UpdateTwistPoseRollout(master);
 }
 
@@ -141,7 +131,6 @@ void TakeValue(KavMaster& master, HWND page, int spinner) {
 }
 
 void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
-    constexpr int TWIST = 534, BIAS = 535;
     static bool isDragged = false;
     if (spinner != TwistSpinner && spinner != BiasSpinner) return;
     if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) theHold.Begin();
@@ -156,11 +145,11 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
     }
     SaveUndo(master, 0);
     TakeValue(master, page, spinner);
-    if (!isDragged) AcceptUndo(spinner == TwistSpinner ? TWIST : BIAS);
+    if (!isDragged) AcceptUndo(spinner == TwistSpinner ? text::ChangeTwist : text::ChangeTwistBias);
 }
 
 void OpenPage(HWND page) {
-    FillPageToolbar(GetDlgItem(page, StepBar), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
+    FillPageToolbar(GetDlgItem(page, StepToolbar), KeyStepImages(), STEP_BUTTONS, {11, 9, 16, 18});
     SetUpWeightSpinner(page, BiasSpinner, BiasEdit);
     SetUpSpinner(page, TwistSpinner, TwistEdit, -180, 180, 1, SPINNER_INT);
 }
@@ -185,8 +174,8 @@ void UpdateTwistPoseRollout(KavMaster& rig) {
     EnableControl(page, PoseList, hasPose);
     for (int button : {DeletePose, SetPose}) EnableControl(page, button, hasPose);
     for (int button : {CreatePose, BuiltInPoses}) EnableControl(page, button, shown.table != nullptr);
-    EnableToolbarButton(page, StepBar, PreviousButton, hasPose && shown.table->current > 0);
-    EnableToolbarButton(page, StepBar, NextButton, hasPose && shown.table->Has(shown.table->current + 1));
+    EnableToolbarButton(page, StepToolbar, PreviousPose, hasPose && shown.table->current > 0);
+    EnableToolbarButton(page, StepToolbar, NextPose, hasPose && shown.table->Has(shown.table->current + 1));
     ShowValue(page, TwistSpinner, TwistEdit, hasPose, pose ? pose->twist : 0);
     const bool isLower = shown.twistPart >= 0;
     ShowValue(page, BiasSpinner, BiasEdit, hasPose || isLower,

@@ -5,13 +5,13 @@
 
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/twist_pose.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {
 namespace {
 
-constexpr int NAME_BASE = 40116;
 constexpr std::size_t NAME_SIZE = sizeof(TwistPose::name);
 constexpr std::size_t LONGEST_NUMBER = 4;
 
@@ -51,7 +51,7 @@ bool TwistPoseTable::SetName(int index, const char* name) {
 
 std::string TwistPoseTable::MakeUniqueName() const {
     constexpr int NUMBERS = 10000;
-    std::string base = LoadResourceCStr(NAME_BASE).Data();
+    std::string base = LoadResourceCStr(text::Pose).Data();
     base.resize(std::min(base.size(), NAME_SIZE - 1 - LONGEST_NUMBER));
 
     std::bitset<NUMBERS> used;

@@ -4,6 +4,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -18,14 +19,13 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 589, kBalanceStep = 136, kNoMixerTitle = 40447;
-
 struct Field {
     int spinner, edit;
     float BaseMixer::*value;
 };
-constexpr Field kFields[] = {{1595, 1594, &BaseMixer::balanceLateralRatio},
-                             {1597, 1596, &BaseMixer::balancePropagation}};
+constexpr Field kFields[] = {
+    {balance_dialog::LateralRatioSpinner, balance_dialog::LateralRatioEdit, &BaseMixer::balanceLateralRatio},
+    {balance_dialog::PropagationSpinner, balance_dialog::PropagationEdit, &BaseMixer::balancePropagation}};
 
 template <class Action>
 void WithSpinner(HWND dialog, const Field& field, Action action) {
@@ -66,7 +66,7 @@ void Spin(HWND dialog, BaseMixer& mixer, const Field& field, unsigned message, b
     mixer.PutUndo();
     mixer.*field.value = value;
     mixer.SetDirty(false);
-    AcceptUndo(kBalanceStep);
+    AcceptUndo(text::ChangeBalance);
     RedrawNow();
 }
 
@@ -108,8 +108,9 @@ LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
 void OpenBalanceDialog(MixerMain& editor) {
     BaseMixer* mixer = GetSingleSelectedMixer(editor);
     if (editor.windows.balanceDialog || !mixer || mixer->IsTavoMixer()) return;
-    editor.windows.balanceDialog = CreateDialogParam(resourceLibrary, kTemplate, editor.windows.window,
-                                                     BalanceDialogProc, reinterpret_cast<LPARAM>(mixer));
+    editor.windows.balanceDialog =
+        CreateDialogParam(resourceLibrary, balance_dialog::Dialog, editor.windows.window, BalanceDialogProc,
+                          reinterpret_cast<LPARAM>(mixer));
     UpdateBalanceDialog(editor);
 }
 
@@ -128,7 +129,7 @@ void UpdateBalanceDialog(MixerMain& editor) {
             spinner.Disable();
         });
     }
-    SetWindowText(dialog, LoadResourceCStr(kNoMixerTitle).Data());
+    SetWindowText(dialog, LoadResourceCStr(text::SelectOneMixerForBalance).Data());
 }
 
 void CloseBalanceDialog(MixerMain& editor, bool post) {

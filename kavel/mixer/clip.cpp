@@ -5,15 +5,15 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
+#include "kavel/files/resources.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kScaleClipEdge = 221, kTransition = 223, kTrimClip = 40185, kMoveClip = 40186,
-              kTransitionPoint = 40208, kScaleClip = 40318;
 
 // Room for a transition at each end of a new clip.
 int TransitionMargin(int length) {
@@ -192,7 +192,7 @@ void MXclip::SetTrimTimes(int start, int end) {
     start = std::max(start, orgstart);
     end = std::min(end, orgend);
     if (start >= end) end = start + KavGetTicksPerFrame();
-    Edit(kTrimClip, [&] {
+    Edit(text::TrimClip, [&] {
         const int from = SnapTimeToFrame(LocalToGlobal(start)), to = SnapTimeToFrame(LocalToGlobal(end));
         transInpt -= from - snapshot.globstart;
         prevTransOutpt -= from - snapshot.globstart;
@@ -209,7 +209,7 @@ void MXclip::SetTrimTimes(int start, int end) {
 
 int MXclip::SetGlobalStart(int t) {
     if (t >= globend) return 0;
-    Edit(kScaleClipEdge, [&] {
+    Edit(text::ChangeClip, [&] {
         globstart = t;
         const float factor = float(double(t - snapshot.globend) / (snapshot.globstart - snapshot.globend));
         ScaleCurves(factor);
@@ -220,7 +220,7 @@ int MXclip::SetGlobalStart(int t) {
 
 int MXclip::SetGlobalEnd(int t) {
     if (t <= globstart) return 0;
-    Edit(kScaleClipEdge, [&] {
+    Edit(text::ChangeClip, [&] {
         globend = t;
         const float factor = float(double(snapshot.globstart - t) / (snapshot.globstart - snapshot.globend));
         ScaleCurves(factor);
@@ -230,11 +230,11 @@ int MXclip::SetGlobalEnd(int t) {
 }
 
 void MXclip::MoveClip(int offset) {
-    Edit(kMoveClip, [&] { ShiftBy(offset); });
+    Edit(text::MoveClip, [&] { ShiftBy(offset); });
 }
 
 void MXclip::ScaleClip(float factor) {
-    Edit(kScaleClip, [&] { Scale(factor); });
+    Edit(text::Scale, [&] { Scale(factor); });
 }
 
 void MXclip::SetScale(float scale) {
@@ -245,28 +245,28 @@ void MXclip::SetScale(float scale) {
 
 int MXclip::SetTransInpt(int t) {
     if (t <= prevTransOutpt || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
-    Edit(kTransitionPoint, [&] { transInpt = SnapTimeToFrame(t); });
+    Edit(text::MoveTransition, [&] { transInpt = SnapTimeToFrame(t); });
     return 1;
 }
 
 int MXclip::SetPrevTransOutpt(int t) {
     if (t >= transInpt || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
-    Edit(kTransitionPoint, [&] { prevTransOutpt = SnapTimeToFrame(t); });
+    Edit(text::MoveTransition, [&] { prevTransOutpt = SnapTimeToFrame(t); });
     return 1;
 }
 
 void MXclip::SetTransAngle(float angle) {
-    Edit(kTransition, [&] { transAngle = angle; });
+    Edit(text::ChangeTransition, [&] { transAngle = angle; });
 }
 
 int MXclip::SetTransFocus(int focus) {
     if (focus < 0 || focus > 4) return 0;
-    Edit(kTransition, [&] { transFocus = focus; });
+    Edit(text::ChangeTransition, [&] { transFocus = focus; });
     return 1;
 }
 
 void MXclip::SetRolling(int& rolling, int on) {
-    Edit(kTransition, [&] { rolling = on; });
+    Edit(text::ChangeTransition, [&] { rolling = on; });
 }
 
 void MXclip::GetTransEase(float& easeIn, float& easeOut) {
@@ -276,16 +276,13 @@ void MXclip::GetTransEase(float& easeIn, float& easeOut) {
 
 int MXclip::SetTransEase(float easeIn, float easeOut) {
     if (!IsShare(easeIn) || !IsShare(easeOut) || !IsShare(easeIn + easeOut)) return 0;
-    Edit(kTransition, [&] { transEasein = easeIn, transEaseout = easeOut; });
+    Edit(text::ChangeTransition, [&] { transEasein = easeIn, transEaseout = easeOut; });
     return 1;
 }
 
 // ---- Weights and warps
 
 namespace {
-
-constexpr int kDelete = 229, kInsertWarp = 40184, kWeight = 40190, kWarpPoint = 40192, kWarpOn = 40197,
-              kWarpOff = 40432;
 
 template <class List>
 bool Has(const List& list, int i) {
@@ -304,13 +301,13 @@ int MXclip::GetWeightTime(int i) {
 
 int MXclip::DeleteWeight(int i) {
     if (!Has(weightCurve.keys, i)) return 0;
-    Edit(kDelete, [&] { weightCurve.keys.erase(weightCurve.keys.begin() + i); });
+    Edit(text::Delete, [&] { weightCurve.keys.erase(weightCurve.keys.begin() + i); });
     return 1;
 }
 
 int MXclip::SetWeight(int i, float weight) {
     if (!Has(weightCurve.keys, i) || !(weight >= 0 && weight <= 1)) return 0;
-    Edit(kWeight, [&] { weightCurve.keys[i].weight = weight; });
+    Edit(text::ChangeWeight, [&] { weightCurve.keys[i].weight = weight; });
     return 1;
 }
 
@@ -318,7 +315,7 @@ int MXclip::SetWeightTime(int i, int t) {
     const auto& keys = weightCurve.keys;
     if (!Has(keys, i) || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
     if ((i > 0 && t <= keys[i - 1].time) || (i + 1 < int(keys.size()) && t >= keys[i + 1].time)) return 0;
-    Edit(kWeight, [&] { weightCurve.keys[i].time = t; });
+    Edit(text::ChangeWeight, [&] { weightCurve.keys[i].time = t; });
     return 1;
 }
 
@@ -326,13 +323,13 @@ int MXclip::SetWeightAtTime(int t, float weight) {
     if (t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend) || !(weight >= 0 && weight <= 1))
         return -1;
     int index = -1;
-    Edit(kWeight, [&] { index = weightCurve.SetWeightAtTime(weight, t); });
+    Edit(text::ChangeWeight, [&] { index = weightCurve.SetWeightAtTime(weight, t); });
     return index;
 }
 
 int MXclip::ActivateTimeWarp() {
     if (timeWarpActive) return 0;
-    Edit(kWarpOn, [&] {
+    Edit(text::TimeWarpOn, [&] {
         if (!timeWarps.IsUsable()) timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
@@ -341,12 +338,12 @@ int MXclip::ActivateTimeWarp() {
 
 int MXclip::DeactivateTimeWarp() {
     if (!timeWarpActive) return 0;
-    Edit(kWarpOff, [&] { timeWarpActive = 0; });
+    Edit(text::TimeWarpOff, [&] { timeWarpActive = 0; });
     return 1;
 }
 
 void MXclip::InitializeTimeWarp() {
-    Edit(kWarpOn, [&] {
+    Edit(text::TimeWarpOn, [&] {
         timeWarps.Initialize(globend - globstart);
         timeWarpActive = 1;
     });
@@ -374,14 +371,14 @@ int MXclip::GetWarpedTimeAtOrgTime(int t) {
 
 int MXclip::DeleteTw(int i) {
     if (i < 1 || i >= NumTimeWarps() - 1) return 0;
-    Edit(kDelete, [&] { timeWarps.points.erase(timeWarps.points.begin() + i); });
+    Edit(text::Delete, [&] { timeWarps.points.erase(timeWarps.points.begin() + i); });
     return 1;
 }
 
 int MXclip::SetTwOrgTime(int i, int t) {
     const auto& points = timeWarps.points;
     if (i < 1 || i >= NumTimeWarps() - 1 || t <= points[i - 1].org || t >= points[i + 1].org) return 0;
-    Edit(kWarpPoint, [&] { timeWarps.points[i].org = t; });
+    Edit(text::ChangeTimeWarp, [&] { timeWarps.points[i].org = t; });
     return 1;
 }
 
@@ -391,7 +388,7 @@ int MXclip::SetTwWarpTime(int i, int t) {
     if (i < 0 || i > last || last < 1) return 0;
     if (i == 0 ? t < points[0].org : t <= points[i - 1].warp) return 0;
     if (i == last ? t > points[last].org : t >= points[i + 1].warp) return 0;
-    Edit(kWarpPoint, [&] { timeWarps.points[i].warp = t; });
+    Edit(text::ChangeTimeWarp, [&] { timeWarps.points[i].warp = t; });
     return 1;
 }
 
@@ -399,7 +396,7 @@ int MXclip::InsertWarpAtOrgTime(int t) {
     const auto& points = timeWarps.points;
     if (!timeWarps.IsUsable() || t <= points.front().org || t >= points.back().org) return 0;
     int inserted = 0;
-    Edit(kInsertWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)) >= 0; });
+    Edit(text::InsertTimeWarp, [&] { inserted = timeWarps.InsertAt(GetWarpedTimeAtOrgTime(t)) >= 0; });
     return inserted;
 }
 

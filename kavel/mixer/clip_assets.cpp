@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -26,24 +28,22 @@ class MixerAssetAccessor : public IAssetAccessor {
 
     // A file that can't be used leaves the clips as they were.
     bool SetAsset(const AssetUser& asset) override {
-        constexpr int kWrongExtension = 105, kUnreadable = 108;
         message.clear();
         RsvrFileGroup* group = Group();
         if (!group) return false;
         std::string extension;
         SplitFilename(asset.FileName(), nullptr, nullptr, &extension);
         if (_stricmp(extension.c_str(), ".kav") != 0 && _stricmp(extension.c_str(), ".stp") != 0)
-            return Refuse(asset, kWrongExtension);
+            return Refuse(asset, text::WrongExtension);
         if (!GetReservoir().RelinkMotionGroup(*group, IAssetManager::Get().AssetFor(asset.FileName())))
-            return Refuse(asset, kUnreadable);
+            return Refuse(asset, text::FileDamaged);
         RefreshReservoirWindow(GetMixerMain());
         InvalidateTrackPane(GetMixerMain());
         return true;
     }
     int Kind() override { return ASSET_ANIMATION; }
     const char* GetAssetDesc() override {
-        constexpr int kDescription = 567;
-        if (description.empty()) description = LoadResourceCStr(kDescription).Data();
+        if (description.empty()) description = LoadResourceCStr(text::ClipOfMix).Data();
         return description.c_str();
     }
     // The rigs that play it.

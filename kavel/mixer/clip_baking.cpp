@@ -16,7 +16,9 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -31,11 +33,10 @@
 namespace kavel {
 namespace {
 
-constexpr int kTransitionStep = 40425, kClipStep = 40426, kOwnMotionStep = 40427;
+using namespace own_motion_dialog;
 
 std::string NewClipFileBeside(const std::string& file) {
-    constexpr int kBaseName = 350;
-    return NewFileBeside(file, LoadResourceCStr(kBaseName).Data());
+    return NewFileBeside(file, LoadResourceCStr(text::NewClipName).Data());
 }
 
 // Empty: not written.
@@ -85,7 +86,7 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
     if (path.empty()) return false;
 
-    EditorStep step(GetMixerMain(), kClipStep, UndoSources);
+    EditorStep step(GetMixerMain(), text::ClipToFile, UndoSources);
     if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), OptionsOf(clip), true)) {
         step.Cancel();
         return false;
@@ -115,21 +116,20 @@ bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& fro
 
 // The clip before the transition is replaced by one that ends where it begins, and the one behind it goes.
 bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to) {
-    constexpr int kOtherMaterial = 40423, kNotBaked = 40424;
     if (!from.IsPlayable() || !IsSameMaterial(from, to)) {
-        ShowResourceMessage(kOtherMaterial, 1);
+        ShowResourceMessage(text::OnlyEqualClipsBecomeFile, 1);
         return false;
     }
     SkeletonRecord keys(true, false);
     if (!BakeTransition(trackgroup, track, from, to, keys)) {
-        ShowResourceMessage(kNotBaked, 1);
+        ShowResourceMessage(text::TransitionCantBecomeFile, 1);
         return false;
     }
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()));
     if (path.empty()) return false;
 
-    EditorStep step(GetMixerMain(), kTransitionStep, UndoSources);
+    EditorStep step(GetMixerMain(), text::TransitionToFile, UndoSources);
     ClipLoadOptions options = OptionsOf(from);
     options.loadOption1 = 0;
     constexpr bool kReadAgain = true;
@@ -164,8 +164,6 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
 // ---- A rig's own motion, for the selected clips
 
 namespace {
-
-enum Control { File = 1583, TakeClipFile = 1195, Browse = 1194, Rigs = 1579 };
 
 class DestinationFileDialog {
   public:
@@ -238,16 +236,15 @@ class DestinationFileDialog {
 
     // The dialog stays open when the file can't be written.
     void WriteAndReplace() {
-        constexpr int kNoRig = 40273, kNotWritable = 40460;
         const int chosen = int(SendMessage(GetDlgItem(dialog, Rigs), LB_GETCURSEL, 0, 0));
         if (chosen < 0 || chosen >= int(rigs.size())) {
-            ShowResourceMessage(kNoRig, 1);
+            ShowResourceMessage(text::ChooseRigToSave, 1);
             EndDialog(dialog, 0);
             return;
         }
         const std::string path = Path();
         if (path.empty()) {
-            ShowResourceMessage(kNotWritable, 1);
+            ShowResourceMessage(text::FileCantBeWrittenThere, 1);
             return;
         }
         const bool keepsOptions = isSingle && IsClipFile(path);
@@ -260,7 +257,7 @@ class DestinationFileDialog {
         }
         const ClipLoadOptions load = keepsOptions ? options : ClipLoadOptions{0, 0, 0};
         MixerMain& editor = GetMixerMain();
-        EditorStep step(editor, kOwnMotionStep, UndoSources);
+        EditorStep step(editor, text::OwnMotionToFile, UndoSources);
         const AssetUser file = ClipFile(path);
         const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
         if (isReplaced) {
@@ -296,12 +293,11 @@ LRESULT MixerDestinationFileDlgProc(HWND window, unsigned message, WPARAM wParam
 // ---- Commands of the mixer editor
 
 void ShowMixerDestinationFileDialog(MixerMain& editor) {
-    constexpr int kDialog = 575;
     const EditorPlace place = FindSelectedClip(editor);
     if (!place.clip || place.mixer->IsTavoMixer() || !place.clip->source) return;
     DestinationFileDialog dialog(place);
-    DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), MixerDestinationFileDlgProc,
-                   reinterpret_cast<LPARAM>(&dialog));
+    DialogBoxParam(resourceLibrary, own_motion_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                   MixerDestinationFileDlgProc, reinterpret_cast<LPARAM>(&dialog));
 }
 
 void RunClipFileCommand(MixerMain& editor) {

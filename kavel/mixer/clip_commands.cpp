@@ -2,6 +2,7 @@
 #include "kavel/mixer/clip_commands.h"
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -75,7 +76,6 @@ void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWe
 // ---- Transitions
 
 bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
-    constexpr int kDone = 40417, kImpossible = 40418;
     if (!AskTransitionSearch(transitionSearch)) return false;
     int changed = 0;
     bool isPossible = true;
@@ -88,7 +88,8 @@ bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
             ++changed;
         });
     }
-    if (changed > 0 || !isPossible) ShowResourceMessage(isPossible ? kDone : kImpossible, true);
+    if (changed > 0 || !isPossible)
+        ShowResourceMessage(isPossible ? text::TransitionsAreBest : text::TransitionLacksMotion, true);
     return isPossible && changed > 0;
 }
 

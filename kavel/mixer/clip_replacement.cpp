@@ -11,8 +11,10 @@
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/anim_files.h"
@@ -23,7 +25,8 @@
 namespace kavel {
 namespace {
 
-constexpr int kScopes = 1387, kLengths = 1390, kResetWeights = 1625, kDropTimeWarps = 1626;
+using namespace replace_clips_dialog;
+
 constexpr int kLengthOfButton[] = {KeepClipLength, CutToClipLength, TakeSourceLength};
 
 }  // namespace
@@ -32,22 +35,22 @@ constexpr int kLengthOfButton[] = {KeepClipLength, CutToClipLength, TakeSourceLe
 
 void ShowReplacement(HWND dialog, const ClipReplacement& replacement) {
     for (int i = 0; i < 3; ++i) {
-        ShowCheck(dialog, kScopes + i, replacement.scope == i + 1);
-        ShowCheck(dialog, kLengths + i, replacement.length == kLengthOfButton[i]);
+        ShowCheck(dialog, SelectedClips + i, replacement.scope == i + 1);
+        ShowCheck(dialog, KeepLength + i, replacement.length == kLengthOfButton[i]);
     }
-    ShowCheck(dialog, kResetWeights, replacement.resetWeights);
-    ShowCheck(dialog, kDropTimeWarps, replacement.dropTimeWarps);
+    ShowCheck(dialog, ResetWeights, replacement.resetWeights);
+    ShowCheck(dialog, DropTimeWarps, replacement.dropTimeWarps);
 }
 
 bool ChangeReplacement(HWND dialog, ClipReplacement& replacement, int control) {
     const int isChecked = IsDlgButtonChecked(dialog, control) != 0;
-    if (control >= kScopes && control < kScopes + 3) {
-        replacement.scope = control - kScopes + 1;
-    } else if (control >= kLengths && control < kLengths + 3) {
-        replacement.length = kLengthOfButton[control - kLengths];
-    } else if (control == kResetWeights) {
+    if (control >= SelectedClips && control < KeepLength) {
+        replacement.scope = control - ClipsWithTheirSources;
+    } else if (control >= KeepLength && control < KeepLength + 3) {
+        replacement.length = kLengthOfButton[control - KeepLength];
+    } else if (control == ResetWeights) {
         replacement.resetWeights = isChecked;
-    } else if (control == kDropTimeWarps) {
+    } else if (control == DropTimeWarps) {
         replacement.dropTimeWarps = isChecked;
     } else {
         return false;
@@ -119,7 +122,8 @@ void FitReplacedClips(MixerMain& editor) {
 }
 
 bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner) {
-    constexpr int kTitle = 12, kTexts[] = {40421, 40422, 40436};
+    constexpr int kTexts[] = {text::UnselectedClipsChangeToo, text::OtherSourcesChangeToo,
+                              text::OtherFilesChangeToo};
     const Reservoir& reservoir = GetReservoir();
     std::vector<const MXclip*> selected, others;
     ForEachSceneMixer([&](BaseMixer& mixer) {
@@ -138,8 +142,8 @@ bool MayChangeFileOfOtherClips(int scope, const std::string& path, HWND owner) {
     });
     if (!isConflict) return true;
     return MessageBox(owner ? owner : GetCOREInterface()->MainWindow(),
-                      LoadResourceCStr(kTexts[std::clamp(scope, 1, 3) - 1]).Data(), LoadResourceCStr(kTitle).Data(),
-                      MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK;
+                      LoadResourceCStr(kTexts[std::clamp(scope, 1, 3) - 1]).Data(),
+                      LoadResourceCStr(text::Title).Data(), MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK;
 }
 
 // ---- Commands of the mixer editor
@@ -160,8 +164,8 @@ LRESULT ReplaceOptionsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPAR
 }
 
 bool AskHowToReplace(HWND owner) {
-    constexpr int kDialog = 567;
-    return DialogBoxParam(resourceLibrary, kDialog, owner, ReplaceOptionsDlgProc, 0) == 1;
+    return DialogBoxParam(resourceLibrary, replace_clips_dialog::Dialog, owner, ReplaceOptionsDlgProc, 0) ==
+           1;
 }
 
 }  // namespace
@@ -199,9 +203,8 @@ bool ReplaceClipSourcesFromReservoir(MixerMain& editor) {
 }
 
 int MXclip::LoadFile(int option, const char* file, int zeroFootHeight) {
-    constexpr int kLoadFile = 31;
     if (!file || !*file || mixer->IsTavoMixer() || option < ClipAlone || option > ClipsOfFile) return 0;
-    EditorStep step(GetMixerMain(), kLoadFile, UndoSources);
+    EditorStep step(GetMixerMain(), text::LoadFile, UndoSources);
     const bool isLoaded =
         ApplyFileToClip(*mixer, *this, option, ClipFile(file), {.loadOption1 = zeroFootHeight}, false);
     if (!isLoaded) step.Cancel();

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/track.h"
 
 namespace kavel {
@@ -15,8 +16,7 @@ int UsualClipGap() {
 }
 
 void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, int gap) {
-    constexpr int kUndoName = 219;
-    const MixEdit edit(*track.mixer, kUndoName);
+    const MixEdit edit(*track.mixer, text::AddClip);
     MXclip& clip = track.AppendClipFromSource(std::move(source));
     if (track.tracktype == kLayerTrack && track.rowA.size() > 1 && gap != UsualClipGap()) {
         clip.TakeSnapshot();

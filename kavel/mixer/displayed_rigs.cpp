@@ -12,6 +12,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -207,8 +208,6 @@ void ResetSceneMixers(MixerMain& editor, int) {
 
 namespace {
 
-constexpr int kAddRigsDialog = 544, kAddRigsTitle = 40269, kRigList = 1548;
-
 struct RigChoice {
     std::vector<KavMaster*> rigs;
     std::vector<KavMaster*> chosen;
@@ -220,10 +219,10 @@ void TakeChosenRigs(HWND list, RigChoice& choice) {
 }
 
 LRESULT KavelPickDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    const HWND list = GetDlgItem(dialog, kRigList);
+    const HWND list = GetDlgItem(dialog, add_rigs_dialog::RigList);
     if (message == WM_INITDIALOG) {
         SetWindowLong(dialog, GWL_USERDATA, lParam);
-        SetWindowText(dialog, LoadResourceCStr(kAddRigsTitle).Data());
+        SetWindowText(dialog, LoadResourceCStr(text::AddRigsTitle).Data());
         PlaceWindowNearCursor(dialog);
         for (KavMaster* rig : reinterpret_cast<RigChoice*>(lParam)->rigs)
             SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(rig->GetRootName()));
@@ -235,7 +234,7 @@ LRESULT KavelPickDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lP
     if (message == WM_CLOSE) return EndDialog(dialog, IDCANCEL);
     if (message != WM_COMMAND) return 0;
     const int id = LOWORD(wParam);
-    if (id == IDOK || (id == kRigList && HIWORD(wParam) == LBN_DBLCLK)) {
+    if (id == IDOK || (id == add_rigs_dialog::RigList && HIWORD(wParam) == LBN_DBLCLK)) {
         TakeChosenRigs(list, *choice);
         EndDialog(dialog, IDOK);
     } else if (id == IDCANCEL) {
@@ -252,8 +251,8 @@ void AddKavelsDialog(MixerMain& editor) {
     RigChoice choice;
     for (KavMaster* rig : CollectSceneRigs())
         if (!IsIn(editor.displayedKavs, rig)) choice.rigs.push_back(rig);
-    if (DialogBoxParam(resourceLibrary, kAddRigsDialog, GetCOREInterface()->MainWindow(), KavelPickDlgProc,
-                       reinterpret_cast<LPARAM>(&choice)) != IDOK)
+    if (DialogBoxParam(resourceLibrary, add_rigs_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                       KavelPickDlgProc, reinterpret_cast<LPARAM>(&choice)) != IDOK)
         return;
     for (KavMaster* rig : choice.chosen) {
         Mixer& mixer = *rig->sources.mixer;

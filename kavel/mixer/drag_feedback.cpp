@@ -5,6 +5,8 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -14,32 +16,6 @@
 namespace kavel {
 namespace {
 
-enum CursorId {
-    SplitterCursor = 491,
-    ZoomCursor = 492,
-    RangeBodyCursor = 505,
-    RangeStartCursor = 506,
-    RangeEndCursor = 507,
-    MixerCursor = 512,
-    MixerDropCursor = 513,
-    TrackgroupCursor = 514,
-    TrackgroupDropCursor = 515,
-    HeightCursor = 516,
-    TrackCursor = 517,
-    TrackDropCursor = 518,
-    ClipCursor = 520,
-    ClipDropCursor = 521,
-    ClipNoDropCursor = 522,
-    OtherClipCursor = 524,
-    ClipEdgeCursor = 527,
-    TimeCursorCursor = 528,
-    AddKeyCursor = 530,
-    KeyTimeCursor = 533,
-    KeyCursor = 534,
-    KeyValueCursor = 535,
-    PanCursor = 586,
-    RegionCursor = 591
-};
 constexpr int kOverItem = -6, kOverNothing = -7, kUnchanged = 0;  // the host's own, by their number
 
 int CursorOfItem(const MixerMain& editor, bool isSelected) {
@@ -49,23 +25,23 @@ int CursorOfItem(const MixerMain& editor, bool isSelected) {
     switch (hit.hitKind) {
         case HitKind::Clip:
             if (hit.hitClipPart != HitPart::Body)
-                return isSelected || tools.tool != Tool::Select ? ClipEdgeCursor : kUnchanged;
-            if (!isSelected) return OtherClipCursor;
-            if (!editor.drag.dragSource.track) return ClipCursor;
-            return drop == DropKind::Clips ? ClipDropCursor : ClipNoDropCursor;
+                return isSelected || tools.tool != Tool::Select ? cursor::ClipEdge : kUnchanged;
+            if (!isSelected) return cursor::OtherClip;
+            if (!editor.drag.dragSource.track) return cursor::Clip;
+            return drop == DropKind::Clips ? cursor::ClipDrop : cursor::ClipNoDrop;
         case HitKind::TrackRow:
             if (!isSelected || !tools.allowTrackDrag) return kOverItem;
-            return drop == DropKind::BetweenTracks ? TrackDropCursor : TrackCursor;
+            return drop == DropKind::BetweenTracks ? cursor::TrackDrop : cursor::Track;
         case HitKind::MixerName:
             if (!isSelected) return kOverItem;
-            return drop == DropKind::BetweenMixers ? MixerDropCursor : MixerCursor;
+            return drop == DropKind::BetweenMixers ? cursor::MixerDrop : cursor::Mixer;
         case HitKind::TrackgroupName:
             if (!isSelected) return kOverItem;
-            return drop == DropKind::BetweenTrackgroups ? TrackgroupDropCursor : TrackgroupCursor;
+            return drop == DropKind::BetweenTrackgroups ? cursor::TrackgroupDrop : cursor::Trackgroup;
         default:  // a weight key
             if (!isSelected) return kOverItem;
-            if (tools.weightKeyMovesTime) return tools.weightKeyMovesValue ? KeyCursor : KeyTimeCursor;
-            return tools.weightKeyMovesValue ? KeyValueCursor : kUnchanged;
+            if (tools.weightKeyMovesTime) return tools.weightKeyMovesValue ? cursor::Key : cursor::KeyTime;
+            return tools.weightKeyMovesValue ? cursor::KeyValue : kUnchanged;
     }
 }
 
@@ -73,29 +49,29 @@ int CursorOf(const MixerMain& editor, bool editTool, bool live) {
     const EditorHit& hit = editor.hit;
     const Tool tool = editor.tools.tool;
     if (live && hit.hitKind != HitKind::Splitter) {
-        if (tool == Tool::Zoom) return ZoomCursor;
-        if (tool == Tool::ZoomRegion) return RegionCursor;
-        if (tool == Tool::Pan) return PanCursor;
+        if (tool == Tool::Zoom) return cursor::Zoom;
+        if (tool == Tool::ZoomRegion) return cursor::Region;
+        if (tool == Tool::Pan) return cursor::Pan;
     }
-    if (editor.drag.panning) return PanCursor;
+    if (editor.drag.panning) return cursor::Pan;
     switch (hit.hitKind) {
         case HitKind::Splitter:
-            return SplitterCursor;
+            return cursor::Splitter;
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
-            return hit.hitRangePart == HitPart::Start ? RangeStartCursor
-                   : hit.hitRangePart == HitPart::End ? RangeEndCursor
-                                                      : RangeBodyCursor;
+            return hit.hitRangePart == HitPart::Start ? cursor::RangeStart
+                   : hit.hitRangePart == HitPart::End ? cursor::RangeEnd
+                                                      : cursor::RangeBody;
         case HitKind::TrackgroupEdge:
-            return HeightCursor;
+            return cursor::Height;
         case HitKind::TimeCursor:
-            return TimeCursorCursor;
+            return cursor::TimeCursor;
         case HitKind::WeightCurve:
         case HitKind::TimeWarpLine:
-            return AddKeyCursor;
+            return cursor::AddKey;
         case HitKind::TimeWarpPoint:
         case HitKind::TransitionPoint:
-            return KeyValueCursor;
+            return cursor::KeyValue;
         case HitKind::Transition:
             return kOverItem;
         case HitKind::Clip:
@@ -126,10 +102,9 @@ void SetTrackPaneCursor(MixerMain& editor, bool editTool, bool live) {
 }
 
 void ShowDragStatus(MixerMain& editor) {
-    constexpr int kTime = 40270, kChange = 40271;
     const auto show = [&](int time, int change) {
-        SetStatus(editor, LoadResourceText(kTime, TimeToString(time)).c_str(),
-                  LoadResourceText(kChange, TimeToString(change)).c_str());
+        SetStatus(editor, LoadResourceText(text::DraggedTo, TimeToString(time)).c_str(),
+                  LoadResourceText(text::DraggedBy, TimeToString(change)).c_str());
     };
     if (editor.drag.dragState != EditDrag) {
         SetStatus(editor, "", "");
@@ -150,7 +125,8 @@ void ShowDragStatus(MixerMain& editor) {
             return;
         }
         case HitKind::TimeCursor:
-            SetStatus(editor, LoadResourceText(kTime, TimeToString(GetCOREInterface()->GetTime())).c_str(),
+            SetStatus(editor,
+                      LoadResourceText(text::DraggedTo, TimeToString(GetCOREInterface()->GetTime())).c_str(),
                       "");
             return;
         case HitKind::WeightKey: {

@@ -7,6 +7,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -17,8 +18,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kList = 1548;
 
 std::vector<SourceFile*> FilesOf(bool rigs) {
     std::vector<SourceFile*> files;
@@ -38,14 +37,14 @@ struct FileChoice {
 void ShowFiles(HWND dialog, int title, const FileChoice& choice) {
     SetWindowText(dialog, LoadResourceCStr(title).Data());
     PlaceWindowNearCursor(dialog);
-    const HWND list = GetDlgItem(dialog, kList);
+    const HWND list = GetDlgItem(dialog, replace_from_reservoir_dialog::List);
     for (const SourceFile* file : choice.files)
         SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(DescribeFile(file->file.FileName()).c_str()));
     SendMessage(list, LB_SETHORIZONTALEXTENT, 1024, 0);
 }
 
 void TakeChoice(HWND dialog, FileChoice& choice) {
-    const HWND list = GetDlgItem(dialog, kList);
+    const HWND list = GetDlgItem(dialog, replace_from_reservoir_dialog::List);
     const int current = int(SendMessage(list, LB_GETCURSEL, 0, 0));
     for (int i = 0; i < int(choice.files.size()); ++i)
         if (choice.replacement ? i == current : SendMessage(list, LB_GETSEL, i, 0) > 0)
@@ -55,7 +54,8 @@ void TakeChoice(HWND dialog, FileChoice& choice) {
 bool EndsChoice(HWND dialog, FileChoice& choice, unsigned message, WPARAM wParam) {
     const int id = LOWORD(wParam);
     const bool isTaken =
-        message == WM_COMMAND && (id == IDOK || (id == kList && HIWORD(wParam) == LBN_DBLCLK));
+        message == WM_COMMAND &&
+        (id == IDOK || (id == replace_from_reservoir_dialog::List && HIWORD(wParam) == LBN_DBLCLK));
     if (isTaken) TakeChoice(dialog, choice);
     if (!isTaken && message != WM_CLOSE && !(message == WM_COMMAND && id == IDCANCEL)) return false;
     EndDialog(dialog, isTaken);
@@ -63,12 +63,11 @@ bool EndsChoice(HWND dialog, FileChoice& choice, unsigned message, WPARAM wParam
 }
 
 LRESULT ChooseFileGroupDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int kTitle = 40285;
     if (message == WM_INITDIALOG) SetWindowLong(dialog, GWL_USERDATA, lParam);
     auto* choice = reinterpret_cast<FileChoice*>(GetWindowLong(dialog, GWL_USERDATA));
     if (!choice) return 0;
     if (message == WM_INITDIALOG) {
-        ShowFiles(dialog, kTitle, *choice);
+        ShowFiles(dialog, text::ReplaceWithReservoirFile, *choice);
         ShowReplacement(dialog, *choice->replacement);
         return 1;
     }
@@ -78,7 +77,6 @@ LRESULT ChooseFileGroupDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
 
 // The dialog can be widened, and opens again as it was left.
 LRESULT ChooseFileGroupsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int kTitle = 40286;
     constexpr const char *kRigPlace = "selmultfilegroupsdlg", *kObjectPlace = "tavoselmultfilegroupsdlg";
     static DialogResizer resizer;
     static const char* place = kRigPlace;
@@ -87,10 +85,11 @@ LRESULT ChooseFileGroupsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
         const auto& choice = *reinterpret_cast<FileChoice*>(lParam);
         const bool rigs = choice.files.empty() || choice.files == FilesOf(true);
         place = rigs ? kRigPlace : kObjectPlace;
-        ShowFiles(dialog, kTitle, choice);
+        ShowFiles(dialog, text::AddReservoirFiles, choice);
         resizer = DialogResizer();
         resizer.Start(dialog);
-        resizer.AddControl(kList, DialogResizer::TOP_LEFT, DialogResizer::GROWS_BOTH);
+        resizer.AddControl(replace_from_reservoir_dialog::List, DialogResizer::TOP_LEFT,
+                           DialogResizer::GROWS_BOTH);
         resizer.AddControl(IDOK, DialogResizer::BOTTOM_LEFT);
         resizer.AddControl(IDCANCEL, DialogResizer::BOTTOM_RIGHT);
         resizer.RestorePlace(place);
@@ -116,23 +115,23 @@ std::vector<std::string> MissingFiles(const Groups& groups, const BaseMixer& mix
 }  // namespace
 
 SourceFile* ChooseFileGroup(HWND owner, bool rigs, ClipReplacement& replacement) {
-    constexpr int kDialog = 573;
     FileChoice choice = {FilesOf(rigs), &replacement, {}};
-    DialogBoxParam(resourceLibrary, kDialog, owner, ChooseFileGroupDlgProc, reinterpret_cast<LPARAM>(&choice));
+    DialogBoxParam(resourceLibrary, replace_from_reservoir_dialog::Dialog, owner, ChooseFileGroupDlgProc,
+                   reinterpret_cast<LPARAM>(&choice));
     return choice.chosen.empty() ? nullptr : choice.chosen[0];
 }
 
 std::vector<SourceFile*> ChooseFileGroups(HWND owner, bool rigs) {
-    constexpr int kDialog = 3048;
     FileChoice choice = {FilesOf(rigs), nullptr, {}};
-    DialogBoxParam(resourceLibrary, kDialog, owner, ChooseFileGroupsDlgProc, reinterpret_cast<LPARAM>(&choice));
+    DialogBoxParam(resourceLibrary, add_reservoir_files_dialog::Dialog, owner, ChooseFileGroupsDlgProc,
+                   reinterpret_cast<LPARAM>(&choice));
     return choice.chosen;
 }
 
 void ShowMissingMotionFiles(MixerMain& editor, BaseMixer& mixer) {
-    constexpr int kTitle = 566;
-    TellMissingFiles(kTitle, mixer.IsTavoMixer() ? MissingFiles(GetReservoir().tavoGroups, mixer)
-                                                 : MissingFiles(GetReservoir().motionGroups, mixer));
+    TellMissingFiles(text::MissingFiles, mixer.IsTavoMixer()
+                                             ? MissingFiles(GetReservoir().tavoGroups, mixer)
+                                             : MissingFiles(GetReservoir().motionGroups, mixer));
 }
 
 }  // namespace kavel

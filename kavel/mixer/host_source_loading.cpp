@@ -5,6 +5,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/node_picker.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
@@ -188,9 +189,8 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     const bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
     const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name) : -1;
     if (clip < 0) {
-        constexpr int kNothingFits = 40530;
         if (ResolveQuietPromptMode(promptMode) == AskUser)
-            ShowMixerMessage(LoadResourceText(kNothingFits, group.file.FileName()));
+            ShowMixerMessage(LoadResourceText(text::NothingForObjects, group.file.FileName()));
         return false;
     }
     source.hostClip = std::make_shared<HostClip>(*master, clip);

@@ -2,6 +2,7 @@
 // be dragged to another place.
 #include <algorithm>
 
+#include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/drag_feedback.h"
 #include "kavel/mixer/editor_drops.h"
@@ -16,6 +17,7 @@
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"
 #include "platform/host/core/core_interface.h"
@@ -29,8 +31,6 @@ void HitLeftPane(MixerMain& editor, POINT point, bool acts);
 void PressLeftPane(MixerMain& editor, POINT point, unsigned mouseFlags);
 void ReleaseLeftPane(MixerMain& editor, POINT point);
 void ShowLeftPaneMenu(MixerMain& editor, POINT point);
-
-enum UndoText { SelectionStep = 40060, CopyGroupsStep = 40194, MoveGroupsStep = 40195, MuteStep = 40212 };
 
 void OnLeftPaneMessage(MixerMain& editor, unsigned message, WPARAM wParam, LPARAM lParam) {
     ForgetLostItems(editor);
@@ -102,7 +102,7 @@ void HitLeftPane(MixerMain& editor, POINT point, bool acts) {
         if (mixer.minimized) continue;
         if (mixerOptions.showBalance && !mixer.IsTavoMixer() && Contains(mixer.balanceBoxRect, point)) {
             if (acts) {
-                const EditorStep step(editor, MuteStep);
+                const EditorStep step(editor, text::MuteTrack);
                 mixer.SetBalanceMute(!mixer.balanceMute);
             }
             return found(HitKind::Box, mixer, nullptr);
@@ -160,7 +160,7 @@ void PressLeftPane(MixerMain& editor, POINT point, unsigned held) {
 
 void ReleaseLeftPane(MixerMain& editor, POINT point) {
     editor.drag.currentPoint = point;
-    int text = SelectionStep;
+    int text = text::Select;
     if (editor.drag.dragState == EditDrag) {
         if (editor.drag.pressSelected && IsBelowDragThreshold(editor)) {
             DeselectMixers(editor);
@@ -170,13 +170,13 @@ void ReleaseLeftPane(MixerMain& editor, POINT point) {
         } else if (editor.drag.dropKind == DropKind::BetweenMixers) {
             MoveSelectedMixers(editor);
         } else if (editor.drag.dropKind == DropKind::BetweenTrackgroups && MoveSelectedTrackgroups(editor)) {
-            text = editor.drag.dragCopies ? CopyGroupsStep : MoveGroupsStep;
+            text = editor.drag.dragCopies ? text::CopyTrackgroups : text::MoveTrackgroups;
         }
     }
     EndDragStep(editor, text);
     ResetDrag(editor);
     UpdateLayout(editor, false);
-    if (text != SelectionStep) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    if (text != text::Select) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
 void ShowLeftPaneMenu(MixerMain& editor, POINT point) {

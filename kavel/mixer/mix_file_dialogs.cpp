@@ -1,10 +1,12 @@
 #include <string>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -13,15 +15,14 @@
 namespace kavel {
 namespace {
 
-constexpr int kLoadStep = 31, kUnreadable = 108, kFilterText = 40401, kFoldersPanel = 406;
 constexpr const char* kExtension = "mix";
 
 // One use of the file dialog. The name of the last file is proposed again.
 class MixFileDialog {
   public:
     explicit MixFileDialog(unsigned flags) {
-        filter.Append((std::string(LoadResourceCStr(kFilterText).Data()) + " (*.MIX)").c_str(), "*.mix");
-        PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
+        filter.Append((std::string(LoadResourceCStr(text::MixFiles).Data()) + " (*.MIX)").c_str(), "*.mix");
+        PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, flags);
         dialogs.ShowFilter(filter, false);
         InitFileHistoryList(MixerHistory);
     }
@@ -69,14 +70,14 @@ bool LoadMixFileWithDialog(BaseMixer& mixer) {
     if (!dialog.ChooseFileToRead()) return false;
     bool isRead = false;
     {
-        EditorStep step(GetMixerMain(), kLoadStep, UndoSources);
+        EditorStep step(GetMixerMain(), text::LoadFile, UndoSources);
         const WaitCursor wait;
         if (auto* rig = dynamic_cast<Mixer*>(&mixer)) rig->SetMode(Mixer::RawMix);
         isRead = mixer.LoadMixFile(dialog.Path(), AskUser) != 0;
         if (!isRead) step.Cancel();
     }
     dialog.Remember();
-    if (!isRead) ShowResourceMessage(kUnreadable, 0);
+    if (!isRead) ShowResourceMessage(text::FileDamaged, 0);
     return isRead;
 }
 

@@ -5,7 +5,9 @@
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/dialog.h"
 
@@ -16,12 +18,11 @@ constexpr const char *kRigMix = "KavelMixer", *kHostMix = "TavoMixer";
 
 // Only a mix of the same kind can be read. Former versions know none but those of rigs.
 bool HasFittingKind(MixReader& reader, bool isHostMixer) {
-    constexpr int kPlugin = 12, kMixer = 40299, kNoMix = 528, kHostObjects = 529;
     if (reader.Version() < 8) return !isHostMixer;
     const std::string kind = reader.ReadText();
     if (kind == (isHostMixer ? kHostMix : kRigMix)) return true;
-    MessageBox(nullptr, LoadResourceCStr(kind == kHostMix ? kHostObjects : kNoMix).Data(),
-               LoadResourceCStr(kind == kRigMix ? kPlugin : kMixer).Data(),
+    MessageBox(nullptr, LoadResourceCStr(kind == kHostMix ? text::MixOfObjects : text::FileHoldsNoMix).Data(),
+               LoadResourceCStr(kind == kRigMix ? text::Title : text::MotionMixerTitle).Data(),
                MB_OK | MB_ICONEXCLAMATION | MB_TASKMODAL);
     return false;
 }
@@ -63,10 +64,9 @@ int BaseMixer::SaveMixFile(const char* path) {
 }
 
 int BaseMixer::LoadMixFile(const char* path, int) {
-    constexpr int kLoadMix = 31;
     const int promptMode = ResolveQuietPromptMode(AskUser);
     {
-        MixEdit edit(*this, kLoadMix);
+        MixEdit edit(*this, text::LoadFile);
         if (!ReadMixFile(*this, path, promptMode)) {
             edit.Cancel();
             return 0;

@@ -1,4 +1,5 @@
 // The mix becomes keys: in the mixdown, which the mixer plays in its place, and from there in the rig.
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -10,6 +11,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -76,11 +78,10 @@ int Mixer::Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filt
 }
 
 bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* progress) {
-    constexpr int kMixdown = 40198;
     Interval range;
     ComputeInterval(range, true);
     if (!master || range.IsEmpty() || UsesMissingSource()) return false;
-    MixEdit edit(*this, kMixdown);
+    MixEdit edit(*this, text::ComputeMixdown);
     PutMixdownUndo();
     UpdatePostMatrices(*master, *master->records.record);
     const WithoutExtraTracks nodesAlone(*master);
@@ -117,10 +118,9 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
 // ---- Into the rig's own keys
 
 void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
-    constexpr int kCopy = 253;
     if (!master) return;
     {
-        const RigEdit step(*master, kCopy);
+        const RigEdit step(*master, text::CopyUndo);
         SkeletonRecord* own = master->modes.mixerMode ? master->records.ownRecord : master->records.record;
         CopyMotion(master->modes.mixerMode ? *own : GetTopLayer(*own), motion, withPlace);
     }

@@ -1,6 +1,7 @@
 // Which motion the rigs of the editor play: their own, their mix, or the mixdown, which is made and thrown away
 // here too.
 #include "kavel/mixer/mixdown_commands.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer_commands.h"
@@ -8,6 +9,8 @@
 #include "kavel/mixer/mixer_option_dialogs.h"
 #include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -21,9 +24,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kCopyMixdown = 253, kPrompt = 447, kMixdown = 40198, kMixerMode = 40232, kPlayMixdown = 40405,
-              kPlayMix = 40406, kDiscardMixdown = 40430;
-constexpr int kProgressBar = 1229, kProgressHeight = 15;
+constexpr int kProgressHeight = 15;
 
 void SuperAccept(int textId) {
     theHold.SuperAccept(LoadResourceCStr(textId).Data());
@@ -31,7 +32,7 @@ void SuperAccept(int textId) {
 
 // Several steps of the rigs and of the editor make one.
 void SetMode(MixerMain& editor, const std::vector<Mixer*>& mixers, Mixer::Mode mode) {
-    const int text = mode == Mixer::RawMix ? kPlayMix : kPlayMixdown;
+    const int text = mode == Mixer::RawMix ? text::PlayMix : text::PlayMixdown;
     theHold.SuperBegin();
     theHold.Begin();
     PutMixMainRest(editor, UndoMixes);
@@ -64,8 +65,9 @@ bool BakeChosenMixes(MixerMain& editor) {
     if (mixers.empty()) return false;
     const WaitCursor wait;
     editor.busy = true;
-    ShowPromptString(kPrompt, GetCOREInterface(), false);
-    BakeProgress progress = {GetDlgItem(editor.windows.trackPane, kProgressBar), float(mixers.size()), 0};
+    ShowPromptString(text::WorkingOnClips, GetCOREInterface(), false);
+    BakeProgress progress = {GetDlgItem(editor.windows.trackPane, mixer_track_pane::Progress),
+                             float(mixers.size()), 0};
     const RECT pane = VisiblePart(editor, editor.windows.trackPane);
     MoveWindow(progress.bar, 0, pane.bottom - kProgressHeight, pane.right, kProgressHeight, true);
     ShowWindow(progress.bar, SW_SHOW);
@@ -106,7 +108,7 @@ void SetSelectedKavelsMixerMode(MixerMain& editor, bool on) {
         if (!mixer->master) continue;
         on ? EnterMixerMode(*mixer->master, true) : ExitMixerMode(*mixer->master, false);
     }
-    SuperAccept(kMixerMode);
+    SuperAccept(text::MixerModeUndo);
     ShowChangedMixes(editor);
 }
 
@@ -117,9 +119,9 @@ void ComputeMixdown(MixerMain& editor) {
         theHold.Begin();
         PutMixMainRest(editor, UndoMixes);
         if (BakeChosenMixes(editor)) {
-            AcceptUndo(kMixdown);
+            AcceptUndo(text::ComputeMixdown);
             PlaySelectedMixdowns(editor);
-            SuperAccept(kMixdown);
+            SuperAccept(text::ComputeMixdown);
         } else {
             theHold.Cancel();
             theHold.SuperCancel();
@@ -141,7 +143,7 @@ void DiscardMixdowns(MixerMain& editor) {
 void CopyMixdownsToKavels(MixerMain& editor) {
     theHold.SuperBegin();
     for (Mixer* mixer : ChosenRigMixers(editor)) mixer->CopyMixdownToKavel();
-    SuperAccept(kCopyMixdown);
+    SuperAccept(text::CopyUndo);
     editor.mixdownMenuOpen = false;
     RedrawNow();
 }

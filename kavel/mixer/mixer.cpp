@@ -13,6 +13,8 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -26,8 +28,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kClear = 229, kTrackgroupName = 40275, kDeleteTrackgroup = 40415, kInsertTrackgroup = 40431;
 
 bool IsShare(float value) {
     return value >= 0 && value <= 1;
@@ -70,7 +70,7 @@ IMXtrackgroup8* BaseMixer::GetTrackgroup8(int i) {
 
 void BaseMixer::AddTrackgroup(int i) {
     auto group = std::make_unique<MXtrackgroup>(this);
-    group->name = LoadResourceCStr(kTrackgroupName).Data();
+    group->name = LoadResourceCStr(text::Trackgroup).Data();
     if (IsTavoMixer()) {
         INodeTab nodes;
         GetNodes(nodes);
@@ -82,20 +82,20 @@ void BaseMixer::AddTrackgroup(int i) {
 
 int BaseMixer::InsertTrackgroup(int i) {
     if (i < 0 || i > NumTrackgroups()) return 0;
-    const MixEdit edit(*this, kInsertTrackgroup);
+    const MixEdit edit(*this, text::InsertTrackgroup);
     AddTrackgroup(i);
     return 1;
 }
 
 int BaseMixer::DeleteTrackgroup(int i) {
     if (i < 0 || i >= NumTrackgroups()) return 0;
-    const MixEdit edit(*this, kDeleteTrackgroup);
+    const MixEdit edit(*this, text::DeleteMixerTrack);
     trackgroups.erase(trackgroups.begin() + i);
     return 1;
 }
 
 void BaseMixer::ClearMixer() {
-    const MixEdit edit(*this, kClear);
+    const MixEdit edit(*this, text::Delete);
     DeleteAllTrackgroups();
 }
 

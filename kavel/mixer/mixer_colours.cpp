@@ -2,6 +2,7 @@
 
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/host_dialogs.h"
@@ -10,7 +11,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kDialogTitle = 40284;
 constexpr int kPaletteHues[] = {140, 40, 200, 90, 0};
 
 // Mixers that agree begin with their colour, others with the next one of the palette.
@@ -52,7 +52,7 @@ COLORREF NextMixerColour() {
 bool EditMixerColour(MixerMain& editor) {
     KavClrClass callback(editor);
     return HSVDlg_Do(editor.windows.window, FirstColour(editor), nullptr, &callback,
-                     LoadResourceCStr(kDialogTitle).Data()) != 0;
+                     LoadResourceCStr(text::MixerColour).Data()) != 0;
 }
 
 }  // namespace kavel

@@ -4,6 +4,7 @@
 
 #include "kavel/files/settings_file.h"
 #include "kavel/hostmixer/host_object_choice.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/clip_baking.h"
@@ -23,11 +24,13 @@
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/script_conversion.h"
 #include "kavel/mixer/structure_commands.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/mixer/transition_editor.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_steps.h"
@@ -36,6 +39,8 @@
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
+
+using namespace mixer_options_menu;
 
 // ---- Undo steps
 
@@ -64,8 +69,6 @@ void ShowChangedMixes(MixerMain& editor) {
 }
 
 namespace {
-
-constexpr int kDelete = 229, kInsertTrack = 40276;
 
 // One undo step each. False: nothing came of it, and the step is taken back.
 struct EditCommand {
@@ -115,41 +118,52 @@ bool SetAnimationRange(MixerMain& editor) {
 using M = MixerMain;
 constexpr bool kAbove = true, kBelow = false;
 constexpr EditCommand kEditCommands[] = {
-    {0, 471, UndoMixes, Run<&ResetSelectedClipsToSource, false, false, false>},
-    {2160, kDelete, UndoMixes, Run<&DeleteSelected>},
-    {2168, 40446, UndoAnimationRange, SetAnimationRange},
-    {40024, kDelete, UndoMixes, Run<&RemoveSelectedMixers>},
-    {40027, 40196, UndoMixes, EditMixerColour},
-    {40029, 222, UndoMixes, Run<&AddTrackgroupToSelectedMixers>},
-    {40030, kInsertTrack, UndoMixes, Run<&AddTrackToSelectedTrackgroups, kLayerTrack>},
-    {40031, kDelete, UndoMixes, Run<&DeleteSelectedTrackgroups>},
-    {40033, kDelete, UndoMixes, Run<&ClearSelectedTracks>},
-    {40034, kDelete, UndoMixes, Run<&DeleteSelectedTracks>},
-    {40035, kDelete, UndoMixes, Run<&ClearSelectedTrackgroups>},
-    {40036, 219, UndoSources, Run<&AddClipFilesToTrack>},
-    {40047, kDelete, UndoMixes, Run<&DeleteSelectedClips>},
-    {40050, 40428, UndoSources, Run<&ReplaceClipSourcesWithFile>},
-    {40053, kInsertTrack, UndoMixes, Run<&InsertTracks, kAbove, kLayerTrack>},
-    {40054, kInsertTrack, UndoMixes, Run<&InsertTracks, kBelow, kLayerTrack>},
-    {40055, 40431, UndoMixes, Run<&InsertTrackgroups, kBelow>},
-    {40056, 40431, UndoMixes, Run<&InsertTrackgroups, kAbove>},
-    {40064, kInsertTrack, UndoMixes, Run<&InsertTracks, kBelow, kTransitionTrack>},
-    {40065, kInsertTrack, UndoMixes, Run<&InsertTracks, kAbove, kTransitionTrack>},
-    {40067, 40201, UndoMixes, Run<&SetSelectedTracksType, kLayerTrack>},
-    {40068, 40201, UndoMixes, Run<&SetSelectedTracksType, kTransitionTrack>},
-    {40069, kInsertTrack, UndoMixes, Run<&AddTrackToSelectedTrackgroups, kTransitionTrack>},
-    {40078, 40197, UndoMixes, Run<&SetSelectedClipsTimeWarp, true>},
-    {40079, 40432, UndoMixes, Run<&SetSelectedClipsTimeWarp, false>},
-    {40080, 40050, UndoMixes, Run<&OptimizeTransitions, true>},
-    {40087, 40430, UndoMixes, Run<&DiscardMixdowns>},
-    {40088, 40200, UndoMixes, EditFilter},
-    {40090, 219, UndoSources, Run<&AddReservoirClipsToTrack>},
-    {40091, 40429, UndoSources, Run<&ReplaceClipSourcesFromReservoir>},
-    {40100, 40209, UndoMixes, [](M& editor) { return CycleClip(editor, LastVisibleTime(editor)); }},
-    {40101, 40209, UndoMixes,
+    {0, text::ResetClips, UndoMixes, Run<&ResetSelectedClipsToSource, false, false, false>},
+    {mixer_window::Delete, text::Delete, UndoMixes, Run<&DeleteSelected>},
+    {mixer_window::SetAnimationRange, text::SetAnimationRangeUndo, UndoAnimationRange, SetAnimationRange},
+    {mixer_menu::RemoveFromEditor, text::Delete, UndoMixes, Run<&RemoveSelectedMixers>},
+    {mixer_menu::ChangeColour, text::ChangeColour, UndoMixes, EditMixerColour},
+    {mixer_menu::NewTrackgroup, text::AddTrackgroup, UndoMixes, Run<&AddTrackgroupToSelectedMixers>},
+    {mixer_menu::AddLayerTrack, text::InsertTrack, UndoMixes,
+     Run<&AddTrackToSelectedTrackgroups, kLayerTrack>},
+    {mixer_menu::DeleteTrackgroups, text::Delete, UndoMixes, Run<&DeleteSelectedTrackgroups>},
+    {mixer_menu::DeleteClipsOfTracks, text::Delete, UndoMixes, Run<&ClearSelectedTracks>},
+    {mixer_menu::DeleteTracks, text::Delete, UndoMixes, Run<&DeleteSelectedTracks>},
+    {mixer_menu::DeleteClipsOfTrackgroups, text::Delete, UndoMixes, Run<&ClearSelectedTrackgroups>},
+    {mixer_menu::NewClipsFromFiles, text::AddClip, UndoSources, Run<&AddClipFilesToTrack>},
+    {mixer_menu::DeleteClips, text::Delete, UndoMixes, Run<&DeleteSelectedClips>},
+    {mixer_menu::ReplaceByFile, text::ReplaceClips, UndoSources, Run<&ReplaceClipSourcesWithFile>},
+    {mixer_menu::InsertLayerTrackAbove, text::InsertTrack, UndoMixes,
+     Run<&InsertTracks, kAbove, kLayerTrack>},
+    {mixer_menu::InsertLayerTrackBelow, text::InsertTrack, UndoMixes,
+     Run<&InsertTracks, kBelow, kLayerTrack>},
+    {mixer_menu::InsertTrackgroupBelow, text::InsertTrackgroup, UndoMixes, Run<&InsertTrackgroups, kBelow>},
+    {mixer_menu::InsertTrackgroupAbove, text::InsertTrackgroup, UndoMixes, Run<&InsertTrackgroups, kAbove>},
+    {mixer_menu::InsertTransitionTrackBelow, text::InsertTrack, UndoMixes,
+     Run<&InsertTracks, kBelow, kTransitionTrack>},
+    {mixer_menu::InsertTransitionTrackAbove, text::InsertTrack, UndoMixes,
+     Run<&InsertTracks, kAbove, kTransitionTrack>},
+    {mixer_menu::ConvertToLayerTrack, text::ChangeTrackType, UndoMixes,
+     Run<&SetSelectedTracksType, kLayerTrack>},
+    {mixer_menu::ConvertToTransitionTrack, text::ChangeTrackType, UndoMixes,
+     Run<&SetSelectedTracksType, kTransitionTrack>},
+    {mixer_menu::AddTransitionTrack, text::InsertTrack, UndoMixes,
+     Run<&AddTrackToSelectedTrackgroups, kTransitionTrack>},
+    {mixer_menu::TimeWarpOn, text::TimeWarpOn, UndoMixes, Run<&SetSelectedClipsTimeWarp, true>},
+    {mixer_menu::TimeWarpOff, text::TimeWarpOff, UndoMixes, Run<&SetSelectedClipsTimeWarp, false>},
+    {mixer_menu::OptimiseTransition, text::OptimiseTransitions, UndoMixes, Run<&OptimizeTransitions, true>},
+    {mixer_menu::DeleteMixdown, text::DeleteMixdown, UndoMixes, Run<&DiscardMixdowns>},
+    {mixer_menu::FilterAndName, text::ChangeTrackgroup, UndoMixes, EditFilter},
+    {mixer_menu::NewClipsFromReservoir, text::AddClip, UndoSources, Run<&AddReservoirClipsToTrack>},
+    {mixer_menu::ReplaceFromReservoir, text::ReplaceClipsFromReservoir, UndoSources,
+     Run<&ReplaceClipSourcesFromReservoir>},
+    {mixer_menu::RepeatToEndOfView, text::RepeatClip, UndoMixes,
+     [](M& editor) { return CycleClip(editor, LastVisibleTime(editor)); }},
+    {mixer_menu::RepeatToEndOfAnimation, text::RepeatClip, UndoMixes,
      [](M& editor) { return CycleClip(editor, GetCOREInterface()->GetAnimRange().End()); }},
-    {40104, 40050, UndoMixes, OptimizeSelectedTrack},
-    {40106, 40233, UndoSources, Run<&ConvertScriptToClips>},
+    {mixer_menu::OptimiseTransitions, text::OptimiseTransitions, UndoMixes, OptimizeSelectedTrack},
+    {mixer_menu::ConvertMotionFlowScript, text::ConvertScriptToClips, UndoSources,
+     Run<&ConvertScriptToClips>},
 };
 
 // These hold steps of their own, or need none.
@@ -190,46 +204,46 @@ void ToggleTrim(MixerMain& editor) {
 }
 
 constexpr PlainCommand kPlainCommands[] = {
-    {626, Call<&EditSelectedHostObjectMixer>},
-    {2155, Call<&SelectTool, 2155>},
-    {2156, Call<&SelectTool, 2156>},
-    {2157, Call<&SelectTool, 2157>},
-    {2159, Call<&SelectTool, 2159>},
-    {2161, Toggle<&EditorTools::allowTrackDrag>},
-    {2162, Call<&ZoomExtents>},
-    {2163, ToggleTrim},
-    {2164, [](M& editor) { MoveKeys(editor, true, false); }},
-    {2165, [](M& editor) { MoveKeys(editor, false, true); }},
-    {2166, [](M& editor) { MoveKeys(editor, true, true); }},
-    {2167, ToggleTimeWarps},
-    {2169, ToggleOption<&MixerOptions::snapFrames>},
-    {2174, Call<&OpenReservoirWindow>},
-    {2179, Call<&AddKavelsDialog>},
-    {2181, ToggleOption<&MixerOptions::snapToClips>},
-    {2182, Call<&SelectTool, 2182>},
-    {2183, Call<&SelectTool, 2183>},
-    {2184, ToggleOption<&MixerOptions::lockTransitions>},
-    {2204, Call<&AddHostObjectMixer>},
-    {40039, Call<&OpenTransitionEditor>},
-    {40051, Call<&ShowMixerDestinationFileDialog>},
-    {40083, Call<&ComputeMixdown>},
-    {40086, Call<&CopyMixdownsToKavels>},
-    {40089, Call<&RunClipFileCommand>},
-    {40092, Call<&CopySelectedClipSourceToKavel>},
-    {40093,
+    {mixer_menu::ChangeObjects, Call<&EditSelectedHostObjectMixer>},
+    {mixer_window::Select, Call<&SelectTool, mixer_window::Select>},
+    {mixer_window::MoveClips, Call<&SelectTool, mixer_window::MoveClips>},
+    {mixer_window::SlideClips, Call<&SelectTool, mixer_window::SlideClips>},
+    {mixer_window::Zoom, Call<&SelectTool, mixer_window::Zoom>},
+    {mixer_window::DragTracks, Toggle<&EditorTools::allowTrackDrag>},
+    {mixer_window::ZoomToAll, Call<&ZoomExtents>},
+    {mixer_window::TrimClips, ToggleTrim},
+    {mixer_window::KeysInTime, [](M& editor) { MoveKeys(editor, true, false); }},
+    {mixer_window::KeysInValue, [](M& editor) { MoveKeys(editor, false, true); }},
+    {mixer_window::KeysBothWays, [](M& editor) { MoveKeys(editor, true, true); }},
+    {mixer_window::EditTimeWarps, ToggleTimeWarps},
+    {mixer_window::SnapToFrames, ToggleOption<&MixerOptions::snapFrames>},
+    {mixer_window::Reservoir, Call<&OpenReservoirWindow>},
+    {mixer_window::AddRigs, Call<&AddKavelsDialog>},
+    {mixer_window::SnapToClips, ToggleOption<&MixerOptions::snapToClips>},
+    {mixer_window::ZoomToRectangle, Call<&SelectTool, mixer_window::ZoomToRectangle>},
+    {mixer_window::Pan, Call<&SelectTool, mixer_window::Pan>},
+    {mixer_window::LockTransitions, ToggleOption<&MixerOptions::lockTransitions>},
+    {mixer_window::NewMixerOfObjects, Call<&AddHostObjectMixer>},
+    {mixer_menu::EditTransition, Call<&OpenTransitionEditor>},
+    {mixer_menu::PutIntoAnotherFile, Call<&ShowMixerDestinationFileDialog>},
+    {mixer_menu::ComputeMixdown, Call<&ComputeMixdown>},
+    {mixer_menu::CopyMixdownToRig, Call<&CopyMixdownsToKavels>},
+    {mixer_menu::SaveMotionAsPlayed, Call<&RunClipFileCommand>},
+    {mixer_menu::CopySourceToRig, Call<&CopySelectedClipSourceToKavel>},
+    {mixer_menu::LoadMix,
      [](M& editor) {
          if (BaseMixer* mixer = GetSingleSelectedMixer(editor)) LoadMixFileWithDialog(*mixer);
      }},
-    {40094,
+    {mixer_menu::SaveMix,
      [](M& editor) {
          if (BaseMixer* mixer = GetSingleSelectedMixer(editor)) SaveMixFileWithDialog(*mixer);
      }},
-    {40103, Call<&RunTransitionFileCommand>},
-    {40105, Call<&OpenBalanceDialog>},
-    {40112, Call<&PlaySelectedMixes>},
-    {40113, Call<&PlaySelectedMixdowns>},
-    {40114, Call<&SetSelectedKavelsMixerMode, false>},
-    {40134, Call<&AddHostObjectMixer>},
+    {mixer_menu::SaveMotionAsClip, Call<&RunTransitionFileCommand>},
+    {mixer_menu::EditBalance, Call<&OpenBalanceDialog>},
+    {mixer_menu::PlayMix, Call<&PlaySelectedMixes>},
+    {mixer_menu::PlayMixdown, Call<&PlaySelectedMixdowns>},
+    {mixer_menu::PlayOwnMotion, Call<&SetSelectedKavelsMixerMode, false>},
+    {mixer_menu::NewMixerOfObjects, Call<&AddHostObjectMixer>},
     {40137, Call<&InvalidateSidePanes>},
     {40138, [](M&) {}},
 };
@@ -240,13 +254,13 @@ struct OptionCommand {
     int* option;
 };
 constexpr OptionCommand kOptionCommands[] = {
-    {40062, &mixerOptions.showTgRangebars},   {40066, &mixerOptions.showWgtCurves},
-    {40071, &mixerOptions.showClipBounds},    {40073, &mixerOptions.showTransStart},
-    {40076, &mixerOptions.showClipNames},     {40077, &mixerOptions.showTimeWarps},
-    {40097, &mixerOptions.showTransEnd},      {40098, &mixerOptions.showBalance},
-    {40099, &mixerOptions.showClipScale},     {40102, &mixerOptions.showGlobal},
-    {40107, &mixdownOptions.keyPerFrame},     {40108, &mixdownOptions.preserveIK},
-    {40109, &mixdownOptions.showMixdownOpts}, {40115, &mixdownOptions.filterHyperExtLegs},
+    {RangeBars, &mixerOptions.showTgRangebars},   {WeightCurves, &mixerOptions.showWgtCurves},
+    {ClipBounds, &mixerOptions.showClipBounds},   {TransitionStarts, &mixerOptions.showTransStart},
+    {ClipNames, &mixerOptions.showClipNames},     {TimeWarps, &mixerOptions.showTimeWarps},
+    {TransitionEnds, &mixerOptions.showTransEnd}, {Balance, &mixerOptions.showBalance},
+    {ClipSpeed, &mixerOptions.showClipScale},     {TimesOfScene, &mixerOptions.showGlobal},
+    {KeyEveryFrame, &mixdownOptions.keyPerFrame}, {KeepFeetInPlace, &mixdownOptions.preserveIK},
+    {AskFirst, &mixdownOptions.showMixdownOpts},  {BendStraightKnees, &mixdownOptions.filterHyperExtLegs},
 };
 
 template <class Command, std::size_t Count>
@@ -300,8 +314,10 @@ struct ToolButton {
     int id;
     Tool tool;
 };
-constexpr ToolButton kTools[] = {{2155, Tool::Select}, {2156, Tool::Edit}, {2157, Tool::Slide},
-                                 {2159, Tool::Zoom},   {2183, Tool::Pan},  {2182, Tool::ZoomRegion}};
+constexpr ToolButton kTools[] = {
+    {mixer_window::Select, Tool::Select},    {mixer_window::MoveClips, Tool::Edit},
+    {mixer_window::SlideClips, Tool::Slide}, {mixer_window::Zoom, Tool::Zoom},
+    {mixer_window::Pan, Tool::Pan},          {mixer_window::ZoomToRectangle, Tool::ZoomRegion}};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/time_view.h"
 #include "platform/host/core/core_interface.h"
@@ -22,8 +23,6 @@ namespace {
 constexpr int kHeader = 18, kRangeBar = 13, kGroupGap = 7, kBalance = 26, kMixdown = 15;
 constexpr int kLayerHeight = 30, kTransitionHeight = 80, kClipRow = 25;
 constexpr int kSpaceBelow = 500;  // for rows that are added, and drops at the end
-
-constexpr int kCurve = 40214, kBalanceCurve = 40234, kTrackTip = 40456, kBalanceTip = 40457;
 
 RECT Box(int x, int y, int width, int height) {
     return {x, y, x + width, y + height};
@@ -73,7 +72,8 @@ void RowLayout::PlaceTracks(MXtrackgroup& group, int y) const {
     int top = y + 1 + (mixerOptions.showTgRangebars ? kRangeBar : 0);
     for (auto track = group.tracks.rbegin(); track != group.tracks.rend(); ++track) {
         if (!(*track)->controls)
-            (*track)->controls = std::make_unique<RowControls>(rightPane, kCurve, kTrackTip);
+            (*track)->controls =
+                std::make_unique<RowControls>(rightPane, text::WeightLetter, text::ShowWeightCurve);
         (*track)->controls->Show(!group.minimized);
         if (group.minimized) continue;
         const bool isBelowName = track == group.tracks.rbegin() && !mixerOptions.showTgRangebars;
@@ -96,7 +96,8 @@ int RowLayout::Place(BaseMixer& mixer, int y) const {
     int next = y + kHeader;
     heights = {y + 7, next, next, y + 39, hasBalance && !mixer.minimized ? y + 44 : next};
     if (!mixer.controls)
-        mixer.controls = std::make_unique<RowControls>(rightPane, kBalanceCurve, kBalanceTip);
+        mixer.controls =
+            std::make_unique<RowControls>(rightPane, text::BalanceLetter, text::ShowBalanceCurve);
     mixer.controls->Show(hasBalance && !mixer.minimized);
     if (mixer.minimized) {
         HideTracks(mixer);
@@ -132,11 +133,11 @@ int HeightOf(const BaseMixer& mixer) {
 struct ToolbarItem {
     int id, x, y, right, height;
 };
-constexpr ToolbarItem kToolbarItems[] = {{1529, 3, 3, 175, 24},
-                                         {1008, 178, 5, 250, 21},
-                                         {1593, 252, 5, 324, 21},
-                                         {1530, 330, 3, 676, 24},
-                                         {1661, 685, 5, 795, 22}};
+constexpr ToolbarItem kToolbarItems[] = {{mixer_window::SelectionToolbar, 3, 3, 175, 24},
+                                         {mixer_window::FirstStatus, 178, 5, 250, 21},
+                                         {mixer_window::SecondStatus, 252, 5, 324, 21},
+                                         {mixer_window::EditToolbar, 330, 3, 676, 24},
+                                         {mixer_window::Names, 685, 5, 795, 22}};
 
 // A window that doesn't change keeps its picture.
 void MoveTo(HWND window, int x, int y, int width, int height) {
@@ -148,7 +149,6 @@ void MoveTo(HWND window, int x, int y, int width, int height) {
 }
 
 void PlaceToolbars(HWND window, int end) {
-    constexpr int kKeyToolbar = 1541;
     for (const ToolbarItem& item : kToolbarItems) {
         const HWND control = GetDlgItem(window, item.id);
         const int right = end <= item.right ? end - 10 : item.right;
@@ -156,7 +156,7 @@ void PlaceToolbars(HWND window, int end) {
         ShowWindow(control, end > item.x && right > item.x ? SW_SHOW : SW_HIDE);
     }
     RECT own{};
-    const HWND last = GetDlgItem(window, kKeyToolbar);
+    const HWND last = GetDlgItem(window, mixer_window::KeyToolbar);
     GetClientRect(last, &own);
     MoveTo(last, end, 5, own.right, own.bottom);
 }

@@ -6,13 +6,12 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kSetAnimationRange = 2168;  // the command of the toolbar
 
 KavMaster* MasterOf(IKavMaster* master) {
     return dynamic_cast<KavMaster*>(master);
@@ -27,7 +26,7 @@ void MixerManager::SetOption(int& option, int on) {
 }
 
 void MixerManager::SetAnimationRange() {
-    HandleCommand(GetMixerMain(), kSetAnimationRange);
+    HandleCommand(GetMixerMain(), mixer_window::SetAnimationRange);
 }
 
 void MixerManager::ZoomExtents() {

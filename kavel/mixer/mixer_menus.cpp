@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/plugin/master/master.h"
@@ -16,7 +17,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kSelectionToolbar = 1529, kToolbar = 1530, kKeyToolbar = 1541;
+using namespace mixer_window;
 
 void Enable(HMENU menu, std::initializer_list<int> items, bool on) {
     for (int item : items) EnableMenuItem(menu, item, MF_BYCOMMAND | (on ? MF_ENABLED : MF_GRAYED));
@@ -41,20 +42,26 @@ void UpdateMenuEnabling(MixerMain& editor) {
         mayMixDown = mayMixDown || mixer.CanMixdown();
         hasMixdown = hasMixdown || mixer.mixdownValid;
     });
-    Enable(menu, {40024, 40027, 40029}, mixers.All() > 0);
-    Enable(menu, {40093, 40094}, isOne);
-    Enable(menu, {626}, mixers.rig == 0 && isOne);
-    Enable(menu, {40105}, rigsAlone && isOne);
-    Enable(menu, {40112, 40114}, rigsAlone);
-    Enable(menu, {40083}, rigsAlone && mayMixDown);
-    Enable(menu, {40086, 40087, 40113}, rigsAlone && hasMixdown);
+    Enable(menu, {mixer_menu::RemoveFromEditor, mixer_menu::ChangeColour, mixer_menu::NewTrackgroup},
+           mixers.All() > 0);
+    Enable(menu, {mixer_menu::LoadMix, mixer_menu::SaveMix}, isOne);
+    Enable(menu, {mixer_menu::ChangeObjects}, mixers.rig == 0 && isOne);
+    Enable(menu, {mixer_menu::EditBalance}, rigsAlone && isOne);
+    Enable(menu, {mixer_menu::PlayMix, mixer_menu::PlayOwnMotion}, rigsAlone);
+    Enable(menu, {mixer_menu::ComputeMixdown}, rigsAlone && mayMixDown);
+    Enable(menu, {mixer_menu::CopyMixdownToRig, mixer_menu::DeleteMixdown, mixer_menu::PlayMixdown},
+           rigsAlone && hasMixdown);
     UpdateModeMenu(editor);
 }
 
 void EnableTrackgroupMenu(MixerMain& editor) {
     const int count = CountSelectedTrackgroups(editor).All();
-    Enable(editor.windows.menuBar, {40088}, count == 1);
-    Enable(editor.windows.menuBar, {40030, 40031, 40035, 40055, 40056, 40069}, count > 0);
+    Enable(editor.windows.menuBar, {mixer_menu::FilterAndName}, count == 1);
+    Enable(editor.windows.menuBar,
+           {mixer_menu::AddLayerTrack, mixer_menu::DeleteTrackgroups, mixer_menu::DeleteClipsOfTrackgroups,
+            mixer_menu::InsertTrackgroupBelow, mixer_menu::InsertTrackgroupAbove,
+            mixer_menu::AddTransitionTrack},
+           count > 0);
 }
 
 void EnableTrackMenu(MixerMain& editor) {
@@ -63,14 +70,18 @@ void EnableTrackMenu(MixerMain& editor) {
     const int count = selected.tracks.All();
     constexpr int kAddClips = 7;  // its place in the menu
     EnableMenuItem(GetSubMenu(menu, TrackMenu), kAddClips, MF_BYPOSITION | (count == 1 ? MF_ENABLED : MF_GRAYED));
-    Enable(menu, {40036}, count == 1);
-    Enable(menu, {40090}, count == 1 && !LacksSources(selected.tracks));
-    Enable(menu, {40034, 40053, 40054, 40064, 40065}, count > 0);
-    Enable(menu, {40106}, count > 0 && selected.tracks.host == 0);
-    Enable(menu, {40033}, selected.haveClips);
-    Enable(menu, {40067}, selected.transitionTracks > 0);
-    Enable(menu, {40068}, selected.transitionTracks < count);
-    Enable(menu, {40104}, selected.haveTransitionClips && !selected.missTransitionClips);
+    Enable(menu, {mixer_menu::NewClipsFromFiles}, count == 1);
+    Enable(menu, {mixer_menu::NewClipsFromReservoir}, count == 1 && !LacksSources(selected.tracks));
+    Enable(menu,
+           {mixer_menu::DeleteTracks, mixer_menu::InsertLayerTrackAbove, mixer_menu::InsertLayerTrackBelow,
+            mixer_menu::InsertTransitionTrackBelow, mixer_menu::InsertTransitionTrackAbove},
+           count > 0);
+    Enable(menu, {mixer_menu::ConvertMotionFlowScript}, count > 0 && selected.tracks.host == 0);
+    Enable(menu, {mixer_menu::DeleteClipsOfTracks}, selected.haveClips);
+    Enable(menu, {mixer_menu::ConvertToLayerTrack}, selected.transitionTracks > 0);
+    Enable(menu, {mixer_menu::ConvertToTransitionTrack}, selected.transitionTracks < count);
+    Enable(menu, {mixer_menu::OptimiseTransitions},
+           selected.haveTransitionClips && !selected.missTransitionClips);
 }
 
 void EnableClipMenu(MixerMain& editor) {
@@ -79,16 +90,20 @@ void EnableClipMenu(MixerMain& editor) {
     const int count = CountSelectedClips(editor, &tracks);
     constexpr int kRepeat = 5;  // its place in the menu
     EnableMenuItem(GetSubMenu(menu, ClipMenu), kRepeat, MF_BYPOSITION | (count > 0 ? MF_ENABLED : MF_GRAYED));
-    Enable(menu, {0, 40044, 40047, 40050}, count > 0);
-    Enable(menu, {40051}, count > 0 && tracks.host == 0);
-    Enable(menu, {40091}, count > 0 && !LacksSources(tracks));
-    Enable(menu, {40061, 40089, 40092}, count == 1 && tracks.host == 0 && !SelectedClipsMissSource(editor));
+    Enable(menu, {mixer_menu::ResetToSource, 40044, mixer_menu::DeleteClips, mixer_menu::ReplaceByFile},
+           count > 0);
+    Enable(menu, {mixer_menu::PutIntoAnotherFile}, count > 0 && tracks.host == 0);
+    Enable(menu, {mixer_menu::ReplaceFromReservoir}, count > 0 && !LacksSources(tracks));
+    Enable(menu, {40061, mixer_menu::SaveMotionAsPlayed, mixer_menu::CopySourceToRig},
+           count == 1 && tracks.host == 0 && !SelectedClipsMissSource(editor));
     MXtrack* track = count == 1 ? FindSelectedClip(editor).track : nullptr;
-    Enable(menu, {40100}, track && track->CycleSelectedClip(LastVisibleTime(editor), false));
-    Enable(menu, {40101}, track && track->CycleSelectedClip(GetCOREInterface()->GetAnimRange().End(), false));
+    Enable(menu, {mixer_menu::RepeatToEndOfView},
+           track && track->CycleSelectedClip(LastVisibleTime(editor), false));
+    Enable(menu, {mixer_menu::RepeatToEndOfAnimation},
+           track && track->CycleSelectedClip(GetCOREInterface()->GetAnimRange().End(), false));
     const TimeWarpState warps = SelectedClipsTimeWarpState(editor);
-    Enable(menu, {40078}, warps == TimeWarpState::AllOff || warps == TimeWarpState::Mixed);
-    Enable(menu, {40079}, warps == TimeWarpState::AllOn || warps == TimeWarpState::Mixed);
+    Enable(menu, {mixer_menu::TimeWarpOn}, warps == TimeWarpState::AllOff || warps == TimeWarpState::Mixed);
+    Enable(menu, {mixer_menu::TimeWarpOff}, warps == TimeWarpState::AllOn || warps == TimeWarpState::Mixed);
 }
 
 void EnableTransitionMenu(MixerMain& editor) {
@@ -97,9 +112,9 @@ void EnableTransitionMenu(MixerMain& editor) {
                       valid = FindSelectedTransition(editor, true);
     const bool misses = any.clip && !(any.clip->IsPlayable() && any.next->IsPlayable());
     const bool isOne = valid.clip && !misses && CountSelectedTransitions(editor) == 1;
-    Enable(menu, {40039}, isOne);
-    Enable(menu, {40103}, isOne && valid.clip->source == valid.next->source);
-    Enable(menu, {40080}, any.clip && !misses);
+    Enable(menu, {mixer_menu::EditTransition}, isOne);
+    Enable(menu, {mixer_menu::SaveMotionAsClip}, isOne && valid.clip->source == valid.next->source);
+    Enable(menu, {mixer_menu::OptimiseTransition}, any.clip && !misses);
 }
 
 }  // namespace
@@ -108,19 +123,21 @@ void UpdateToolbar(MixerMain& editor) {
     if (!editor.windows.window) return;
     const PageWindow window = editor.windows.window;
     const bool inTime = editor.tools.weightKeyMovesTime, inValue = editor.tools.weightKeyMovesValue;
-    ShowToolbarCheck(window, kKeyToolbar, 2164, inTime && !inValue);
-    ShowToolbarCheck(window, kKeyToolbar, 2165, !inTime && inValue);
-    ShowToolbarCheck(window, kKeyToolbar, 2166, inTime && inValue);
+    ShowToolbarCheck(window, KeyToolbar, KeysInTime, inTime && !inValue);
+    ShowToolbarCheck(window, KeyToolbar, KeysInValue, !inTime && inValue);
+    ShowToolbarCheck(window, KeyToolbar, KeysBothWays, inTime && inValue);
     const int tool = ButtonOfTool(editor);
-    for (int button : {2155, 2156, 2157}) ShowToolbarCheck(window, kSelectionToolbar, button, button == tool);
-    for (int button : {2159, 2182, 2183}) ShowToolbarCheck(window, kToolbar, button, button == tool);
-    EnableToolbarButton(window, kSelectionToolbar, 2160, HasSelection(editor));
-    ShowToolbarCheck(window, kToolbar, 2161, editor.tools.allowTrackDrag);
-    ShowToolbarCheck(window, kToolbar, 2163, editor.tools.rippleTrim);
-    ShowToolbarCheck(window, kToolbar, 2167, editor.tools.editTimeWarps);
-    ShowToolbarCheck(window, kToolbar, 2169, mixerOptions.snapFrames);
-    ShowToolbarCheck(window, kToolbar, 2181, mixerOptions.snapToClips);
-    ShowToolbarCheck(window, kToolbar, 2184, mixerOptions.lockTransitions);
+    for (int button : {Select, MoveClips, SlideClips})
+        ShowToolbarCheck(window, SelectionToolbar, button, button == tool);
+    for (int button : {Zoom, ZoomToRectangle, Pan})
+        ShowToolbarCheck(window, EditToolbar, button, button == tool);
+    EnableToolbarButton(window, SelectionToolbar, Delete, HasSelection(editor));
+    ShowToolbarCheck(window, EditToolbar, DragTracks, editor.tools.allowTrackDrag);
+    ShowToolbarCheck(window, EditToolbar, TrimClips, editor.tools.rippleTrim);
+    ShowToolbarCheck(window, EditToolbar, EditTimeWarps, editor.tools.editTimeWarps);
+    ShowToolbarCheck(window, EditToolbar, SnapToFrames, mixerOptions.snapFrames);
+    ShowToolbarCheck(window, EditToolbar, SnapToClips, mixerOptions.snapToClips);
+    ShowToolbarCheck(window, EditToolbar, LockTransitions, mixerOptions.lockTransitions);
     UpdateMenuEnabling(editor);
     EnableTrackgroupMenu(editor);
     EnableTrackMenu(editor);
@@ -147,9 +164,9 @@ void UpdateModeMenu(MixerMain& editor) {
         differ = differ || (shown != kUnknown && shown != mode);
         shown = mode;
     });
-    Check(menu, 40112, !differ && shown == Mixer::RawMix);
-    Check(menu, 40113, !differ && shown == Mixer::MixdownMode);
-    Check(menu, 40114, !differ && (shown == kOwnMotion || shown == kUnknown));
+    Check(menu, mixer_menu::PlayMix, !differ && shown == Mixer::RawMix);
+    Check(menu, mixer_menu::PlayMixdown, !differ && shown == Mixer::MixdownMode);
+    Check(menu, mixer_menu::PlayOwnMotion, !differ && (shown == kOwnMotion || shown == kUnknown));
 }
 
 // ---- What is in them

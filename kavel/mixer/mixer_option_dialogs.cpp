@@ -7,6 +7,7 @@
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
@@ -16,20 +17,22 @@
 namespace kavel {
 namespace {
 
-constexpr int kOptionsDialog = 580, kMixdownDialog = 598;
-constexpr int kAllOn = 3, kAllOff = 4, kGlobalTimes = 1387, kClipTimes = 1388;
-constexpr int kRangeEdit = 1602, kRange = 1603, kKneeEdit = 1605, kKnee = 1606;
+constexpr int kAllOn = 3, kAllOff = 4;
 
 struct ShowBox {
     int id;
     int MixerOptions::*option;
 };
 constexpr ShowBox kShowBoxes[] = {
-    {1590, &MixerOptions::showTgRangebars}, {1591, &MixerOptions::showClipBounds},
-    {1593, &MixerOptions::showTransStart},  {1594, &MixerOptions::showClipNames},
-    {1595, &MixerOptions::showWgtCurves},   {1596, &MixerOptions::showTimeWarps},
-    {1597, &MixerOptions::showClipScale},   {1598, &MixerOptions::showBalance},
-    {1599, &MixerOptions::showTransEnd},
+    {mixer_options_dialog::RangeBars, &MixerOptions::showTgRangebars},
+    {mixer_options_dialog::ClipBounds, &MixerOptions::showClipBounds},
+    {mixer_options_dialog::TransitionStarts, &MixerOptions::showTransStart},
+    {mixer_options_dialog::ClipNames, &MixerOptions::showClipNames},
+    {mixer_options_dialog::WeightCurves, &MixerOptions::showWgtCurves},
+    {mixer_options_dialog::TimeWarps, &MixerOptions::showTimeWarps},
+    {mixer_options_dialog::ClipSpeed, &MixerOptions::showClipScale},
+    {mixer_options_dialog::Balance, &MixerOptions::showBalance},
+    {mixer_options_dialog::TransitionEnds, &MixerOptions::showTransEnd},
 };
 struct MixdownBox {
     int id;
@@ -37,10 +40,11 @@ struct MixdownBox {
     int spinner;  // that needs it; 0: none
 };
 constexpr MixdownBox kMixdownBoxes[] = {
-    {1592, &MixdownOptions::showMixdownOpts, 0},
-    {1600, &MixdownOptions::keyPerFrame, 0},
-    {1601, &MixdownOptions::preserveIK, kRange},
-    {1604, &MixdownOptions::filterHyperExtLegs, kKnee},
+    {mixer_options_dialog::AskBeforeMixdown, &MixdownOptions::showMixdownOpts, 0},
+    {mixer_options_dialog::KeyEveryFrame, &MixdownOptions::keyPerFrame, 0},
+    {mixer_options_dialog::KeepFeetInPlace, &MixdownOptions::preserveIK, mixer_options_dialog::RangeSpinner},
+    {mixer_options_dialog::BendStraightKnees, &MixdownOptions::filterHyperExtLegs,
+     mixer_options_dialog::KneeSpinner},
 };
 
 class OptionsDialog {
@@ -59,8 +63,10 @@ class OptionsDialog {
             auto* dialog = reinterpret_cast<OptionsDialog*>(lParam);
             dialog->window = window;
             PlaceWindowNearCursor(window);
-            SetUpSpinner(window, kRange, kRangeEdit, 0, 100, 1, SPINNER_POSITIVE_INT);
-            SetUpSpinner(window, kKnee, kKneeEdit, 0, 180, 0.1f, SPINNER_POSITIVE_FLOAT);
+            SetUpSpinner(window, mixer_options_dialog::RangeSpinner, mixer_options_dialog::RangeEdit, 0, 100,
+                         1, SPINNER_POSITIVE_INT);
+            SetUpSpinner(window, mixer_options_dialog::KneeSpinner, mixer_options_dialog::KneeEdit, 0, 180,
+                         0.1f, SPINNER_POSITIVE_FLOAT);
             dialog->Show();
             return 1;
         }
@@ -69,14 +75,16 @@ class OptionsDialog {
     }
 
     void Show() {
-        ShowSpinner(window, kRange, mixdown.continuityRange);
-        ShowSpinner(window, kKnee, mixdown.maxKneeAngle * kDegreesPerRadian);
+        ShowSpinner(window, mixer_options_dialog::RangeSpinner, mixdown.continuityRange);
+        ShowSpinner(window, mixer_options_dialog::KneeSpinner, mixdown.maxKneeAngle * kDegreesPerRadian);
         for (const MixdownBox& box : kMixdownBoxes) {
             CheckDlgButton(window, box.id, mixdown.*box.option != 0);
             if (box.spinner) EnableControl(window, box.spinner, mixdown.*box.option != 0);
         }
         for (const ShowBox& box : kShowBoxes) CheckDlgButton(window, box.id, mixerOptions.*box.option != 0);
-        CheckRadioButton(window, kGlobalTimes, kClipTimes, mixerOptions.showGlobal ? kGlobalTimes : kClipTimes);
+        CheckRadioButton(
+            window, mixer_options_dialog::GlobalTimes, mixer_options_dialog::ClipTimes,
+            mixerOptions.showGlobal ? mixer_options_dialog::GlobalTimes : mixer_options_dialog::ClipTimes);
     }
 
     LRESULT Handle(unsigned message, WPARAM wParam) {
@@ -101,8 +109,9 @@ class OptionsDialog {
     }
 
     void TakeValue(int id) {
-        if (id == kRange) mixdown.continuityRange = int(ReadSpinner(window, id));
-        if (id == kKnee) mixdown.maxKneeAngle = ReadSpinner(window, id) * kRadiansPerDegree;
+        if (id == mixer_options_dialog::RangeSpinner) mixdown.continuityRange = int(ReadSpinner(window, id));
+        if (id == mixer_options_dialog::KneeSpinner)
+            mixdown.maxKneeAngle = ReadSpinner(window, id) * kRadiansPerDegree;
     }
 
     LRESULT Command(int id) {
@@ -112,7 +121,8 @@ class OptionsDialog {
             if (box.id == id) mixerOptions.*box.option = IsDlgButtonChecked(window, id) != 0;
             if (id == kAllOn || id == kAllOff) mixerOptions.*box.option = id == kAllOn;
         }
-        if (id == kGlobalTimes || id == kClipTimes) mixerOptions.showGlobal = id == kGlobalTimes;
+        if (id == mixer_options_dialog::GlobalTimes || id == mixer_options_dialog::ClipTimes)
+            mixerOptions.showGlobal = id == mixer_options_dialog::GlobalTimes;
         if (id == IDCANCEL) {
             mixdown = mixdownBefore;
             mixerOptions = shownBefore;
@@ -137,12 +147,13 @@ class OptionsDialog {
 }  // namespace
 
 void ShowOptionsDialog(MixerMain& editor) {
-    if (OptionsDialog(&editor, mixdownOptions).Run(kOptionsDialog, editor.windows.window)) SaveSettingsFile();
+    if (OptionsDialog(&editor, mixdownOptions).Run(mixer_options_dialog::Dialog, editor.windows.window))
+        SaveSettingsFile();
 }
 
 bool MixdownOptionsDialog(MixerMain& editor) {
     MixdownOptions wanted = mixdownOptions;
-    if (!OptionsDialog(nullptr, wanted).Run(kMixdownDialog, editor.windows.window)) return false;
+    if (!OptionsDialog(nullptr, wanted).Run(mixdown_dialog::Dialog, editor.windows.window)) return false;
     mixdownOptions = wanted;
     SaveSettingsFile();
     return true;

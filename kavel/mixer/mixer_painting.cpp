@@ -9,6 +9,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/track_drawing.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -30,8 +31,6 @@ constexpr COLORREF kBackground = Grey(176), kOutOfRange = Grey(144), kRangeBar =
 constexpr COLORREF kBalanceRow = Grey(192), kLabel = Grey(176), kSelectedLabel = Grey(240);
 constexpr COLORREF kBoxOff = Grey(208), kBoxOn = RGB(255, 255, 192), kLight = Grey(224);
 constexpr COLORREF kTimeCursor = RGB(0, 128, 96);
-
-constexpr int kMute = 40282, kSolo = 40283, kMixdown = 40215;
 
 HBRUSH PanelBrush() {
     return GetColorManager()->Brush(COLOUR_PANEL);
@@ -280,7 +279,7 @@ void TrackPanePainting::DrawMixdown(BaseMixer& mixer) {
     const COLORREF colour = COLORREF(mixer.colour);
     mixer.IsMixdownMode() ? canvas.Fill(bar, Brighter(colour, kLift))
                           : canvas.Hatch(bar, kBackground, colour);
-    const std::string text = LoadResourceCStr(kMixdown).Data();
+    const std::string text = LoadResourceCStr(text::Mixdown).Data();
     const int width = canvas.TextWidth(text);
     if (bar.right - bar.left >= width + kMargin)
         canvas.Text((bar.left + bar.right - width) / 2, top - 1, text, kWhite);
@@ -347,7 +346,8 @@ void DrawBox(PaneCanvas& canvas, const RECT& box, const std::string& text, bool 
 }
 
 void DrawNames(PaneCanvas& canvas, const MixerMain& editor) {
-    const std::string mute = LoadResourceCStr(kMute).Data(), solo = LoadResourceCStr(kSolo).Data();
+    const std::string mute = LoadResourceCStr(text::MuteLetter).Data(),
+                      solo = LoadResourceCStr(text::SoloLetter).Data();
     const auto drawFold = [&](const RECT& box, bool minimized) {
         DrawBox(canvas, box, minimized ? "+" : "-", false);
     };

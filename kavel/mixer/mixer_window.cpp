@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/hostmixer/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
@@ -16,10 +18,13 @@
 #include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/mixer/transition_editor.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
@@ -45,21 +50,6 @@ LRESULT OnWindowCommand(MixerMain& editor, int command, int notification);
 void ShowOptionsMenu(MixerMain& editor);
 void ShowAllCurves(MixerMain& editor);
 
-enum Template { FloatingWindow = 425, WindowInViewport = 578, OutlinePane = 432, TrackPaneHost = 497 };
-enum PaneTemplate { TrackPane = 427, RightPane = 495, LeftPane = 434, HScrollHost = 496, TimeRuler = 498 };
-enum Menu { MenuBar = 504, OptionsMenu = 584 };
-enum Control {
-    SelectionToolbar = 1529,
-    EditToolbar = 1530,
-    KeyToolbar = 1541,
-    AllCurvesButton = 1540,
-    OptionsButton = 2180,
-    FirstStatus = 1008,
-    SecondStatus = 1593,
-    NamesCombo = 1661,
-    StoreNameButton = 1206
-};
-constexpr int kViewName = 40287, kCurveText = 40214;
 constexpr COLORREF kCurveColour = RGB(232, 82, 82);
 
 // ---- Toolbars
@@ -74,32 +64,37 @@ constexpr ButtonImages Same(int image) {
     return {image, image, image, image};
 }
 constexpr ToolbarButton kSelectionButtons[] = {
-    {2204, BUTTON_PUSH, Same(19), 502},       {2179, BUTTON_PUSH, Same(0), 40217},
-    {2160, BUTTON_PUSH, {1, 1, 2, 2}, 40415}, {0, 20, {}, 0},
-    {2155, BUTTON_CHECK, Same(3), 40060},     {2156, BUTTON_CHECK, Same(4), 40218},
-    {2157, BUTTON_CHECK, Same(5), 40219},
+    {mixer_window::NewMixerOfObjects, BUTTON_PUSH, Same(19), text::AddObjects},
+    {mixer_window::AddRigs, BUTTON_PUSH, Same(0), text::AddRigs},
+    {mixer_window::Delete, BUTTON_PUSH, {1, 1, 2, 2}, text::DeleteMixerTrack},
+    {0, 20, {}, 0},
+    {mixer_window::Select, BUTTON_CHECK, Same(3), text::Select},
+    {mixer_window::MoveClips, BUTTON_CHECK, Same(4), text::MoveClips},
+    {mixer_window::SlideClips, BUTTON_CHECK, Same(5), text::SlideClips},
 };
 constexpr ToolbarButton kEditButtons[] = {
-    {2163, BUTTON_CHECK, Same(6), 40220},
-    {2167, BUTTON_CHECK, Same(7), 40223},
-    {2161, BUTTON_CHECK, Same(8), 40221},
-    {2184, BUTTON_CHECK, Same(9), 40222},
+    {mixer_window::TrimClips, BUTTON_CHECK, Same(6), text::TrimClips},
+    {mixer_window::EditTimeWarps, BUTTON_CHECK, Same(7), text::EditTimeWarps},
+    {mixer_window::DragTracks, BUTTON_CHECK, Same(8), text::DragTracks},
+    {mixer_window::LockTransitions, BUTTON_CHECK, Same(9), text::LockTransitions},
     {0, 20, {}, 0},
-    {2168, BUTTON_PUSH, Same(10), 469},
-    {2183, BUTTON_CHECK, Same(11), 40224},
-    {2162, BUTTON_PUSH, Same(12), 40226},
-    {2159, BUTTON_CHECK, Same(13), 40225},
-    {2182, BUTTON_CHECK, Same(14), 40227},
+    {mixer_window::SetAnimationRange, BUTTON_PUSH, Same(10), text::SetAnimationRange},
+    {mixer_window::Pan, BUTTON_CHECK, Same(11), text::Pan},
+    {mixer_window::ZoomToAll, BUTTON_PUSH, Same(12), text::ZoomToAll},
+    {mixer_window::Zoom, BUTTON_CHECK, Same(13), text::Zoom},
+    {mixer_window::ZoomToRectangle, BUTTON_CHECK, Same(14), text::ZoomToRectangle},
     {0, 20, {}, 0},
-    {2169, BUTTON_CHECK, Same(15), 40228},
-    {2181, BUTTON_CHECK, Same(16), 40229},
-    {2180, BUTTON_PUSH, Same(17), 40230},
-    {2174, BUTTON_PUSH, Same(18), 40231},
+    {mixer_window::SnapToFrames, BUTTON_CHECK, Same(15), text::SnapToFrames},
+    {mixer_window::SnapToClips, BUTTON_CHECK, Same(16), text::SnapToClips},
+    {mixer_window::Options, BUTTON_PUSH, Same(17), text::MixerOptions},
+    {mixer_window::Reservoir, BUTTON_PUSH, Same(18), text::Reservoir},
 };
 constexpr ToolbarButton kKeyButtons[] = {
-    {2164, BUTTON_CHECK, {0, 0, 1, 1}, 204},         {2165, BUTTON_CHECK, {2, 2, 3, 3}, 203},
-    {2166, BUTTON_CHECK, {4, 4, 5, 5}, 40216},       {0, 6, {}, 0},
-    {AllCurvesButton, BUTTON_CHECK, Same(0), 40456},
+    {mixer_window::KeysInTime, BUTTON_CHECK, {0, 0, 1, 1}, text::Horizontal},
+    {mixer_window::KeysInValue, BUTTON_CHECK, {2, 2, 3, 3}, text::Vertical},
+    {mixer_window::KeysBothWays, BUTTON_CHECK, {4, 4, 5, 5}, text::DragWeightKeysBothWays},
+    {0, 6, {}, 0},
+    {mixer_window::AllCurves, BUTTON_CHECK, Same(0), text::ShowWeightCurve},
 };
 
 struct ToolbarLook {
@@ -116,29 +111,29 @@ void FillToolbar(HWND window, std::span<const ToolbarButton> buttons, HIMAGELIST
             continue;
         }
         const ButtonImages& image = entry.images;
-        if (entry.id == AllCurvesButton) toolbar->SetImageList(nullptr);
+        if (entry.id == mixer_window::AllCurves) toolbar->SetImageList(nullptr);
         toolbar->AddButton(entry.kind, entry.id, image.outEnabled, image.inEnabled, image.outDisabled,
                            image.inDisabled, look.imageSize, look.imageSize, look.width, look.height);
         ICustButton* button = toolbar->Button(entry.id);
         button->SetTooltip(LoadResourceCStr(entry.tooltip).Data());
         button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
-        if (entry.id == AllCurvesButton) {
-            button->SetText(LoadResourceCStr(kCurveText).Data());
+        if (entry.id == mixer_window::AllCurves) {
+            button->SetText(LoadResourceCStr(text::WeightLetter).Data());
             button->SetHighlight(kCurveColour);
         }
-        button->ReportRelease(entry.id == OptionsButton);
-        button->ReportRightClick(entry.id == OptionsButton);
+        button->ReportRelease(entry.id == mixer_window::Options);
+        button->ReportRightClick(entry.id == mixer_window::Options);
         ReleaseICustButton(button);
     }
     ReleaseICustToolbar(toolbar);
 }
 
 void FillToolbars(HWND window) {
-    static const HIMAGELIST images = LoadButtonImages(16, 16, 20, 2204, 2205);
-    static const HIMAGELIST smallImages = LoadButtonImages(9, 9, 6, 2164, 2165);
-    FillToolbar(GetDlgItem(window, SelectionToolbar), kSelectionButtons, images, {16, 24, 23});
-    FillToolbar(GetDlgItem(window, EditToolbar), kEditButtons, images, {16, 24, 23});
-    FillToolbar(GetDlgItem(window, KeyToolbar), kKeyButtons, smallImages, {9, 15, 15});
+    static const HIMAGELIST images = LoadButtonImages(16, 16, 20, strip::Mixer, strip::MixerMask);
+    static const HIMAGELIST smallImages = LoadButtonImages(9, 9, 6, strip::MixerKeys, strip::MixerKeysMask);
+    FillToolbar(GetDlgItem(window, mixer_window::SelectionToolbar), kSelectionButtons, images, {16, 24, 23});
+    FillToolbar(GetDlgItem(window, mixer_window::EditToolbar), kEditButtons, images, {16, 24, 23});
+    FillToolbar(GetDlgItem(window, mixer_window::KeyToolbar), kKeyButtons, smallImages, {9, 15, 15});
 }
 
 // ---- The field for names of selections. Its keys are its own, and Enter goes back to the tracks
@@ -218,7 +213,7 @@ class MixerViewWindow : public ViewWindow {
   public:
     MixerViewWindow() { GetCOREInterface()->AddViewWindow(this); }
     const char* Name() override {
-        name = LoadResourceCStr(kViewName).Data();
+        name = LoadResourceCStr(text::MotionMixer).Data();
         return name.c_str();
     }
     HWND Create(HWND parent, int x, int y, int width, int height) override {
@@ -244,7 +239,7 @@ HWND CreateInViewport(MixerMain& editor, HWND parent, int x, int y, int width, i
     DestroyWindow(editor.windows.window);
     editor.windows.viewportRect = {x, y, x + width, y + height};
     editor.windows.floating = false;
-    const HWND window = CreateDialogParam(resourceLibrary, WindowInViewport, parent, MixerWindowProc,
+    const HWND window = CreateDialogParam(resourceLibrary, mixer_view::Dialog, parent, MixerWindowProc,
                                           reinterpret_cast<LPARAM>(&editor));
     ShowWindow(window, SW_HIDE);
     SetParent(window, parent);
@@ -303,18 +298,18 @@ void OnWindowCreated(MixerMain& editor, HWND window) {
     const auto make = [&](int pane, HWND parent, DLGPROC procedure) {
         CreateDialogParam(resourceLibrary, pane, parent, procedure, self);
     };
-    make(OutlinePane, window, OutlinePaneProc);
-    make(TrackPaneHost, editor.windows.outlinePane, TrackPaneHostProc);
-    make(TrackPane, editor.windows.trackPaneHost, TrackPaneProc);
-    make(RightPane, editor.windows.outlinePane, RightPaneProc);
-    make(LeftPane, editor.windows.outlinePane, LeftPaneProc);
-    make(HScrollHost, window, HScrollHostProc);
-    make(TimeRuler, editor.windows.hScrollHost, TimeRulerProc);
-    editor.windows.menuBar = LoadMenu(resourceLibrary, MenuBar);
+    make(mixer_outline::Dialog, window, OutlinePaneProc);
+    make(mixer_track_host::Dialog, editor.windows.outlinePane, TrackPaneHostProc);
+    make(mixer_track_pane::Dialog, editor.windows.trackPaneHost, TrackPaneProc);
+    make(mixer_right_pane::Dialog, editor.windows.outlinePane, RightPaneProc);
+    make(mixer_left_pane::Dialog, editor.windows.outlinePane, LeftPaneProc);
+    make(mixer_scroll_host::Dialog, window, HScrollHostProc);
+    make(mixer_time_ruler::Dialog, editor.windows.hScrollHost, TimeRulerProc);
+    editor.windows.menuBar = LoadMenu(resourceLibrary, mixer_menu::Menu);
     SetMenu(window, editor.windows.menuBar);
-    editor.windows.optionsMenu = LoadMenu(resourceLibrary, OptionsMenu);
+    editor.windows.optionsMenu = LoadMenu(resourceLibrary, mixer_options_menu::Menu);
     FillToolbars(window);
-    TakeComboKeys(GetDlgItem(window, NamesCombo));
+    TakeComboKeys(GetDlgItem(window, mixer_window::Names));
 
     RECT place = editor.windows.floating ? editor.windows.floatingRect : editor.windows.viewportRect;
     if (editor.windows.floating && place.left < 0) place = GetViewPanelUpperHalfRect();
@@ -340,27 +335,27 @@ void OnWindowDestroyed(MixerMain& editor) {
 
 LRESULT OnWindowCommand(MixerMain& editor, int command, int notification) {
     switch (command) {
-        case 2155:
-        case 2156:
-        case 2157:
-        case 2159:
-        case 2182:
-        case 2183:
+        case mixer_window::Select:
+        case mixer_window::MoveClips:
+        case mixer_window::SlideClips:
+        case mixer_window::Zoom:
+        case mixer_window::ZoomToRectangle:
+        case mixer_window::Pan:
             SelectTool(editor, command);
             return 1;
-        case OptionsButton:
+        case mixer_window::Options:
             if (notification == BUTTON_RELEASED) ShowOptionsDialog(editor);
             if (notification == BUTTON_RIGHT_CLICKED) ShowOptionsMenu(editor);
             return 1;
-        case AllCurvesButton:
+        case mixer_window::AllCurves:
             ShowAllCurves(editor);
             return 1;
-        case NamesCombo:
+        case mixer_window::Names:
             HandleSelectionCombo(editor, notification);
             return 1;
-        case StoreNameButton: {
+        case mixer_window::StoreName: {
             char name[64];
-            GetDlgItemText(editor.windows.window, NamesCombo, name, sizeof name);
+            GetDlgItemText(editor.windows.window, mixer_window::Names, name, sizeof name);
             StoreSelectionUnder(editor, name);
             return 1;
         }
@@ -378,7 +373,8 @@ void ShowOptionsMenu(MixerMain& editor) {
 }
 
 void ShowAllCurves(MixerMain& editor) {
-    editor.tools.allCurves = IsToolbarChecked(editor.windows.window, KeyToolbar, AllCurvesButton);
+    editor.tools.allCurves =
+        IsToolbarChecked(editor.windows.window, mixer_window::KeyToolbar, mixer_window::AllCurves);
     editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.weightMode = editor.tools.allCurves;
         mixer.ForEachTrack([&](MXtrack& track) { track.weightMode = editor.tools.allCurves; });
@@ -425,7 +421,7 @@ void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master) {
     editor.view.vScrollPos = editor.view.hScrollPos = 0;
     editor.view.scrollOriginX = 0;
     editor.windows.floating = editor.windows.zoomExtentsPending = true;
-    CreateDialogParam(resourceLibrary, FloatingWindow, parent, MixerWindowProc,
+    CreateDialogParam(resourceLibrary, mixer_window::Dialog, parent, MixerWindowProc,
                       reinterpret_cast<LPARAM>(&editor));
 }
 
@@ -443,7 +439,8 @@ void CloseDialogs(MixerMain& editor, bool post) {
 // ---- Messages
 
 void SetStatus(MixerMain& editor, const char* first, const char* second) {
-    for (const auto& [id, text] : {std::pair(FirstStatus, first), std::pair(SecondStatus, second)}) {
+    for (const auto& [id, text] :
+         {std::pair(mixer_window::FirstStatus, first), std::pair(mixer_window::SecondStatus, second)}) {
         ICustStatus* status = Take<ICustStatus>(GetDlgItem(editor.windows.window, id));
         if (!status) continue;
         if (status->Text() != text) status->SetText(text);

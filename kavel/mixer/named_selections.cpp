@@ -7,6 +7,7 @@
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/resources.h"
 #include "platform/host/core/notify.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/panels/look.h"
@@ -16,8 +17,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kNamesCombo = 1661;
-constexpr int kCreateStep = 622, kDeleteStep = 623, kSelectStep = 624;
 constexpr std::size_t kLongestName = 259;
 
 std::vector<int> SelectedClips(const MixerMain& editor) {
@@ -62,14 +61,14 @@ void SortAndShow(NamedSelections& selections, const std::string& name) {
 void Create(MixerMain& editor, const std::string& name) {
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
-    const EditorStep step(editor, kCreateStep);
+    const EditorStep step(editor, text::NameSelection);
     editor.namedSelections.entries.push_back({name, std::move(clips)});
     SortAndShow(editor.namedSelections, name);
 }
 
 void DeleteCurrent(MixerMain& editor) {
     NamedSelections& selections = editor.namedSelections;
-    const EditorStep step(editor, kDeleteStep);
+    const EditorStep step(editor, text::DeleteNamedSelection);
     selections.entries.erase(selections.entries.begin() + selections.current);
     selections.current = -1;
 }
@@ -78,7 +77,7 @@ void SelectCurrent(MixerMain& editor) {
     const NamedSelection* current = Current(editor.namedSelections);
     if (!current) return;
     const std::set<int> wanted(current->clips.begin(), current->clips.end());
-    const EditorStep step(editor, kSelectStep);
+    const EditorStep step(editor, text::SelectNamedSelection);
     DeselectEverything(editor);
     editor.ForEachMixer([&](BaseMixer& mixer) {
         mixer.ForEachClip([&](MXclip& clip) { clip.selected = wanted.contains(clip.id); });
@@ -89,7 +88,7 @@ void SelectCurrent(MixerMain& editor) {
 // goes.
 void NameSelection(MixerMain& editor) {
     char text[65] = "";
-    GetWindowText(GetDlgItem(editor.windows.window, kNamesCombo), text, sizeof text);
+    GetWindowText(GetDlgItem(editor.windows.window, mixer_window::Names), text, sizeof text);
     NamedSelection* current = Current(editor.namedSelections);
     if (!current) {
         if (*text) Create(editor, text);
@@ -106,7 +105,7 @@ void NameSelection(MixerMain& editor) {
 // ---- The combo box
 
 void RefillSelectionCombo(MixerMain& editor) {
-    const HWND combo = GetDlgItem(editor.windows.window, kNamesCombo);
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     if (!combo) return;
     SendMessage(combo, CB_RESETCONTENT, 0, 0);
     for (const NamedSelection& entry : editor.namedSelections.entries)
@@ -131,7 +130,7 @@ void SyncSelectionCombo(MixerMain& editor) {
 }
 
 void HandleSelectionCombo(MixerMain& editor, int notification) {
-    const HWND combo = GetDlgItem(editor.windows.window, kNamesCombo);
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
     switch (notification) {
         case CBN_SELCHANGE:
             editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
@@ -165,7 +164,7 @@ void StoreSelectionUnder(MixerMain& editor, const char* name) {
     }
     std::vector<int> clips = SelectedClips(editor);
     if (clips.empty()) return;
-    const EditorStep step(editor, kCreateStep);
+    const EditorStep step(editor, text::NameSelection);
     current->name = name;
     current->clips = std::move(clips);
     SortAndShow(editor.namedSelections, name);

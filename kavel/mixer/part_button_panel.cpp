@@ -4,6 +4,7 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/mixer/pane_canvas.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/trackgroup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/areas.h"
@@ -14,15 +15,34 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 536, kWidth = 312, kMargin = 7;
+constexpr int kWidth = 312, kMargin = 7;
 constexpr COLORREF kWhite = RGB(255, 255, 255), kBlack = 0;
 constexpr COLORREF kOff = RGB(200, 200, 200), kBackground = RGB(232, 232, 232), kLine = RGB(160, 160, 160);
 constexpr COLORREF kShadow = RGB(96, 96, 96);
 
 // The control in the template that gives each button its place and its text, by part id.
-constexpr int kPlaceholders[PartButtonPanel::kParts] = {1064, 1065, 1062, 1063, 1135, 1136, 171,  172,
-                                                        1023, 1022, 1020, 1137, 1068, 1067, 1070, 0,
-                                                        0,    1462, 1463, 1567, 1025, 1026};
+constexpr int kPlaceholders[PartButtonPanel::kParts] = {part_buttons::LeftArm,
+                                                        part_buttons::RightArm,
+                                                        part_buttons::LeftFingers,
+                                                        part_buttons::RightFingers,
+                                                        part_buttons::LeftLeg,
+                                                        part_buttons::RightLeg,
+                                                        part_buttons::LeftToes,
+                                                        part_buttons::RightToes,
+                                                        part_buttons::Spine,
+                                                        part_buttons::Tail,
+                                                        part_buttons::Head,
+                                                        part_buttons::Pelvis,
+                                                        part_buttons::Vertical,
+                                                        part_buttons::Horizontal,
+                                                        part_buttons::Turn,
+                                                        0,
+                                                        0,
+                                                        part_buttons::Ponytail1,
+                                                        part_buttons::Ponytail2,
+                                                        part_buttons::Prop1,
+                                                        part_buttons::Prop2,
+                                                        part_buttons::Prop3};
 
 int MiddleX(const RECT& area) {
     return area.left + (area.right - area.left) / 2;
@@ -38,7 +58,8 @@ using namespace part;
 
 PartButtonPanel::PartButtonPanel(HWND parent, const Parts& exists, TrackgroupFilter& filter, COLORREF colour)
     : exists(exists), filter(filter), colour(colour) {
-    CreateDialogParam(resourceLibrary, kTemplate, parent, PanelProc, reinterpret_cast<LPARAM>(this));
+    CreateDialogParam(resourceLibrary, part_buttons::Dialog, parent, PanelProc,
+                      reinterpret_cast<LPARAM>(this));
 }
 
 bool PartButtonPanel::HandleCommand(int id) {
@@ -49,22 +70,22 @@ bool PartButtonPanel::HandleCommand(int id) {
         for (int part = 0; part < kParts; ++part) filter.Set(part, wanted(filter.Get(part)));
     };
     switch (id) {
-        case 1459:
+        case trackgroup_dialog::All:
             change([](int) { return 1; });
             break;
-        case 1460:
+        case trackgroup_dialog::Invert:
             change([](int on) { return !on; });
             break;
-        case 1461:
+        case trackgroup_dialog::None:
             change([](int) { return 0; });
             break;
-        case 1481:
+        case trackgroup_dialog::Body:
             turnOn({Spine, Tail, Pelvis, Vertical, Horizontal, Turn});
             break;
-        case 1482:
+        case trackgroup_dialog::Arms:
             turnOn({LeftArm, RightArm, LeftFingers, RightFingers});
             break;
-        case 1483:
+        case trackgroup_dialog::Legs:
             turnOn({LeftLeg, RightLeg, LeftToes, RightToes});
             break;
         default:

@@ -8,13 +8,16 @@
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
-#include "platform/windows/runtime.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/files/folders.h"
+#include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
@@ -201,9 +204,13 @@ bool HasUnusedSources(bool rigs) {
 
 std::span<const ReservoirCommand> ReservoirCommands() {
     static constexpr ReservoirCommand kCommands[] = {
-        {2175, 40238, 222, AddFiles},       {2176, 40239, 218, ReloadSelected}, {2014, 31, 218, ReplaceFile},
-        {2015, 32, 40241, SaveFileAs},      {2178, 40240, 40241, SaveAsFiles},  {1210, 40415, 229, DeleteSelected},
-        {2177, 464, 464, RemoveUnused},
+        {reservoir_window::AddFiles, text::AddFiles, text::AddTrackgroup, AddFiles},
+        {reservoir_window::ReadAgain, text::ReadAgain, text::ReadMotionFiles, ReloadSelected},
+        {reservoir_window::ReplaceFile, text::LoadFile, text::ReadMotionFiles, ReplaceFile},
+        {reservoir_window::SaveFileAs, text::SaveFile, text::SaveClipSources, SaveFileAs},
+        {reservoir_window::SaveAsFiles, text::SaveAsMotionFiles, text::SaveClipSources, SaveAsFiles},
+        {reservoir_window::DeleteSelected, text::DeleteMixerTrack, text::Delete, DeleteSelected},
+        {reservoir_window::RemoveUnused, text::RemoveUnusedFiles, text::RemoveUnusedFiles, RemoveUnused},
     };
     return kCommands;
 }

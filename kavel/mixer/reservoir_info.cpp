@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -13,10 +14,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kFile = 40244, kHasObjects = 40245, kGround = 40247, kWithObjects = 524, kWithExtraTracks = 525;
-constexpr int kSource = 40248, kSameFigure = 40249, kOtherFigure = 40250, kFittingRigs = 40261, kFittingRig = 40262;
-constexpr int kObjects = 515, kObject = 516, kMapFile = 517;
 
 std::string Rounded(float value) {
     char text[32];
@@ -43,16 +40,16 @@ float LegLength(const SkeletonRecord& record) {
     for (float link : record.legs[0].linkLength) length += link;
     return length;
 }
-constexpr Measure kMeasures[] = {{40251, LegLength, 0.001f},
-                                 {40252, ComputeFigureHeight, 0},
-                                 {40253, Links<part::LeftLeg>, 0},
-                                 {40254, Digits<part::LeftToes>, 0},
-                                 {40255, Links<part::LeftToes>, 0},
-                                 {40256, Links<part::LeftArm>, 0},
-                                 {40257, Digits<part::LeftFingers>, 0},
-                                 {40258, Links<part::LeftFingers>, 0},
-                                 {40259, Links<part::Spine>, 0},
-                                 {40260, Links<part::Neck>, 0}};
+constexpr Measure kMeasures[] = {{text::ComparedLegs, LegLength, 0.001f},
+                                 {text::ComparedHeight, ComputeFigureHeight, 0},
+                                 {text::ComparedLegLinks, Links<part::LeftLeg>, 0},
+                                 {text::ComparedToes, Digits<part::LeftToes>, 0},
+                                 {text::ComparedToeLinks, Links<part::LeftToes>, 0},
+                                 {text::ComparedArmLinks, Links<part::LeftArm>, 0},
+                                 {text::ComparedFingers, Digits<part::LeftFingers>, 0},
+                                 {text::ComparedFingerLinks, Links<part::LeftFingers>, 0},
+                                 {text::ComparedSpineLinks, Links<part::Spine>, 0},
+                                 {text::ComparedNeckLinks, Links<part::Neck>, 0}};
 
 void CompareFigures(const SkeletonRecord& source, const SkeletonRecord& file, std::vector<std::string>& lines) {
     std::vector<std::string> differences;
@@ -61,7 +58,7 @@ void CompareFigures(const SkeletonRecord& source, const SkeletonRecord& file, st
         if (std::abs(own - other) <= measure.tolerance) continue;
         differences.push_back(GetText(measure.text, {Rounded(own), Rounded(other)}));
     }
-    lines.push_back(GetText(differences.empty() ? kSameFigure : kOtherFigure));
+    lines.push_back(GetText(differences.empty() ? text::FigureOfFile : text::OtherFigure));
     lines.insert(lines.end(), differences.begin(), differences.end());
 }
 
@@ -70,9 +67,9 @@ void ListNodes(const AssetUser& file, std::vector<std::string>& lines) {
     std::string path;
     if (!files || !file.FullPath(path)) return;
     const auto names = files->NodeNames(path.c_str());
-    if (!names.empty()) lines.push_back(GetText(kObjects));
+    if (!names.empty()) lines.push_back(GetText(text::Animates));
     for (const auto& [name, second] : names) {
-        lines.push_back(GetText(kObject, {name ? name : "", second ? second : ""}));
+        lines.push_back(GetText(text::AnimatedObject, {name ? name : "", second ? second : ""}));
         delete[] name;
         delete[] second;
     }
@@ -81,34 +78,35 @@ void ListNodes(const AssetUser& file, std::vector<std::string>& lines) {
 }  // namespace
 
 std::vector<std::string> DescribeMotions(const RsvrFileGroup& group, const RsvrClip* source) {
-    std::vector<std::string> lines = {GetText(kFile, {group.file.FileName()})};
-    if (group.hasHostAnims && !group.loadOption2 && !group.loadOption3) lines.push_back(GetText(kHasObjects));
-    if (group.loadOption1) lines.push_back(GetText(kGround));
-    if (group.loadOption2) lines.push_back(GetText(kWithObjects));
-    if (group.loadOption3) lines.push_back(GetText(kWithExtraTracks));
+    std::vector<std::string> lines = {GetText(text::FileLine, {group.file.FileName()})};
+    if (group.hasHostAnims && !group.loadOption2 && !group.loadOption3)
+        lines.push_back(GetText(text::HasUnreadObjects));
+    if (group.loadOption1) lines.push_back(GetText(text::FeetOnGround));
+    if (group.loadOption2) lines.push_back(GetText(text::ReadWithObjects));
+    if (group.loadOption3) lines.push_back(GetText(text::ReadWithExtraTracks));
     if (!source) return lines;
     lines.push_back("");
-    lines.push_back(GetText(kSource, {source->name}));
+    lines.push_back(GetText(text::SourceName, {source->name}));
     if (source->motion && group.figure) CompareFigures(*source->motion, *group.figure, lines);
     bool isFirst = true;
     for (KavMaster* rig : CollectSceneRigs()) {
         const char* name = rig->GetRootName();  // null while the rig is being deleted
         if (!name || !source->FitsFigure(*GetOwnRecord(*rig))) continue;
-        if (std::exchange(isFirst, false)) lines.push_back(GetText(kFittingRigs));
-        lines.push_back(GetText(kFittingRig, {name}));
+        if (std::exchange(isFirst, false)) lines.push_back(GetText(text::FittingRigs));
+        lines.push_back(GetText(text::FittingRig, {name}));
     }
     return lines;
 }
 
 std::vector<std::string> DescribeTavoClips(const TavoRsvrFileGroup& group, const BaseRsvrClip* source) {
-    std::vector<std::string> lines = {GetText(kFile, {group.file.FileName()})};
+    std::vector<std::string> lines = {GetText(text::FileLine, {group.file.FileName()})};
     if (source) {
         lines.push_back("");
-        lines.push_back(GetText(kSource, {source->name}));
+        lines.push_back(GetText(text::SourceName, {source->name}));
     }
     ListNodes(group.file, lines);
     if (source && source->mapFile) {
-        lines.push_back(GetText(kMapFile, {source->mapFile.FileName()}));
+        lines.push_back(GetText(text::MapLine, {source->mapFile.FileName()}));
         ListNodes(source->mapFile, lines);
     }
     return lines;

@@ -8,6 +8,7 @@
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_sources.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
@@ -20,26 +21,11 @@
 namespace kavel {
 namespace {
 
-constexpr int kDialog = 568;
-enum Control {
-    List = 1548,
-    Info = 1577,
-    Picture = 1502,
-    PictureSlider = 1552,
-    Status = 1578,
-    Expand = 1077,
-    Toolbar = 1529,
-    ShowObjects = 1387,
-    ShowRigs = 1388,
-    RenameOnRelink = 1588
-};
-enum Command { Reload = 2176, ReplaceFile = 2014, SaveFileAs = 2015, SaveAsFiles = 2178, Delete = 1210, RemoveUnused = 2177 };
-constexpr int kFileColumn = 40265, kUsesColumn = 40266, kNothingSelected = 40242, kSeveralSelected = 40243;
-
 void AddToolbarButtons(HWND dialog) {
-    constexpr int kImages = 576, kMasks = 577, kImageWidth = 16, kImageHeight = 15;
-    static const HIMAGELIST images = LoadButtonImages(kImageWidth, kImageHeight, 14, kImages, kMasks);
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, Toolbar));
+    constexpr int kImageWidth = 16, kImageHeight = 15;
+    static const HIMAGELIST images =
+        LoadButtonImages(kImageWidth, kImageHeight, 14, strip::Reservoir, strip::ReservoirMask);
+    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, reservoir_window::Toolbar));
     if (!toolbar) return;
     toolbar->SetImageList(images);
     int image = 0;
@@ -80,8 +66,10 @@ LRESULT ReservoirWindowProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
         case WM_CLOSE:
             return DestroyWindow(dialog);
         case WM_HSCROLL:
-            if (reinterpret_cast<HWND>(lParam) != GetDlgItem(dialog, PictureSlider)) return 0;
-            window.info.preview.ShowFrame(int(SendMessage(GetDlgItem(dialog, PictureSlider), TBM_GETPOS, 0, 0)));
+            if (reinterpret_cast<HWND>(lParam) != GetDlgItem(dialog, reservoir_window::PictureSlider))
+                return 0;
+            window.info.preview.ShowFrame(
+                int(SendMessage(GetDlgItem(dialog, reservoir_window::PictureSlider), TBM_GETPOS, 0, 0)));
             return 1;
         case WM_NOTIFY:
             return window.OnNotify(*reinterpret_cast<const NMHDR*>(lParam));
@@ -99,7 +87,7 @@ ReservoirWindow& GetReservoirWindow() {
 // ---- Opening and closing
 
 void ReservoirWindow::Open(HWND parent) {
-    if (!window) CreateDialogParam(resourceLibrary, kDialog, parent, ReservoirWindowProc, 0);
+    if (!window) CreateDialogParam(resourceLibrary, reservoir_window::Dialog, parent, ReservoirWindowProc, 0);
 }
 
 void ReservoirWindow::Close(bool post) {
@@ -116,13 +104,14 @@ void ReservoirWindow::SetUp(HWND dialog) {
     window = dialog;
     SetClassLong(dialog, GCL_HICONSM, GetClassLong(GetCOREInterface()->MainWindow(), GCL_HICONSM));
     PlaceWindowNearCursor(dialog);
-    CheckRadioButton(dialog, ShowObjects, ShowRigs, showsRigs ? ShowRigs : ShowObjects);
-    const HWND list = GetDlgItem(dialog, List);
+    CheckRadioButton(dialog, reservoir_window::ShowObjects, reservoir_window::ShowRigs,
+                     showsRigs ? reservoir_window::ShowRigs : reservoir_window::ShowObjects);
+    const HWND list = GetDlgItem(dialog, reservoir_window::List);
     SendMessage(list, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
-    AddListColumns(list, kFileColumn, 200, kUsesColumn, 40);
+    AddListColumns(list, text::FileOrSource, 200, text::Clips, 40);
     AddToolbarButtons(dialog);
-    ShowText(dialog, Expand, expanded ? "-" : "+");
-    ShowCheck(dialog, RenameOnRelink, GetReservoir().renameOnRelink);
+    ShowText(dialog, reservoir_window::ExpandButton, expanded ? "-" : "+");
+    ShowCheck(dialog, reservoir_window::RenameOnRelink, GetReservoir().renameOnRelink);
     FillList();
     UpdateToolbar();
     Layout();
@@ -137,7 +126,7 @@ void ReservoirWindow::Refresh() {
 
 void ReservoirWindow::SetStatusText(const std::string& text) {
     if (!window || !isReading) return;
-    if (ICustStatus* status = GetICustStatus(GetDlgItem(window, Status))) {
+    if (ICustStatus* status = GetICustStatus(GetDlgItem(window, reservoir_window::Status))) {
         status->SetText(text.c_str());
         ReleaseICustStatus(status);
     }
@@ -157,27 +146,29 @@ void ReservoirWindow::Layout() {
     GetClientRect(window, &client);
     const int width = client.right, height = std::max(int(client.bottom), expanded ? kExpandedLeast : kFoldedLeast);
     const int line = height - (expanded ? 166 : 28);
-    Place(window, List, kMargin, kTop, width - 16, line - 70);
+    Place(window, reservoir_window::List, kMargin, kTop, width - 16, line - 70);
     constexpr int kUsesWidth = 50;
-    SendMessage(GetDlgItem(window, List), LVM_SETCOLUMNWIDTH, 0, std::max(width - 16 - kUsesWidth, 200));
-    Place(window, Status, kMargin, line, width - 43, 20);
-    Place(window, Expand, std::max(width, 250) - 31, line, 23, 20);
+    SendMessage(GetDlgItem(window, reservoir_window::List), LVM_SETCOLUMNWIDTH, 0,
+                std::max(width - 16 - kUsesWidth, 200));
+    Place(window, reservoir_window::Status, kMargin, line, width - 43, 20);
+    Place(window, reservoir_window::ExpandButton, std::max(width, 250) - 31, line, 23, 20);
     const bool showsPicture = expanded && showsRigs;
-    for (const auto& [control, shown] :
-         {std::pair(Picture, showsPicture), std::pair(PictureSlider, showsPicture), std::pair(Info, expanded)})
+    for (const auto& [control, shown] : {std::pair(reservoir_window::Picture, showsPicture),
+                                         std::pair(reservoir_window::PictureSlider, showsPicture),
+                                         std::pair(reservoir_window::Info, expanded)})
         ShowWindow(GetDlgItem(window, control), shown ? SW_SHOW : SW_HIDE);
-    Place(window, Picture, width - 95, height - 142, 87, 102);
-    Place(window, PictureSlider, width - 95, height - 32, 87, 24);
-    Place(window, Info, kMargin, height - 142, width - (showsRigs ? 111 : 16), 134);
+    Place(window, reservoir_window::Picture, width - 95, height - 142, 87, 102);
+    Place(window, reservoir_window::PictureSlider, width - 95, height - 32, 87, 24);
+    Place(window, reservoir_window::Info, kMargin, height - 142, width - (showsRigs ? 111 : 16), 134);
 }
 
 void ReservoirWindow::ToggleExpanded() {
     constexpr int kBelowStatus = 12, kGrowth = 138, kLeast = 349;
     expanded = !expanded;
-    ShowText(window, Expand, expanded ? "-" : "+");
+    ShowText(window, reservoir_window::ExpandButton, expanded ? "-" : "+");
     RECT place, status;
     GetWindowRect(window, &place);
-    GetWindowRect(GetDlgItem(window, Status), &status);
+    GetWindowRect(GetDlgItem(window, reservoir_window::Status), &status);
     const int height = expanded ? std::max(int(place.bottom - place.top) + kGrowth, kLeast)
                                 : int(status.bottom - place.top) + kBelowStatus;
     MoveWindow(window, place.left, place.top, place.right - place.left, height, 1);
@@ -207,7 +198,7 @@ std::vector<ReservoirRow> ReservoirWindow::Rows() const {
 
 void ReservoirWindow::FillList() {
     const std::map<const BaseRsvrClip*, int> uses = CountSourceUses();
-    const HWND list = GetDlgItem(window, List);
+    const HWND list = GetDlgItem(window, reservoir_window::List);
     isFilling = true;
     int row = 0;
     for (const ReservoirRow& shown : Rows()) {
@@ -226,7 +217,7 @@ void ReservoirWindow::FillList() {
 
 void ReservoirWindow::ReadSelection() {
     if (!window) return;
-    const HWND list = GetDlgItem(window, List);
+    const HWND list = GetDlgItem(window, reservoir_window::List);
     int row = 0;
     for (const ReservoirRow& shown : Rows())
         (shown.source ? shown.source->selected : shown.file->selected) = IsListRowSelected(list, row++);
@@ -243,7 +234,7 @@ void ReservoirWindow::RenameSource(int row, const std::string& name) {
 }
 
 bool ReservoirWindow::OnNotify(const NMHDR& notification) {
-    if (notification.idFrom != List || isFilling) return false;
+    if (notification.idFrom != reservoir_window::List || isFilling) return false;
     const auto& label = reinterpret_cast<const NMLVDISPINFO&>(notification);
     switch (notification.code) {
         case LVN_ITEMCHANGED:
@@ -274,18 +265,18 @@ bool ReservoirWindow::OnNotify(const NMHDR& notification) {
 
 bool ReservoirWindow::OnCommand(int id, int) {
     switch (id) {
-        case Expand:
+        case reservoir_window::ExpandButton:
             ToggleExpanded();
             return true;
-        case ShowObjects:
-        case ShowRigs:
-            showsRigs = IsDlgButtonChecked(window, ShowRigs) != 0;
+        case reservoir_window::ShowObjects:
+        case reservoir_window::ShowRigs:
+            showsRigs = IsDlgButtonChecked(window, reservoir_window::ShowRigs) != 0;
             Layout();
             FillList();
             UpdateToolbar();
             return true;
-        case RenameOnRelink:
-            GetReservoir().renameOnRelink = IsDlgButtonChecked(window, RenameOnRelink) != 0;
+        case reservoir_window::RenameOnRelink:
+            GetReservoir().renameOnRelink = IsDlgButtonChecked(window, reservoir_window::RenameOnRelink) != 0;
             return true;
     }
     return RunCommand(id);
@@ -306,28 +297,32 @@ bool ReservoirWindow::RunCommand(int id) {
 }
 
 void ReservoirWindow::UpdateToolbar() {
-    const int selected = int(SendMessage(GetDlgItem(window, List), LVM_GETSELECTEDCOUNT, 0, 0));
+    const int selected =
+        int(SendMessage(GetDlgItem(window, reservoir_window::List), LVM_GETSELECTEDCOUNT, 0, 0));
     const struct {
         int command;
         bool on;
-    } buttons[] = {{Reload, selected > 0},
-                   {Delete, selected > 0},
-                   {ReplaceFile, selected == 1},
-                   {SaveFileAs, selected == 1 && showsRigs},
-                   {SaveAsFiles, showsRigs},
-                   {RemoveUnused, HasUnusedSources(showsRigs)}};
-    for (const auto& button : buttons) EnableToolbarButton(window, Toolbar, button.command, button.on);
+    } buttons[] = {{reservoir_window::ReadAgain, selected > 0},
+                   {reservoir_window::DeleteSelected, selected > 0},
+                   {reservoir_window::ReplaceFile, selected == 1},
+                   {reservoir_window::SaveFileAs, selected == 1 && showsRigs},
+                   {reservoir_window::SaveAsFiles, showsRigs},
+                   {reservoir_window::RemoveUnused, HasUnusedSources(showsRigs)}};
+    for (const auto& button : buttons)
+        EnableToolbarButton(window, reservoir_window::Toolbar, button.command, button.on);
 }
 
 // ---- What is selected
 
 void ReservoirWindow::UpdateInfo() {
-    const HWND list = GetDlgItem(window, List), lines = GetDlgItem(window, Info);
+    const HWND list = GetDlgItem(window, reservoir_window::List),
+               lines = GetDlgItem(window, reservoir_window::Info);
     const int selected = int(SendMessage(list, LVM_GETSELECTEDCOUNT, 0, 0));
     std::vector<std::string> texts;
     ClearPreview();
     if (selected != 1) {
-        texts.push_back(LoadResourceCStr(selected ? kSeveralSelected : kNothingSelected).Data());
+        texts.push_back(
+            LoadResourceCStr(selected ? text::SeveralRowsSelected : text::NothingSelected).Data());
     } else {
         int row = 0;
         for (const ReservoirRow& shown : Rows()) {
@@ -351,12 +346,13 @@ void ReservoirWindow::UpdateInfo() {
 void ReservoirWindow::ShowPreview(const AssetUser& file) {
     std::string path;
     if (!file.FullPath(path) || !ReadMotionFileHeader(path.c_str(), info) || info.preview.frameCount == 0) return;
-    info.preview.AttachToControl(GetDlgItem(window, Picture), GetDlgItem(window, PictureSlider));
+    info.preview.AttachToControl(GetDlgItem(window, reservoir_window::Picture),
+                                 GetDlgItem(window, reservoir_window::PictureSlider));
 }
 
 void ReservoirWindow::ClearPreview() {
     info.Clear();
-    if (ICustImage* image = GetICustImage(GetDlgItem(window, Picture))) {
+    if (ICustImage* image = GetICustImage(GetDlgItem(window, reservoir_window::Picture))) {
         image->ClearImage();
         ReleaseICustImage(image);
     }

@@ -10,6 +10,7 @@
 #include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/track_pane.h"
 #include "platform/host/core/core_interface.h"
@@ -19,8 +20,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kWeightStep = 40190;
 
 // A track, or without one the balance of the mixer.
 struct WeightRow {
@@ -132,7 +131,7 @@ void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, bool acc
     }
     if (message == SPINNER_CHANGED && !isTyped) return;
     editor.drag.spinnerDragged = false;
-    isTyped || accepted ? EndDragStep(editor, kWeightStep) : CancelDragStep(editor);
+    isTyped || accepted ? EndDragStep(editor, text::ChangeWeight) : CancelDragStep(editor);
     UpdateAtTime(editor);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }

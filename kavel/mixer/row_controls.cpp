@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -11,7 +12,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kButtonCaption = 40214;
 constexpr COLORREF kCurveColour = 0x5252E8;
 
 }  // namespace
@@ -24,7 +24,7 @@ RowControls::RowControls(HWND parent, int buttonText, int tooltip) {
     };
     editWindow = make("CustEdit", "", kVisible | WS_TABSTOP, 22);
     spinnerWindow = make("SpinnerControl", "", kVisible, 7);
-    buttonWindow = make("CustButton", LoadResourceCStr(kButtonCaption).Data(), kVisible | WS_TABSTOP, 10);
+    buttonWindow = make("CustButton", LoadResourceCStr(text::WeightLetter).Data(), kVisible | WS_TABSTOP, 10);
     if ((spinner = GetISpinner(spinnerWindow))) {
         spinner->SetStep(0.01f);
         spinner->AttachEdit(editWindow, SPINNER_FLOAT);

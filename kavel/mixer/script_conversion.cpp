@@ -7,10 +7,12 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/dialog.h"
@@ -18,12 +20,10 @@
 namespace kavel {
 namespace {
 
-constexpr int kTitle = 12, kNoScript = 40272, kBadTransition = 40416, kTrimmed = 40419;
-
 void TellNoScript(const KavMaster& master) {
     MessageBox(GetCOREInterface()->MainWindow(),
-               GetText(kNoScript, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
-               LoadResourceCStr(kTitle).Data(), MB_OK | MB_ICONINFORMATION);
+               GetText(text::NoScriptForClips, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
+               LoadResourceCStr(text::Title).Data(), MB_OK | MB_ICONINFORMATION);
 }
 
 bool AreTransitionsValid(MoFlow& flow, const Script& script) {
@@ -68,7 +68,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
     Script* script = flow.PickScript(editor.windows.window);
     if (!script) return false;
     if (!AreTransitionsValid(flow, *script)) {
-        ShowResourceMessage(kBadTransition, 1);
+        ShowResourceMessage(text::TransitionNotValid, 1);
         return false;
     }
     if (place.track->tracktype != kTransitionTrack) place.track->SetTrackType(kTransitionTrack);
@@ -90,7 +90,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
             (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }
     }
-    if (place.track->ResolveOverlaps()) ShowResourceMessage(kTrimmed, 1);
+    if (place.track->ResolveOverlaps()) ShowResourceMessage(text::OverlappingClipsCut, 1);
     mixer->SetDirty(true);
     return true;
 }

@@ -12,6 +12,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -35,9 +36,8 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
         return false;
     }
-    constexpr int kReadingSource = 40288, kReadingFile = 40289;
-    GetReservoirWindow().SetStatusText(
-        GetText(source ? kReadingSource : kReadingFile, {source ? source->name : group.file.FileName()}));
+    GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
+                                               {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
     const int formerStride = std::exchange(modeSwitches.ScaleStrideMode, 1);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/folders.h"
@@ -30,11 +31,11 @@ bool Reservoir::IsMotionSourceNameFree(const std::string& name) const {
 }
 
 std::string Reservoir::NewMotionSourceName(const RsvrFileGroup& group) const {
-    constexpr int kZeroFootHeight = 40237, kHostObjects = 522, kExtraTracks = 523;
+    constexpr int kHostObjects = 522, kExtraTracks = 523;
     std::string base;
     SplitFilename(group.file.FileName(), nullptr, &base, nullptr);
     for (const auto& [isOn, text] :
-         {std::pair(group.loadOption1, kZeroFootHeight), std::pair(group.loadOption2, kHostObjects),
+         {std::pair(group.loadOption1, text::GroundEnding), std::pair(group.loadOption2, kHostObjects),
           std::pair(group.loadOption3, kExtraTracks)})
         if (isOn) base += LoadResourceCStr(text).Data();
     int number = 1;

@@ -15,11 +15,14 @@
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/anim_files.h"
@@ -31,10 +34,8 @@
 namespace kavel {
 namespace {
 
-constexpr int kTitle = 12, kNameTaken = 40267;
-
 void TellNameTaken(HWND owner, const std::string& path) {
-    MessageBox(owner, GetText(kNameTaken, {path}).c_str(), LoadResourceCStr(kTitle).Data(),
+    MessageBox(owner, GetText(text::NameInUse, {path}).c_str(), LoadResourceCStr(text::Title).Data(),
                MB_OK | MB_ICONINFORMATION);
 }
 
@@ -94,11 +95,10 @@ ClipLoadOptions ClipMotionDialog::Chosen() const {
 }
 
 std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder) {
-    constexpr int kDescription = 511;
     auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
     if (!files) return {};
     const std::string start = folder.empty() ? files->AnimationFolder() : folder;
-    const CStr description = LoadResourceCStr(kDescription);
+    const CStr description = LoadResourceCStr(text::AnimationsOfObjects);
     if (several) return ShowTypedMultiOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
     const std::string path = ShowTypedOpenDialog(files->AnimationExtension(), start.c_str(), description.Data());
     return path.empty() ? std::vector<std::string>() : std::vector{path};
@@ -149,9 +149,6 @@ std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {
 
 namespace {
 
-constexpr int kDialog = 574;
-enum Control { Folder = 1584, Browse = 1194, List = 1548, Relink = 1587, Save = 1589 };
-
 struct Entry {
     RsvrFileGroup* group;
     std::shared_ptr<RsvrClip> source;  // null: the file itself
@@ -163,13 +160,12 @@ struct Entry {
 class SaveSourcesDialog {
   public:
     SaveSourcesDialog() {
-        constexpr int kSourceLine = 40327;
         for (const auto& group : GetReservoir().motionGroups) {
             const std::string file = group->file.FileName();
             entries.push_back({group.get(), nullptr, file, BareFileName(file), group->selected != 0});
             for (const auto& source : group->sources)
-                entries.push_back({group.get(), source, GetText(kSourceLine, {source->name}), source->name,
-                                   source->selected != 0});
+                entries.push_back({group.get(), source, GetText(text::SourceLine, {source->name}),
+                                   source->name, source->selected != 0});
         }
     }
 
@@ -191,20 +187,21 @@ class SaveSourcesDialog {
 
   private:
     void SetUp() {
-        constexpr int kNameColumn = 40268, kFileColumn = 40265;
         PlaceWindowNearCursor(dialog);
         std::string& folder = GetReservoir().saveFolder;
         if (folder.empty()) folder = GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS);
-        SetDlgItemText(dialog, Folder, folder.c_str());
+        SetDlgItemText(dialog, save_sources_dialog::Folder, folder.c_str());
         constexpr unsigned kStyle = LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT;
-        SendMessage(GetDlgItem(dialog, List), LVM_SETEXTENDEDLISTVIEWSTYLE, kStyle, kStyle);
-        AddListColumns(GetDlgItem(dialog, List), kNameColumn, 170, kFileColumn, 236);
-        ShowCheck(dialog, Relink, relinks);
+        SendMessage(GetDlgItem(dialog, save_sources_dialog::List), LVM_SETEXTENDEDLISTVIEWSTYLE, kStyle,
+                    kStyle);
+        AddListColumns(GetDlgItem(dialog, save_sources_dialog::List), text::SavedAs, 170, text::FileOrSource,
+                       236);
+        ShowCheck(dialog, save_sources_dialog::Relink, relinks);
         Fill();
     }
 
     void Fill() {
-        const HWND list = GetDlgItem(dialog, List);
+        const HWND list = GetDlgItem(dialog, save_sources_dialog::List);
         isFilling = true;
         for (std::size_t i = 0; i < entries.size(); ++i) {
             SetListRow(list, int(i), entries[i].name, entries[i].description);
@@ -226,7 +223,7 @@ class SaveSourcesDialog {
     }
 
     LRESULT OnNotify(const NMHDR& notification) {
-        if (notification.idFrom != List || isFilling) return 0;
+        if (notification.idFrom != save_sources_dialog::List || isFilling) return 0;
         if (notification.code == LVN_ENDLABELEDIT) {
             const LVITEM& item = reinterpret_cast<const NMLVDISPINFO&>(notification).item;
             if (item.pszText && *item.pszText && item.iItem < int(entries.size())) entries[item.iItem].name = item.pszText;
@@ -241,18 +238,18 @@ class SaveSourcesDialog {
     }
 
     void OnCommand(int id) {
-        constexpr int kChooseFolder = 445;
         const std::string typed = TypedFolder();
-        if (id == Relink) relinks = IsDlgButtonChecked(dialog, Relink) != 0;
+        if (id == save_sources_dialog::Relink)
+            relinks = IsDlgButtonChecked(dialog, save_sources_dialog::Relink) != 0;
         if (id == IDCANCEL) EndDialog(dialog, 0);
-        if (id == Browse) {
+        if (id == save_sources_dialog::Browse) {
             const std::string folder = GetCOREInterface()->ChooseFolder(
-                dialog, LoadResourceCStr(kChooseFolder).Data(), typed.c_str());
+                dialog, LoadResourceCStr(text::FolderForMotionFiles).Data(), typed.c_str());
             if (folder.empty()) return;
             GetReservoir().saveFolder = folder;
-            SetDlgItemText(dialog, Folder, folder.c_str());
+            SetDlgItemText(dialog, save_sources_dialog::Folder, folder.c_str());
         }
-        if (id != Save) return;
+        if (id != save_sources_dialog::Save) return;
         GetReservoir().saveFolder = typed;
         if (HasDoubleNames()) return;
         SaveChecked();
@@ -261,7 +258,7 @@ class SaveSourcesDialog {
 
     std::string TypedFolder() const {
         char text[260] = "";
-        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, Folder))) {
+        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, save_sources_dialog::Folder))) {
             edit->GetText(text, sizeof text);
             ReleaseICustEdit(edit);
         }
@@ -329,7 +326,7 @@ LRESULT SaveSourcesDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM 
 
 bool SaveSources(ReservoirWindow& window) {
     SaveSourcesDialog dialog;
-    return DialogBoxParam(resourceLibrary, kDialog, window.window, SaveSourcesDlgProc,
+    return DialogBoxParam(resourceLibrary, save_sources_dialog::Dialog, window.window, SaveSourcesDlgProc,
                           reinterpret_cast<LPARAM>(&dialog)) == 1;
 }
 

@@ -5,6 +5,7 @@
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_walks.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/structure_commands.h"
 
 namespace kavel {
@@ -130,8 +131,7 @@ void DeleteSelected(MixerMain& editor) {
 }
 
 void DeleteSelection(MixerMain& editor) {
-    constexpr int kDeleteButton = 2160;
-    HandleCommand(editor, kDeleteButton);
+    HandleCommand(editor, mixer_window::Delete);
 }
 
 }  // namespace kavel

@@ -11,12 +11,12 @@
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "platform/host/files/assets.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kDelete = 229, kWeight = 40190, kTrackType = 40201, kMute = 40212, kSolo = 40213;
 
 template <class List>
 auto At(const List& list, int i) {
@@ -202,7 +202,7 @@ int MXtrack::IsTavoTrack() {
 
 void MXtrack::SetTrackType(int type) {
     if (type == tracktype || (type != kTransitionTrack && type != kLayerTrack)) return;
-    const MixEdit edit(*mixer, kTrackType);
+    const MixEdit edit(*mixer, text::ChangeTrackType);
     tracktype = type;
     transitions.clear();
     if (type == kLayerTrack) rowB.clear();
@@ -210,13 +210,13 @@ void MXtrack::SetTrackType(int type) {
 }
 
 void MXtrack::SetMute(int on) {
-    const MixEdit edit(*mixer, kMute);
+    const MixEdit edit(*mixer, text::MuteTrack);
     mute = on;
     if (on) solo = 0;
 }
 
 void MXtrack::SetSolo(int on) {
-    const MixEdit edit(*mixer, kSolo);
+    const MixEdit edit(*mixer, text::SoloTrack);
     if (on) {
         mixer->ClearSolo();
         mute = 0;
@@ -230,7 +230,7 @@ void MXtrack::GetTrackInterval(Interval& range) {
 }
 
 void MXtrack::ClearTrack() {
-    const MixEdit edit(*mixer, kDelete);
+    const MixEdit edit(*mixer, text::Delete);
     ClearClips();
 }
 
@@ -267,14 +267,14 @@ int MXtrack::GetWeightTime(int i) {
 
 int MXtrack::DeleteWeight(int i) {
     if (i < 0 || i >= NumWeights()) return 0;
-    const MixEdit edit(*mixer, kDelete);
+    const MixEdit edit(*mixer, text::Delete);
     weightCurve.keys.erase(weightCurve.keys.begin() + i);
     return 1;
 }
 
 int MXtrack::SetWeight(int i, float weight) {
     if (i < 0 || i >= NumWeights() || !(weight >= 0 && weight <= 1)) return 0;
-    const MixEdit edit(*mixer, kWeight);
+    const MixEdit edit(*mixer, text::ChangeWeight);
     weightCurve.keys[i].weight = weight;
     return 1;
 }
@@ -283,14 +283,14 @@ int MXtrack::SetWeightTime(int i, int t) {
     const auto& keys = weightCurve.keys;
     if (i < 0 || i >= NumWeights()) return 0;
     if ((i > 0 && t <= keys[i - 1].time) || (i + 1 < NumWeights() && t >= keys[i + 1].time)) return 0;
-    const MixEdit edit(*mixer, kWeight);
+    const MixEdit edit(*mixer, text::ChangeWeight);
     weightCurve.keys[i].time = t;
     return 1;
 }
 
 int MXtrack::SetWeightAtTime(int t, float weight) {
     if (!(weight >= 0 && weight <= 1)) return -1;
-    const MixEdit edit(*mixer, kWeight);
+    const MixEdit edit(*mixer, text::ChangeWeight);
     return weightCurve.SetWeightAtTime(weight, t);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/drag_feedback.h"
 #include "kavel/mixer/editor_drags.h"
@@ -22,6 +23,7 @@
 #include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/mixer/track_pane.h"
@@ -57,40 +59,23 @@ void DragItem(MixerMain& editor);
 void DropItem(MixerMain& editor);
 void DropSplitter(MixerMain& editor);
 
-constexpr int kClickDistance = 5, kMixdownMenu = 602;
-
-enum StepText {
-    ChangeSelectionStep = 40060,
-    InsertWarpStep = 40184,
-    TrimClipStep = 40185,
-    MoveClipsStep = 40186,
-    CopyClipsStep = 40187,
-    MoveTracksStep = 40188,
-    CopyTracksStep = 40189,
-    MoveWeightsStep = 40190,
-    CopyWeightsStep = 40191,
-    MoveWarpStep = 40192,
-    RangeBarStep = 40193,
-    TransitionPointStep = 40208,
-    TrackgroupHeightStep = 40276,
-    BandStep = 40412
-};
+constexpr int kClickDistance = 5;
 
 // A click that only selects.
 int ClickText(HitKind kind) {
     switch (kind) {
         case HitKind::Clip:
-            return 40408;
+            return text::SelectClip;
         case HitKind::TrackRow:
-            return 40409;
+            return text::SelectTrack;
         case HitKind::TrackgroupName:
-            return 40410;
+            return text::SelectTrackgroup;
         case HitKind::WeightKey:
-            return 40411;
+            return text::SelectWeightKey;
         case HitKind::TimeWarpPoint:
-            return 40414;
+            return text::SelectWarpPoint;
         default:
-            return ChangeSelectionStep;
+            return text::Select;
     }
 }
 
@@ -226,7 +211,7 @@ void PressItem(MixerMain& editor, unsigned mouseFlags) {
         case HitKind::Transition:
             BeginDragStep(editor, false);
             SelectHitItem(editor, mouseFlags & MouseShift ? SelectUpTo : SelectionActionOf(mouseFlags));
-            EndDragStep(editor, ChangeSelectionStep);
+            EndDragStep(editor, text::Select);
             return;
         default:
             BeginDragStep(editor, false);
@@ -301,7 +286,7 @@ void PressTimeWarpLine(MixerMain& editor) {
     point.warpSelected = 1;
     point.orgSelected = point.org == point.warp;
     editor.hit.hitMixer->SetDirty(true);
-    EndDragStep(editor, InsertWarpStep);
+    EndDragStep(editor, text::InsertTimeWarp);
 
     BeginDragStep(editor, false);
     editor.hit.hitKind = HitKind::TimeWarpPoint;
@@ -380,7 +365,7 @@ void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
     TrackPaneHitTest(editor, point);
     if (editor.hit.hitKind == HitKind::MixdownBar) {
         editor.mixdownMenuOpen = true;
-        const HMENU menu = LoadMenu(resourceLibrary, kMixdownMenu);
+        const HMENU menu = LoadMenu(resourceLibrary, mixdown_menu::Menu);
         ShowContextMenu(editor, GetSubMenu(menu, 0));
         DestroyMenu(menu);
         return;
@@ -480,7 +465,7 @@ void ReleaseBand(MixerMain& editor, unsigned mouseFlags) {
     }
     SelectInBand(editor, mouseFlags);
     UpdateBalanceDialog(editor);
-    EndDragStep(editor, BandStep);
+    EndDragStep(editor, text::SelectByRegion);
 }
 
 void DragItem(MixerMain& editor) {
@@ -545,24 +530,24 @@ void DropItem(MixerMain& editor) {
             if (editor.tools.tool == Tool::Select) return;
             if (editor.drag.dragTrim) {
                 editor.hit.hitClip->FitCurvesToRange();
-                EndDragStep(editor, TrimClipStep);
+                EndDragStep(editor, text::TrimClip);
             } else if (editor.hit.hitClipPart == HitPart::Body && !DropClips(editor)) {
                 CancelDragStep(editor);
             } else {
-                EndDragStep(editor, copies ? CopyClipsStep : MoveClipsStep);
+                EndDragStep(editor, copies ? text::CopyClips : text::MoveClip);
             }
             break;
         case HitKind::TrackRow:
             if (editor.drag.dropKind != DropKind::BetweenTracks || !MoveSelectedTracks(editor)) return;
-            EndDragStep(editor, copies ? CopyTracksStep : MoveTracksStep);
+            EndDragStep(editor, copies ? text::CopyTracks : text::MoveTracks);
             break;
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
-            EndDragStep(editor, RangeBarStep);
+            EndDragStep(editor, text::ChangeRange);
             break;
         case HitKind::TrackgroupEdge:
             AddTracksByHeight(editor);
-            EndDragStep(editor, TrackgroupHeightStep);
+            EndDragStep(editor, text::InsertTrack);
             break;
         case HitKind::TimeCursor:
             return;
@@ -573,13 +558,13 @@ void DropItem(MixerMain& editor) {
                     own.SetDirty(false);
                 });
             }
-            EndDragStep(editor, copies ? CopyWeightsStep : MoveWeightsStep);
+            EndDragStep(editor, copies ? text::CopyWeightKeys : text::ChangeWeight);
             break;
         case HitKind::TimeWarpPoint:
-            EndDragStep(editor, MoveWarpStep);
+            EndDragStep(editor, text::ChangeTimeWarp);
             break;
         case HitKind::TransitionPoint:
-            EndDragStep(editor, TransitionPointStep);
+            EndDragStep(editor, text::MoveTransition);
             break;
         default:
             return;
@@ -625,7 +610,7 @@ LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
 // ---- The undo step of a drag
 
 void BeginDragStep(MixerMain& editor, bool withSources) {
-    EndDragStep(editor, ChangeSelectionStep);
+    EndDragStep(editor, text::Select);
     theHold.Begin();
     PutMixMainRest(editor, withSources ? UndoSources : UndoMixes);
     editor.drag.holds = true;

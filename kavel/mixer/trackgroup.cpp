@@ -6,13 +6,14 @@
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
 
-constexpr int kDelete = 229, kFilter = 40200, kInsertTrack = 40276, kDeleteTrack = 40415;
 constexpr std::size_t kLongestName = 255;
 
 }  // namespace
@@ -33,23 +34,23 @@ bool MXtrackgroup::GetRange(Interval& range, bool includeSelected) const {
 }
 
 void MXtrackgroup::SetName(const char* text) {
-    const MixEdit edit(*mixer, kFilter);
+    const MixEdit edit(*mixer, text::ChangeTrackgroup);
     name.assign(text, strnlen(text, kLongestName));
 }
 
 void MXtrackgroup::SetFilter(int part, int on) {
-    const MixEdit edit(*mixer, kFilter);
+    const MixEdit edit(*mixer, text::ChangeTrackgroup);
     filter.Set(part, on);
 }
 
 void MXtrackgroup::ClearTrackgroup() {
-    const MixEdit edit(*mixer, kDelete);
+    const MixEdit edit(*mixer, text::Delete);
     for (const auto& track : tracks) track->ClearClips();
 }
 
 int MXtrackgroup::InsertTrack(int i, int type) {
     if (i < 0 || i > NumTracks() || (type != kTransitionTrack && type != kLayerTrack)) return 0;
-    const MixEdit edit(*mixer, kInsertTrack);
+    const MixEdit edit(*mixer, text::InsertTrack);
     tracks.insert(tracks.begin() + i, std::make_unique<MXtrack>(mixer));
     tracks[i]->tracktype = type;
     return 1;
@@ -57,7 +58,7 @@ int MXtrackgroup::InsertTrack(int i, int type) {
 
 int MXtrackgroup::DeleteTrack(int i) {
     if (i < 0 || i >= NumTracks() || NumTracks() < 2) return 0;
-    const MixEdit edit(*mixer, kDeleteTrack);
+    const MixEdit edit(*mixer, text::DeleteMixerTrack);
     tracks.erase(tracks.begin() + i);
     return 1;
 }

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/part_button_panel.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -18,8 +19,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 439, kTemplateWithXtras = 649;
-constexpr int kName = 1114, kXtras = 1664, kAll = 1459, kInvert = 1460, kNone = 1461, kAllXtras = 1484;
 constexpr int kFirstXtra = 200;
 
 class FilterDialog {
@@ -30,8 +29,10 @@ class FilterDialog {
     bool Run() {
         const std::string formerName = trackgroup.name;
         const TrackgroupFilter formerFilter = trackgroup.filter;
-        if (DialogBoxParam(resourceLibrary, record.xtras.empty() ? kTemplate : kTemplateWithXtras,
-                           GetCOREInterface()->MainWindow(), Procedure, reinterpret_cast<LPARAM>(this)) == IDOK)
+        if (DialogBoxParam(
+                resourceLibrary,
+                record.xtras.empty() ? trackgroup_dialog::Dialog : trackgroup_and_xtras_dialog::Dialog,
+                GetCOREInterface()->MainWindow(), Procedure, reinterpret_cast<LPARAM>(this)) == IDOK)
             return true;
         trackgroup.name = formerName;
         trackgroup.filter = formerFilter;
@@ -58,7 +59,7 @@ class FilterDialog {
         PartButtonPanel::Parts exists = {};
         for (int part = 0; part < PartButtonPanel::kParts; ++part) exists[part] = GetLinkCount(record, part) > 0;
         panel = std::make_unique<PartButtonPanel>(window, exists, trackgroup.filter, colour);
-        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, kName))) {
+        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, trackgroup_dialog::Name))) {
             name->SetText(trackgroup.name.c_str());
             Release(name);
         }
@@ -70,17 +71,18 @@ class FilterDialog {
         SendMessage(List(), LB_SETHORIZONTALEXTENT, 1024, 0);
     }
 
-    HWND List() const { return GetDlgItem(window, kXtras); }
+    HWND List() const { return GetDlgItem(window, trackgroup_and_xtras_dialog::Xtras); }
 
     void SelectXtras(int id) {
         for (int i = 0; i < int(record.xtras.size()); ++i) {
             const bool isOn = SendMessage(List(), LB_GETSEL, i, 0) > 0;
-            SendMessage(List(), LB_SETSEL, id == kInvert ? !isOn : id != kNone, i);
+            SendMessage(List(), LB_SETSEL,
+                        id == trackgroup_dialog::Invert ? !isOn : id != trackgroup_dialog::None, i);
         }
     }
 
     void TakeNameAndXtras() {
-        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, kName))) {
+        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, trackgroup_dialog::Name))) {
             trackgroup.name = name->Text().substr(0, 255);
             Release(name);
         }
@@ -90,7 +92,9 @@ class FilterDialog {
 
     LRESULT Command(int id) {
         panel->HandleCommand(id);
-        if (id == kAll || id == kInvert || id == kNone || id == kAllXtras) SelectXtras(id);
+        if (id == trackgroup_dialog::All || id == trackgroup_dialog::Invert ||
+            id == trackgroup_dialog::None || id == trackgroup_and_xtras_dialog::AllXtras)
+            SelectXtras(id);
         if (id == IDOK) TakeNameAndXtras();
         if (id == IDOK || id == IDCANCEL) EndDialog(window, id);
         return 1;

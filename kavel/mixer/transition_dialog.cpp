@@ -8,6 +8,8 @@
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_undo.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
@@ -21,8 +23,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kChangeTransition = 223;
 
 }  // namespace
 
@@ -98,7 +98,7 @@ void TransitionDialog::Show(HWND parent, const EditorPlace& transition) {
 
 void TransitionDialog::Open(HWND dialog) {
     window = dialog;
-    const HIMAGELIST images = LoadButtonImages(16, 15, 26, 280, 281);
+    const HIMAGELIST images = LoadButtonImages(16, 15, 26, strip::Transition, strip::TransitionMask);
     for (const ToolButton& tool : layout.buttons)
         FillPageToolbar(GetDlgItem(dialog, tool.bar), images, std::span(&tool.button, 1));
     for (const Spinner& field : layout.spinners) {
@@ -148,8 +148,7 @@ void TransitionDialog::Refresh(bool notifyOwner) {
 }
 
 void TransitionDialog::ShowNoTransition() {
-    constexpr int kTitle = 40281;
-    SetWindowText(window, LoadResourceCStr(kTitle).Data());
+    SetWindowText(window, LoadResourceCStr(text::NoTransition).Data());
     for (const Spinner& field : layout.spinners) {
         ShowNoValue(window, field.id);
         EnableControl(window, field.id, false);
@@ -158,7 +157,9 @@ void TransitionDialog::ShowNoTransition() {
     for (const int control : layout.others) EnableControl(window, control, false);
     for (const ToolButton& tool : layout.buttons)
         EnableToolbarButton(window, tool.bar, tool.button.id, false);
-    for (const int status : {RangeOfFrom, RangeOfTo, Start}) ShowText(window, status, "");
+    for (const int status :
+         {transition_editor::RangeOfFrom, transition_editor::RangeOfTo, transition_editor::Start})
+        ShowText(window, status, "");
 }
 
 void TransitionDialog::FillFields(const EditorPlace& at) {
@@ -171,25 +172,30 @@ void TransitionDialog::FillFields(const EditorPlace& at) {
     for (const ToolButton& tool : layout.buttons) EnableToolbarButton(window, tool.bar, tool.button.id, true);
     const std::vector<ClipTransition> transitions = at.track->GetTransitions();
     for (const ToolButton& tool : layout.buttons) {
-        if (tool.button.id == Previous)
-            EnableToolbarButton(window, tool.bar, Previous, transitions.front().from != at.clip);
-        if (tool.button.id == Next)
-            EnableToolbarButton(window, tool.bar, Next, transitions.back().from != at.clip);
+        if (tool.button.id == transition_editor::PreviousTransition)
+            EnableToolbarButton(window, tool.bar, transition_editor::PreviousTransition,
+                                transitions.front().from != at.clip);
+        if (tool.button.id == transition_editor::NextTransition)
+            EnableToolbarButton(window, tool.bar, transition_editor::NextTransition,
+                                transitions.back().from != at.clip);
     }
 
     const auto rangeOf = [](const MXclip& clip) {
         return TimeToString(clip.trimstart) + " - " + TimeToString(clip.trimend);
     };
-    ShowText(window, RangeOfFrom, rangeOf(left).c_str());
-    ShowText(window, RangeOfTo, rangeOf(entered).c_str());
-    ShowText(window, Start, TimeToString(left.GlobalInpoint()).c_str());
-    ShowSpinnerInRange(StartInFrom, left.prevTransOutpt, kLast, left.transInpt);
-    ShowSpinnerInRange(StartInTo, -9999999, entered.prevTransOutpt, StartOfTo(at));
-    ShowSpinnerInRange(Length, 0, entered.GlobalInpoint() - left.GlobalInpoint(), LengthOf(at));
-    ShowSpinnerInRange(EaseIn, 0, 1 - left.transEaseout, left.transEasein);
-    ShowSpinnerInRange(EaseOut, 0, 1 - left.transEasein, left.transEaseout);
-    CheckRadioButton(window, FromPlays, FromHolds, left.transRolling ? FromPlays : FromHolds);
-    CheckRadioButton(window, ToPlays, ToHolds, entered.prevTransRolling ? ToPlays : ToHolds);
+    ShowText(window, transition_editor::RangeOfFrom, rangeOf(left).c_str());
+    ShowText(window, transition_editor::RangeOfTo, rangeOf(entered).c_str());
+    ShowText(window, transition_editor::Start, TimeToString(left.GlobalInpoint()).c_str());
+    ShowSpinnerInRange(transition_editor::StartInFromSpinner, left.prevTransOutpt, kLast, left.transInpt);
+    ShowSpinnerInRange(transition_editor::StartInToSpinner, -9999999, entered.prevTransOutpt, StartOfTo(at));
+    ShowSpinnerInRange(transition_editor::LengthSpinner, 0, entered.GlobalInpoint() - left.GlobalInpoint(),
+                       LengthOf(at));
+    ShowSpinnerInRange(transition_editor::EaseInSpinner, 0, 1 - left.transEaseout, left.transEasein);
+    ShowSpinnerInRange(transition_editor::EaseOutSpinner, 0, 1 - left.transEasein, left.transEaseout);
+    CheckRadioButton(window, transition_editor::FromPlays, transition_editor::FromHolds,
+                     left.transRolling ? transition_editor::FromPlays : transition_editor::FromHolds);
+    CheckRadioButton(window, transition_editor::ToPlays, transition_editor::ToHolds,
+                     entered.prevTransRolling ? transition_editor::ToPlays : transition_editor::ToHolds);
 }
 
 void TransitionDialog::ShowSpinnerInRange(int id, double low, double high, double value) {
@@ -220,7 +226,7 @@ void TransitionDialog::BeginEdit(const EditorPlace& at) {
 }
 
 void TransitionDialog::EndEdit(const EditorPlace& at) {
-    AcceptUndo(kChangeTransition);
+    AcceptUndo(text::ChangeTransition);
     at.mixer->SetDirty(true);
     ShowChangedMixes(GetMixerMain());
     AfterEdit(at);
@@ -240,20 +246,21 @@ void TransitionDialog::Change(const EditorPlace& at, int control, double value) 
     MXclip &left = *at.clip, &entered = *at.next;
     const int time = int(value);
     switch (control) {
-        case StartInFrom:  // what comes later moves along, so the transition keeps its length
+        case transition_editor::StartInFromSpinner:  // what comes later moves along, so the transition keeps
+                                                     // its length
             left.transInpt = time;
             ShiftClipsAfter(at, time - left.snapshot.transInpt);
             break;
-        case StartInTo:
+        case transition_editor::StartInToSpinner:
             ShiftClipsAfter(at, left.GlobalInpoint() - entered.snapshot.globstart - time);
             break;
-        case Length:
+        case transition_editor::LengthSpinner:
             entered.prevTransOutpt += time - LengthOf(at);
             break;
-        case EaseIn:
+        case transition_editor::EaseInSpinner:
             left.transEasein = float(std::clamp(value, 0.0, 1.0 - left.transEaseout));
             break;
-        case EaseOut:
+        case transition_editor::EaseOutSpinner:
             left.transEaseout = float(std::clamp(value, 0.0, 1.0 - left.transEasein));
             break;
     }
@@ -262,7 +269,9 @@ void TransitionDialog::Change(const EditorPlace& at, int control, double value) 
 
 // A drag is one step, and so is a value that is typed.
 void TransitionDialog::OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) {
-    const bool isTime = control == StartInFrom || control == StartInTo || control == Length;
+    const bool isTime = control == transition_editor::StartInFromSpinner ||
+                        control == transition_editor::StartInToSpinner ||
+                        control == transition_editor::LengthSpinner;
     const double value = isTime ? ReadWholeSpinner(window, control) : ReadSpinner(window, control);
     if (message == SPINNER_BUTTON_DOWN) {
         isDragging = true;
@@ -285,30 +294,29 @@ void TransitionDialog::OnSpinner(const EditorPlace& at, int control, unsigned me
 
 bool TransitionDialog::OnCommand(const EditorPlace& at, int control, int) {
     switch (control) {
-        case FromPlays:
-        case FromHolds:
-            Edit(at, [&] { at.clip->transRolling = control == FromPlays; });
+        case transition_editor::FromPlays:
+        case transition_editor::FromHolds:
+            Edit(at, [&] { at.clip->transRolling = control == transition_editor::FromPlays; });
             return true;
-        case ToPlays:
-        case ToHolds:
-            Edit(at, [&] { at.next->prevTransRolling = control == ToPlays; });
+        case transition_editor::ToPlays:
+        case transition_editor::ToHolds:
+            Edit(at, [&] { at.next->prevTransRolling = control == transition_editor::ToPlays; });
             return true;
-        case GoToStartButton:
+        case transition_editor::GoToStart:
             GoToStart(at);
             return true;
-        case OptimizeButton:
+        case transition_editor::Optimise:
             Optimize(at);
             return true;
-        case Next:
-        case Previous:
-            Step(at, control == Next ? 1 : -1);
+        case transition_editor::NextTransition:
+        case transition_editor::PreviousTransition:
+            Step(at, control == transition_editor::NextTransition ? 1 : -1);
             return true;
     }
     return false;
 }
 
 void TransitionDialog::Optimize(const EditorPlace& at) {
-    constexpr int kDone = 40417, kImpossible = 40418;
     if (!AskTransitionSearch(search)) return;
     const std::vector<ClipTransition> transitions = at.track->GetTransitions();
     const auto place = std::find_if(transitions.begin(), transitions.end(),
@@ -318,11 +326,11 @@ void TransitionDialog::Optimize(const EditorPlace& at) {
     if (!at.track->OptimizeClipTransition(search.preferredLength, search.searchEntireClip, search.rangeBefore,
                                           search.rangeAfter, int(place - transitions.begin()))) {
         theHold.Cancel();
-        ShowResourceMessage(kImpossible, 1);
+        ShowResourceMessage(text::TransitionLacksMotion, 1);
         return;
     }
     EndEdit(at);
-    ShowResourceMessage(kDone, 1);
+    ShowResourceMessage(text::TransitionsAreBest, 1);
 }
 
 void TransitionDialog::Step(const EditorPlace& at, int by) {

@@ -36,23 +36,6 @@ class TransitionDialog {
     };
 
   protected:
-    // Controls that every window of this kind has.
-    enum Control {
-        StartInFrom = 1153,
-        StartInTo = 1155,
-        Length = 1199,
-        EaseIn = 1147,
-        EaseOut = 1201,
-        FromPlays = 1293,
-        FromHolds = 1294,
-        ToPlays = 1295,
-        ToHolds = 1296,
-        RangeOfFrom = 1202,
-        RangeOfTo = 1203,
-        Start = 1206
-    };
-    enum Button { GoToStartButton = 1289, OptimizeButton = 1229, Next = 2101, Previous = 2102 };
-
     struct Layout {
         int dialog;
         std::span<const Spinner> spinners;

@@ -8,7 +8,9 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/focus_list.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
@@ -25,34 +27,31 @@
 namespace kavel {
 namespace {
 
-enum Control {
-    Angle = 1205,
-    InspectFrom = 1218,
-    InspectTo = 1220,
-    Focus = 1596,
-    PreserveHeight = 1597,
-    LegsOfFrom = 1226,
-    LegsOfTo = 1090
-};
-enum Button { TakeFromFrame = 1227, TakeToFrame = 1228, Preview = 1230 };
-
 constexpr TransitionDialog::ToolButton kButtons[] = {
-    {1227, {TakeFromFrame, BUTTON_PUSH, 18, 242}}, {1228, {TakeToFrame, BUTTON_PUSH, 18, 242}},
-    {1289, {1289, BUTTON_PUSH, 16, 243}},          {1289, {1229, BUTTON_PUSH, 14, 245}},
-    {1230, {Preview, BUTTON_CHECK, 20, 434}},      {1229, {2102, BUTTON_PUSH, 10, 246}},
-    {1229, {2101, BUTTON_PUSH, 12, 247}}};
+    {transition_editor::FromToolbar,
+     {transition_editor::TakeFromFrame, BUTTON_PUSH, 18, text::TakeGhostFrame}},
+    {transition_editor::ToToolbar, {transition_editor::TakeToFrame, BUTTON_PUSH, 18, text::TakeGhostFrame}},
+    {transition_editor::Toolbar, {transition_editor::GoToStart, BUTTON_PUSH, 16, text::GoToTransition}},
+    {transition_editor::Toolbar, {transition_editor::Optimise, BUTTON_PUSH, 14, text::Optimise}},
+    {transition_editor::PreviewToolbar, {transition_editor::Preview, BUTTON_CHECK, 20, text::Preview}},
+    {transition_editor::StepToolbar,
+     {transition_editor::PreviousTransition, BUTTON_PUSH, 10, text::PreviousTransitionOfScript}},
+    {transition_editor::StepToolbar,
+     {transition_editor::NextTransition, BUTTON_PUSH, 12, text::NextTransitionOfScript}}};
 
 constexpr TransitionDialog::Spinner kSpinners[] = {
-    {1153, 1152, SPINNER_TIME, 10},
-    {1155, 1154, SPINNER_TIME, 10},
-    {1199, 1193, SPINNER_TIME, 10},
-    {1147, 1146, SPINNER_POSITIVE_FLOAT, 0.01f},
-    {1201, 1200, SPINNER_POSITIVE_FLOAT, 0.01f},
-    {Angle, 1194, SPINNER_FLOAT, 0.1f, true},
-    {InspectFrom, 1217, SPINNER_TIME, 10},
-    {InspectTo, 1219, SPINNER_TIME, 10}};
+    {transition_editor::StartInFromSpinner, transition_editor::StartInFromEdit, SPINNER_TIME, 10},
+    {transition_editor::StartInToSpinner, transition_editor::StartInToEdit, SPINNER_TIME, 10},
+    {transition_editor::LengthSpinner, transition_editor::LengthEdit, SPINNER_TIME, 10},
+    {transition_editor::EaseInSpinner, transition_editor::EaseInEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+    {transition_editor::EaseOutSpinner, transition_editor::EaseOutEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+    {transition_editor::AngleSpinner, transition_editor::AngleEdit, SPINNER_FLOAT, 0.1f, true},
+    {transition_editor::InspectFromSpinner, transition_editor::InspectFromEdit, SPINNER_TIME, 10},
+    {transition_editor::InspectToSpinner, transition_editor::InspectToEdit, SPINNER_TIME, 10}};
 
-constexpr int kPlainControls[] = {1293, 1294, 1295, 1296, PreserveHeight, Focus};
+constexpr int kPlainControls[] = {transition_editor::FromPlays,      transition_editor::FromHolds,
+                                  transition_editor::ToPlays,        transition_editor::ToHolds,
+                                  transition_editor::PreserveHeight, transition_editor::Focus};
 
 Interval PreviewRange(const EditorPlace& at) {
     const RangePreview& preview = GetRangePreview();
@@ -67,7 +66,7 @@ MixTransitionEditor& GetMixTransitionEditor() {
 }
 
 MixTransitionEditor::MixTransitionEditor()
-    : TransitionDialog({585, kSpinners, kButtons, kPlainControls}, transitionSearch) {}
+    : TransitionDialog({transition_editor::Dialog, kSpinners, kButtons, kPlainControls}, transitionSearch) {}
 
 void MixTransitionEditor::SetUp() {
     GetRangePreview().InitControls(window);
@@ -86,20 +85,21 @@ void MixTransitionEditor::Forgotten() {
 // ---- What it shows
 
 void MixTransitionEditor::ShowNothing() {
-    constexpr int kAutomatic = 40404;
-    for (int status : {LegsOfFrom, LegsOfTo}) ShowText(window, status, "");
-    ShowCheck(window, PreserveHeight, false);
-    const HWND list = GetDlgItem(window, Focus);
+    for (int status : {transition_editor::LegsOfFrom, transition_editor::LegsOfTo})
+        ShowText(window, status, "");
+    ShowCheck(window, transition_editor::PreserveHeight, false);
+    const HWND list = GetDlgItem(window, transition_editor::Focus);
     SendMessage(list, CB_RESETCONTENT, 0, 0);
-    SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(kAutomatic).Data()));
+    SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(LoadResourceCStr(text::Automatic).Data()));
     SendMessage(list, CB_SETCURSEL, 0, 0);
 }
 
 void MixTransitionEditor::Fill(const EditorPlace& at) {
-    ShowSpinnerInRange(Angle, -1e30, 1e30, at.clip->transAngle);
-    ShowCheck(window, PreserveHeight, at.clip->preserveHeight == 2);
-    FillFocusList(GetDlgItem(window, Focus), at.clip->transFocus,
-                  FindAutomaticFocus(at.clip->GlobalInpoint(), at.next->GlobalOutpoint(), at.clip->footPlantStart));
+    ShowSpinnerInRange(transition_editor::AngleSpinner, -1e30, 1e30, at.clip->transAngle);
+    ShowCheck(window, transition_editor::PreserveHeight, at.clip->preserveHeight == 2);
+    FillFocusList(
+        GetDlgItem(window, transition_editor::Focus), at.clip->transFocus,
+        FindAutomaticFocus(at.clip->GlobalInpoint(), at.next->GlobalOutpoint(), at.clip->footPlantStart));
     SyncInspectedTimes(at);
     ShowLegStates(at);
 }
@@ -109,7 +109,8 @@ void MixTransitionEditor::SyncInspectedTimes(const EditorPlace& at) {
     const int t = GetCOREInterface()->GetTime();
     const MXclip* clips[] = {at.clip, at.next};
     const bool isAvailable[] = {t >= at.clip->globstart, t <= at.next->globend};
-    constexpr int kInspect[] = {InspectFrom, InspectTo}, kTake[] = {TakeFromFrame, TakeToFrame};
+    constexpr int kInspect[] = {transition_editor::InspectFromSpinner, transition_editor::InspectToSpinner},
+                  kTake[] = {transition_editor::TakeFromFrame, transition_editor::TakeToFrame};
     for (int i = 0; i < 2; ++i) {
         ghosts[i].follows = true;
         ghosts[i].time = t - clips[i]->globstart;
@@ -130,7 +131,7 @@ void MixTransitionEditor::AfterEdit(const EditorPlace& at) {
 }
 
 void MixTransitionEditor::Change(const EditorPlace& at, int control, double value) {
-    if (control == Angle) at.clip->transAngle = float(value);
+    if (control == transition_editor::AngleSpinner) at.clip->transAngle = float(value);
     TransitionDialog::Change(at, control, value);
 }
 
@@ -141,14 +142,18 @@ void MixTransitionEditor::OnSpinner(const EditorPlace& at, int control, unsigned
         if (message != SPINNER_BUTTON_DOWN) preview.RestartWithRange(PreviewRange(at));
         return;
     }
-    if (control != InspectFrom && control != InspectTo)
+    if (control != transition_editor::InspectFromSpinner && control != transition_editor::InspectToSpinner)
         return TransitionDialog::OnSpinner(at, control, message, accepted);
     if (message != SPINNER_CHANGED) return;
-    Ghost& ghost = ghosts[control == InspectTo];
+    Ghost& ghost = ghosts[control == transition_editor::InspectToSpinner];
     ghost.follows = false;
     ghost.time = ReadWholeSpinner(window, control);
-    EnableToolbarButton(window, control == InspectTo ? TakeToFrame : TakeFromFrame,
-                        control == InspectTo ? TakeToFrame : TakeFromFrame, true);
+    EnableToolbarButton(window,
+                        control == transition_editor::InspectToSpinner ? transition_editor::TakeToFrame
+                                                                       : transition_editor::TakeFromFrame,
+                        control == transition_editor::InspectToSpinner ? transition_editor::TakeToFrame
+                                                                       : transition_editor::TakeFromFrame,
+                        true);
     NotifyOwner(at);
     ShowLegStates(at);
 }
@@ -157,10 +162,10 @@ void MixTransitionEditor::TakeInspectedFrame(const EditorPlace& at, bool ofEnter
     const int frame = RoundToFrame(ghosts[ofEntered].time), length = LengthOf(at);
     BeginEdit(at);
     if (ofEntered) {
-        Change(at, StartInTo, frame);
+        Change(at, transition_editor::StartInToSpinner, frame);
         at.next->prevTransOutpt = StartOfTo(at) + length;
     } else {
-        Change(at, StartInFrom, frame);
+        Change(at, transition_editor::StartInFromSpinner, frame);
     }
     EndEdit(at);
     GoToStart(at);
@@ -168,20 +173,23 @@ void MixTransitionEditor::TakeInspectedFrame(const EditorPlace& at, bool ofEnter
 
 bool MixTransitionEditor::OnCommand(const EditorPlace& at, int control, int notification) {
     switch (control) {
-        case PreserveHeight:
-            Edit(at, [&] { at.track->SetTransPreserveHgt(IsDlgButtonChecked(window, PreserveHeight) != 0); });
+        case transition_editor::PreserveHeight:
+            Edit(at, [&] {
+                at.track->SetTransPreserveHgt(IsDlgButtonChecked(window, transition_editor::PreserveHeight) !=
+                                              0);
+            });
             return true;
-        case Focus:
+        case transition_editor::Focus:
             OnFocusList(at, notification);
             return true;
-        case TakeFromFrame:
-        case TakeToFrame:
-            TakeInspectedFrame(at, control == TakeToFrame);
+        case transition_editor::TakeFromFrame:
+        case transition_editor::TakeToFrame:
+            TakeInspectedFrame(at, control == transition_editor::TakeToFrame);
             return true;
-        case GoToStartButton:
+        case transition_editor::GoToStart:
             if (GetRangePreview().HasStopped()) EndPreview();
             break;
-        case Preview:
+        case transition_editor::Preview:
             SwitchPreview(at);
             return true;
     }
@@ -192,7 +200,7 @@ void MixTransitionEditor::OnFocusList(const EditorPlace& at, int notification) {
     if (notification == CBN_SETFOCUS) DisableAccelerators();
     if (notification == CBN_KILLFOCUS) EnableAccelerators();
     if (notification != CBN_SELCHANGE) return;
-    Edit(at, [&] { at.clip->transFocus = ReadFocusList(GetDlgItem(window, Focus)); });
+    Edit(at, [&] { at.clip->transFocus = ReadFocusList(GetDlgItem(window, transition_editor::Focus)); });
 }
 
 void MixTransitionEditor::SwitchPreview(const EditorPlace& at) {
@@ -202,12 +210,12 @@ void MixTransitionEditor::SwitchPreview(const EditorPlace& at) {
         return;
     }
     GetRangePreview().Begin(PreviewRange(at), *mixer->master);
-    ShowToolbarCheck(window, 1230, Preview, true);
+    ShowToolbarCheck(window, transition_editor::PreviewToolbar, transition_editor::Preview, true);
 }
 
 void MixTransitionEditor::EndPreview() {
     GetRangePreview().End();
-    ShowToolbarCheck(window, 1230, Preview, false);
+    ShowToolbarCheck(window, transition_editor::PreviewToolbar, transition_editor::Preview, false);
 }
 
 // ---- From the mixer editor

@@ -6,6 +6,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
@@ -111,7 +112,7 @@ void MixTransitionEditor::NotifyOwner(const EditorPlace& at) {
 }
 
 void MixTransitionEditor::ShowLegStates(const EditorPlace& at) {
-    constexpr int kFields[] = {1226, 1090};
+    constexpr int kFields[] = {transition_editor::LegsOfFrom, transition_editor::LegsOfTo};
     PrepareGhosts(at);
     MXclip* clips[] = {at.clip, at.next};
     for (int i = 0; i < 2; ++i) {

@@ -6,6 +6,7 @@
 #include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
 
 namespace kavel {
 namespace {
@@ -58,9 +59,8 @@ bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
 }
 
 int MXtrack::Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly) {
-    constexpr int kOptimise = 40050;
     const int frame = KavGetTicksPerFrame();
-    const MixEdit edit(*mixer, kOptimise);
+    const MixEdit edit(*mixer, text::OptimiseTransitions);
     int length = settings.preferredLength * frame;
     for (int i = first; i <= last; ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;

@@ -15,11 +15,13 @@
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
@@ -32,8 +34,7 @@ namespace kavel {
 namespace {
 
 void Tell(int textId) {
-    constexpr int TITLE = 12;
-    MessageBox(GetCOREInterface()->MainWindow(), GetText(textId).c_str(), GetText(TITLE).c_str(),
+    MessageBox(GetCOREInterface()->MainWindow(), GetText(textId).c_str(), GetText(text::Title).c_str(),
                MB_ICONEXCLAMATION | MB_TASKMODAL);
 }
 
@@ -53,14 +54,13 @@ bool CanBeWritten(const std::string& path) {
 
 // Until there are files, and a folder that takes the motions.
 bool PrepareBatch(MocapImport& import, BatchRun& batch) {
-    constexpr int NO_FILES = 40053, NO_FOLDER = 404;
     while (AskForBatch(import, batch)) {
         while (batch.folder.size() > 1 && (batch.folder.ends_with('/') || batch.folder.ends_with('\\')))
             batch.folder.pop_back();
         if (batch.files.empty()) {
-            Tell(NO_FILES);
+            Tell(text::ChooseCapturesFirst);
         } else if (!CanBeWritten(OutputPath(batch, batch.files[0]))) {
-            Tell(NO_FOLDER);
+            Tell(text::FolderNotWritable);
         } else {
             return true;
         }
@@ -81,33 +81,31 @@ class Batch {
     Batch& operator=(const Batch&) = delete;
 
     void ConvertAll() {
-        constexpr int STOPPED = 406, FINISHED = 409, FILES = 407, ERRORS = 408;
         bool goesOn = true;
         for (size_t i = 0; i < run.files.size() && goesOn; ++i) {
             import.statusText = StatusText(run.files[i]);
             goesOn = Convert(run.files[i]);
             ++run.converted;
         }
-        log << GetText(goesOn ? FINISHED : STOPPED) << " " << run.converted << " " << GetText(FILES) << "  "
-            << run.errors << " " << GetText(ERRORS) << "\n";
+        log << GetText(goesOn ? text::Finished : text::StoppedAfter) << " " << run.converted << " "
+            << GetText(text::Files) << "  " << run.errors << " " << GetText(text::ErrorsWhenStopped) << "\n";
     }
 
   private:
     std::string StatusText(const std::string& file) const {
-        constexpr int ERRORS = 413;
         std::string text = BareFileName(file) + " (" + std::to_string(run.converted + 1) + "/" +
                            std::to_string(run.files.size());
-        if (run.errors > 0) text += ", " + std::to_string(run.errors) + " " + GetText(ERRORS);
+        if (run.errors > 0)
+            text += ", " + std::to_string(run.errors) + " " + GetText(text::ErrorsWhenFinished);
         return text + ")";
     }
 
     // False when the user stopped the batch, or the rig can't take the motion.
     bool Convert(const std::string& file) {
-        constexpr int UNREADABLE = 40315, LEFT_OUT = 405;
         if (import.LoadCaptureFile(master, file.c_str(), true, 0, false) != CaptureLoad::Loaded)
-            return Fail(LoadResourceText(UNREADABLE, file));
+            return Fail(LoadResourceText(text::CantBeUsed, file));
         if (import.askPerFile && !AskHowToConvert(import)) {
-            log << GetText(LEFT_OUT) << file << "\n";
+            log << GetText(text::LeftOut) << file << "\n";
             return true;
         }
         // What the file gets must be in the rig.
@@ -116,7 +114,7 @@ class Batch {
         import.bufferOnly = bufferOnly;
         if (!isConverted) return false;
         const std::string path = OutputPath(run, file);
-        if (!Write(path)) Fail(LoadResourceText(UNREADABLE, path));
+        if (!Write(path)) Fail(LoadResourceText(text::CantBeUsed, path));
         return true;
     }
     bool Fail(const std::string& text) {
@@ -150,8 +148,7 @@ void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     ResetSkeletonPosture(GetTalentPose());
     import.batchMode = 1;
     if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
-        constexpr int CONVERT = 325;
-        const RigEdit step(master, CONVERT);
+        const RigEdit step(master, text::ConvertCapture);
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;

@@ -6,6 +6,7 @@
 #include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
@@ -16,6 +17,8 @@
 
 namespace kavel {
 namespace {
+
+using namespace markers_dialog;
 
 // Dialogs that change settings at once. Their procedures get the object that they were opened with.
 template <typename Object>
@@ -32,33 +35,31 @@ bool ShowDialog(int id, WNDPROC procedure, Object& object) {
 
 // ---- Which markers are shown.
 
-enum MarkerControl : int { KNOWN = 1341, OF_SELECTED = 1342, OF_ALL = 1343, UNKNOWN = 1344, PROPS = 1345 };
-
 void ShowMarkerSettings(HWND window, const MocapImport& import) {
-    ShowCheck(window, KNOWN, import.dispKnownMarkers != 0);
-    ShowCheck(window, UNKNOWN, import.dispUnKnownMarkers != 0);
-    ShowCheck(window, PROPS, import.dispPropMarkers != 0);
-    ShowCheck(window, OF_SELECTED, !import.dispKnownMarkersType);
-    ShowCheck(window, OF_ALL, import.dispKnownMarkersType != 0);
-    for (int control = KNOWN; control <= PROPS; ++control)
+    ShowCheck(window, Known, import.dispKnownMarkers != 0);
+    ShowCheck(window, Unknown, import.dispUnKnownMarkers != 0);
+    ShowCheck(window, Props, import.dispPropMarkers != 0);
+    ShowCheck(window, OfSelected, !import.dispKnownMarkersType);
+    ShowCheck(window, OfAll, import.dispKnownMarkersType != 0);
+    for (int control = Known; control <= Props; ++control)
         EnableControl(window, control, import.hasMarkerData);
 }
 
 void ChangeMarkerSetting(HWND window, MocapImport& import, int control) {
     const int isChecked = IsDlgButtonChecked(window, control) != 0;
     switch (control) {
-        case KNOWN:
+        case Known:
             import.dispKnownMarkers = isChecked;
             break;
-        case UNKNOWN:
+        case Unknown:
             import.dispUnKnownMarkers = isChecked;
             break;
-        case PROPS:
+        case Props:
             import.dispPropMarkers = isChecked;
             break;
-        case OF_SELECTED:
-        case OF_ALL:
-            import.dispKnownMarkersType = control == OF_ALL;
+        case OfSelected:
+        case OfAll:
+            import.dispKnownMarkersType = control == OfAll;
             break;
         default:
             return;
@@ -98,10 +99,10 @@ struct NameFileControls {
     int MocapSettings::*isUsed;
 };
 constexpr NameFileControls NAME_FILES[] = {
-    {NameFile::Markers, 1112, 4, 1219, &MocapSettings::markerNameFile, &MocapSettings::markerNamesLoaded,
-     &MocapSettings::useMarkerNameFile},
-    {NameFile::Joints, 1113, 5, 1220, &MocapSettings::jointNameFile, &MocapSettings::jointNamesLoaded,
-     &MocapSettings::useJointNameFile}};
+    {NameFile::Markers, name_files_dialog::MarkerFile, 4, name_files_dialog::Markers,
+     &MocapSettings::markerNameFile, &MocapSettings::markerNamesLoaded, &MocapSettings::useMarkerNameFile},
+    {NameFile::Joints, name_files_dialog::JointFile, 5, name_files_dialog::Joints,
+     &MocapSettings::jointNameFile, &MocapSettings::jointNamesLoaded, &MocapSettings::useJointNameFile}};
 
 void ShowNameFiles(HWND window, const MocapImport& import) {
     for (const NameFileControls& controls : NAME_FILES) {
@@ -137,7 +138,9 @@ LRESULT MarkerNameFilesDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
 
 // ---- Batches.
 
-enum BatchControl : int { BROWSE = 3, FOLDER = 1314, FILES = 1315, ASK_ONCE = 1316, ASK_FOR_EACH = 1317 };
+enum BatchControl : int {
+    BROWSE = 3,
+};
 
 struct BatchDialog {
     MocapImport& import;
@@ -146,7 +149,7 @@ struct BatchDialog {
 
 std::string FolderIn(HWND window) {
     char text[260] = "";
-    if (ICustEdit* edit = GetICustEdit(GetDlgItem(window, FOLDER))) {
+    if (ICustEdit* edit = GetICustEdit(GetDlgItem(window, batch_dialog::Folder))) {
         edit->GetText(text, sizeof text);
         ReleaseICustEdit(edit);
     }
@@ -154,16 +157,15 @@ std::string FolderIn(HWND window) {
 }
 
 void ShowFolder(HWND window, const BatchRun& batch) {
-    ShowText(window, FOLDER, batch.folder.c_str());
+    ShowText(window, batch_dialog::Folder, batch.folder.c_str());
 }
 
 void ShowAsking(HWND window, const MocapImport& import) {
-    ShowCheck(window, ASK_ONCE, !import.askPerFile);
-    ShowCheck(window, ASK_FOR_EACH, import.askPerFile != 0);
+    ShowCheck(window, batch_dialog::AskOnce, !import.askPerFile);
+    ShowCheck(window, batch_dialog::AskForEach, import.askPerFile != 0);
 }
 
 void BatchCommand(HWND window, BatchDialog& dialog, int control) {
-    constexpr int FOLDER_TITLE = 445;
     switch (control) {
         case IDOK:
             dialog.batch.folder = FolderIn(window);
@@ -174,17 +176,17 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
             return;
         case BROWSE: {
             const std::string chosen = GetCOREInterface()->ChooseFolder(
-                window, LoadResourceCStr(FOLDER_TITLE).Data(), FolderIn(window).c_str());
+                window, LoadResourceCStr(text::FolderForMotionFiles).Data(), FolderIn(window).c_str());
             if (chosen.empty()) return;
             dialog.batch.folder = chosen;
             return ShowFolder(window, dialog.batch);
         }
-        case FILES:
+        case batch_dialog::Files:
             dialog.batch.files = ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory);
             return;
-        case ASK_ONCE:
-        case ASK_FOR_EACH:
-            dialog.import.askPerFile = control == ASK_FOR_EACH;
+        case batch_dialog::AskOnce:
+        case batch_dialog::AskForEach:
+            dialog.import.askPerFile = control == batch_dialog::AskForEach;
             return ShowAsking(window, dialog.import);
     }
 }
@@ -213,19 +215,16 @@ LRESULT BatchConversionDlgProc(HWND window, unsigned message, WPARAM wParam, LPA
 }  // namespace
 
 void ShowMarkerDisplayDialog(MocapImport& import) {
-    constexpr int MARKERS = 301;
-    ShowDialog(MARKERS, MarkerDisplayDlgProc, import);
+    ShowDialog(markers_dialog::Dialog, MarkerDisplayDlgProc, import);
 }
 
 void ShowNameFilesDialog(MocapImport& import) {
-    constexpr int NAMES = 314;
-    ShowDialog(NAMES, MarkerNameFilesDlgProc, import);
+    ShowDialog(name_files_dialog::Dialog, MarkerNameFilesDlgProc, import);
 }
 
 bool AskForBatch(MocapImport& import, BatchRun& batch) {
-    constexpr int BATCH = 288;
     BatchDialog dialog{import, batch};
-    return ShowDialog(BATCH, BatchConversionDlgProc, dialog);
+    return ShowDialog(batch_dialog::Dialog, BatchConversionDlgProc, dialog);
 }
 
 }  // namespace kavel

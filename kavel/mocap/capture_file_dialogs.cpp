@@ -3,8 +3,10 @@
 #include <string>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -12,8 +14,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int UNREADABLE = 108;
 
 using FileName = char[256];
 struct Kind {
@@ -23,21 +23,23 @@ struct Kind {
     const char* suffix;
     FileName MocapSettings::*current;
 };
-constexpr Kind TALENT_POSE = {"cal", "POSE", 368, " (*.CAL)", &MocapSettings::talentPoseAdjFile};
-constexpr Kind TALENT_FIGURE = {"fig", "FIGURE", 369, " (*.FIG)", &MocapSettings::talentFigStrucFile};
-constexpr Kind PARAMETERS = {"moc", "MOCAP", 400, " (*.MOC)", &MocapSettings::mocapParameterFile};
-constexpr Kind MARKER_NAMES = {"mnm", "", 399, " (*.MNM)", &MocapSettings::markerNameFile};
-constexpr Kind JOINT_NAMES = {"mnm", "", 399, " (*.MNM)", &MocapSettings::jointNameFile};
+constexpr Kind TALENT_POSE = {"cal", "POSE", text::TalentPoses, " (*.CAL)",
+                              &MocapSettings::talentPoseAdjFile};
+constexpr Kind TALENT_FIGURE = {"fig", "FIGURE", text::TalentFigures, " (*.FIG)",
+                                &MocapSettings::talentFigStrucFile};
+constexpr Kind PARAMETERS = {"moc", "MOCAP", text::ConversionSettings, " (*.MOC)",
+                             &MocapSettings::mocapParameterFile};
+constexpr Kind MARKER_NAMES = {"mnm", "", text::NameFiles, " (*.MNM)", &MocapSettings::markerNameFile};
+constexpr Kind JOINT_NAMES = {"mnm", "", text::NameFiles, " (*.MNM)", &MocapSettings::jointNameFile};
 
 // The dialog of one kind of file, for one use.
 class Dialog {
   public:
     Dialog(MocapImport& import, const Kind& kind, unsigned flags)
         : kind(kind), current(import.*kind.current) {
-        constexpr int FOLDERS_PANEL = 406;
         filter.Append((std::string(LoadResourceCStr(kind.filterText).Data()) + kind.suffix).c_str(),
                       ("*." + std::string(kind.extension)).c_str());
-        PrepareFileDialog(FOLDERS_PANEL, HistoryHookProc, flags);
+        PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, flags);
         dialogs.ShowFilter(filter, false);
         InitFileHistoryList(CaptureHistory);
     }
@@ -108,7 +110,7 @@ bool LoadMocapParametersWithDialog(MocapImport& import) {
     Dialog dialog(import, PARAMETERS, OPEN_FLAGS);
     if (!dialog.ChooseFileToRead()) return false;
     if (!LoadMocapParameterFile(import, dialog.Path())) {
-        ShowResourceMessage(UNREADABLE, 0);
+        ShowResourceMessage(text::FileDamaged, 0);
         return false;
     }
     dialog.Remember();
@@ -130,7 +132,7 @@ bool ChooseNameFile(MocapImport& import, NameFile names) {
     int& isLoaded = isOfJoints ? import.jointNamesLoaded : import.markerNamesLoaded;
     isLoaded = isOfJoints ? ReadJointNameFile(dialog.Path()) : ReadMarkerNameFile(dialog.Path());
     if (!isLoaded) {
-        ShowResourceMessage(UNREADABLE, 0);
+        ShowResourceMessage(text::FileDamaged, 0);
         return false;
     }
     (isOfJoints ? import.useJointNameFile : import.useMarkerNameFile) = 1;

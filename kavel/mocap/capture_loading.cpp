@@ -19,10 +19,12 @@
 #include "kavel/mocap/marker_file.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/name_files.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -30,8 +32,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int TITLE = 12;
 
 std::string NameOf(const std::string& path) {
     return path.substr(path.find_last_of("/\\") + 1);
@@ -43,11 +43,9 @@ std::string Describe(const CaptureProblem& problem) {
     const bool isList = problem.textId == int(CaptureText::MissingJoints);
     if (isList) text = GetText(problem.textId) + problem.what;
     if (problem.textId == int(CaptureText::MissingMarkers)) {
-        constexpr int MARKERS_NEEDED = 370;
-        text = GetText(MARKERS_NEEDED) + "\n" + GetText(problem.textId) + "\n" + problem.what;
+        text = GetText(text::MarkersNeeded) + "\n" + GetText(problem.textId) + "\n" + problem.what;
     }
-    constexpr int LINE = 40609;
-    return problem.line ? LoadResourceText(LINE, std::to_string(problem.line)) + text : text;
+    return problem.line ? LoadResourceText(text::LineNumber, std::to_string(problem.line)) + text : text;
 }
 
 // What is wrong with a file. Scripts that load quietly find it in the log.
@@ -55,19 +53,18 @@ void Tell(const std::string& path, const std::string& text, bool quiet) {
     Interface* host = GetCOREInterface();
     const std::string message = NameOf(path) + "\n" + text;
     if (quiet || ResolveQuietPromptMode(AskUser) != AskUser)
-        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, GetText(TITLE).c_str(), "%s",
-                  message.c_str());
+        host->Log(quiet ? Interface::LOG_WARNING : Interface::LOG_ERROR, true, GetText(text::Title).c_str(),
+                  "%s", message.c_str());
     else
-        MessageBox(host->MainWindow(), message.c_str(), GetText(TITLE).c_str(), MB_ICONEXCLAMATION);
+        MessageBox(host->MainWindow(), message.c_str(), GetText(text::Title).c_str(), MB_ICONEXCLAMATION);
 }
 
 // Unknown names are no fault: what they stand for is left out.
 void TellUnknownNames(const std::string& path, const CaptureReading& reading, bool isMarkerFile, bool quiet) {
     if (reading.unknown.empty() || quiet || ResolveQuietPromptMode(AskUser) != AskUser) return;
-    constexpr int UNKNOWN_MARKERS = 401, UNKNOWN_JOINTS = 402;
     std::string names;
     for (const std::string& name : reading.unknown) names += (names.empty() ? "" : ", ") + name;
-    Tell(path, GetText(isMarkerFile ? UNKNOWN_MARKERS : UNKNOWN_JOINTS) + "\n" + names + "\n", false);
+    Tell(path, GetText(isMarkerFile ? text::MarkersUnused : text::JointsUnused) + "\n" + names + "\n", false);
 }
 
 // The capture that was loaded before, and what the settings say of it. It comes back unless the new one is
@@ -173,8 +170,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
         return CaptureLoad::Failed;
     }
     CopyText(sourceFileName, sizeof sourceFileName, path);
-    constexpr int CONVERTING = 403;
-    if (!batchMode) statusText = GetText(CONVERTING) + NameOf(path) + "...";
+    if (!batchMode) statusText = GetText(text::Converting) + NameOf(path) + "...";
 
     startFrame = 0;
     endFrame =

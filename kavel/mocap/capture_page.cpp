@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -18,6 +19,7 @@
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -31,34 +33,23 @@
 namespace kavel {
 namespace {
 
-constexpr int FILE_TOOLBAR = 1285, TALENT_TOOLBAR = 1286;
-enum Button : int {
-    ConvertButton = 2096,
-    PasteButton = 2097,
-    ShowFigureButton = 2098,
-    ShowTrajectoriesButton = 2099,
-    BatchButton = 2103,
-    NamesButton = 2106,
-    SavePoseButton = 2108,
-    AdjustPoseButton = 2109,
-    MarkersButton = 2110,
-    LoadButton = 2121,
-    TalentModeButton = 2126,
-    SaveFigureButton = 2128,
-};
-constexpr PageButton FILE_BUTTONS[] = {{LoadButton, BUTTON_PUSH, 0, 327},
-                                       {ConvertButton, BUTTON_PUSH, 2, 276},
-                                       {PasteButton, BUTTON_PUSH, 4, 277},
-                                       {ShowFigureButton, BUTTON_CHECK, 6, 278},
-                                       {ShowTrajectoriesButton, BUTTON_CHECK, 8, 279},
-                                       {BatchButton, BUTTON_PUSH, 10, 334}};
+constexpr PageButton FILE_BUTTONS[] = {
+    {capture_page::LoadCapture, BUTTON_PUSH, 0, text::LoadCapture},
+    {capture_page::ConvertAgain, BUTTON_PUSH, 2, text::ConvertAgain},
+    {capture_page::PastePosture, BUTTON_PUSH, 4, text::PasteCapturePosture},
+    {capture_page::ShowFigure, BUTTON_CHECK, 6, text::ShowCaptureFigure},
+    {capture_page::ShowTrajectories, BUTTON_CHECK, 8, text::ShowCapturePaths},
+    {capture_page::ConvertSeveral, BUTTON_PUSH, 10, text::ConvertSeveralCaptures}};
 constexpr PageButton TALENT_BUTTONS[] = {
-    {TalentModeButton, BUTTON_CHECK, 12, 329}, {SaveFigureButton, BUTTON_PUSH, 14, 332},
-    {AdjustPoseButton, BUTTON_PUSH, 16, 333},  {SavePoseButton, BUTTON_PUSH, 18, 331},
-    {NamesButton, BUTTON_PUSH, 20, 328},       {MarkersButton, BUTTON_PUSH, 22, 330}};
+    {capture_page::TalentMode, BUTTON_CHECK, 12, text::TalentFigureMode},
+    {capture_page::SaveFigure, BUTTON_PUSH, 14, text::SaveTalentFigure},
+    {capture_page::AdjustPose, BUTTON_PUSH, 16, text::AdjustTalentPoseButton},
+    {capture_page::SavePose, BUTTON_PUSH, 18, text::SaveTalentPose},
+    {capture_page::Names, BUTTON_PUSH, 20, text::NamesOfMarkersAndJoints},
+    {capture_page::Markers, BUTTON_PUSH, 22, text::ShowMarkers}};
 
 HIMAGELIST CaptureImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 24, 273, 274);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 24, strip::Capture, strip::CaptureMask);
     return images;
 }
 
@@ -88,9 +79,8 @@ void SwitchTalentMode(KavMaster& master, bool on) {
         ApplyLocalCoordsFlag();
         UpdateCapturePage(master);
     };
-    constexpr int TALENT_MODE = 40054;
     if (on) {
-        Run(master, TALENT_MODE, [&] {
+        Run(master, text::TalentFigureModeUndo, [&] {
             refresh();
             return true;
         });
@@ -105,10 +95,9 @@ void SwitchTalentMode(KavMaster& master, bool on) {
 }
 
 void AdjustTalentPose(KavMaster& master) {
-    constexpr int ADJUST = 326;
     MocapImport& import = GetMocapImport();
     const int now = GetCOREInterface()->GetTime();
-    Run(master, ADJUST, [&] {
+    Run(master, text::AdjustTalentPose, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
     RefreshRollouts(master, false, true);
@@ -125,47 +114,49 @@ void SaveTalentFigure(const KavMaster& master) {
 }
 
 void Command(KavMaster& master, int button) {
-    constexpr int CONVERT = 325, PASTE = 40089;
     const PluginCall keepsRig;  // the user can delete it during a conversion
     MocapImport& import = GetMocapImport();
     switch (button) {
-        case LoadButton:
+        case capture_page::LoadCapture:
             OpenCaptureFileDialog(master, true);
             return UpdateCapturePage(master);
-        case ConvertButton:
-            return Run(master, CONVERT, [&] { return ReconvertCapture(import, master, false); });
-        case PasteButton:
-            return Run(master, PASTE, [&] { return master.PasteFromBuffer(); });
-        case ShowFigureButton:
-            master.display.displayBuffer = IsToolbarChecked(PageMotionCapture, FILE_TOOLBAR, button);
+        case capture_page::ConvertAgain:
+            return Run(master, text::ConvertCapture, [&] { return ReconvertCapture(import, master, false); });
+        case capture_page::PastePosture:
+            return Run(master, text::PasteCapture, [&] { return master.PasteFromBuffer(); });
+        case capture_page::ShowFigure:
+            master.display.displayBuffer =
+                IsToolbarChecked(PageMotionCapture, capture_page::FileToolbar, button);
             return ShowChange(master);
-        case ShowTrajectoriesButton:
+        case capture_page::ShowTrajectories:
             master.display.displayBufferTrajectories =
-                IsToolbarChecked(PageMotionCapture, FILE_TOOLBAR, button);
+                IsToolbarChecked(PageMotionCapture, capture_page::FileToolbar, button);
             if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
             return ShowChange(master);
-        case BatchButton:
+        case capture_page::ConvertSeveral:
             BatchConvertCaptures(import, master);
             return UpdateCapturePage(master);
-        case NamesButton:
+        case capture_page::Names:
             return ShowNameFilesDialog(import);
-        case MarkersButton:
+        case capture_page::Markers:
             return ShowMarkerDisplayDialog(import);
-        case SavePoseButton:
+        case capture_page::SavePose:
             SaveTalentPoseFileWithDialog(import);
             return;
-        case SaveFigureButton:
+        case capture_page::SaveFigure:
             return SaveTalentFigure(master);
-        case AdjustPoseButton:
+        case capture_page::AdjustPose:
             return AdjustTalentPose(master);
-        case TalentModeButton:
-            return SwitchTalentMode(master, IsToolbarChecked(PageMotionCapture, TALENT_TOOLBAR, button));
+        case capture_page::TalentMode:
+            return SwitchTalentMode(master,
+                                    IsToolbarChecked(PageMotionCapture, capture_page::TalentToolbar, button));
     }
 }
 
 void EnableButton(int button, bool on) {
     const bool isOfFiles = std::ranges::find(FILE_BUTTONS, button, &PageButton::id) != std::end(FILE_BUTTONS);
-    EnableToolbarButton(PageMotionCapture, isOfFiles ? FILE_TOOLBAR : TALENT_TOOLBAR, button, on);
+    EnableToolbarButton(PageMotionCapture,
+                        isOfFiles ? capture_page::FileToolbar : capture_page::TalentToolbar, button, on);
 }
 
 }  // namespace
@@ -179,34 +170,38 @@ void UpdateCapturePage(KavMaster& master) {
     const bool hasCapture = isFree && import.hasCaptureData;
     if (!hasCapture) {
         master.display.displayBufferTrajectories = 0;
-        for (int button : {ShowFigureButton, ShowTrajectoriesButton})
-            ShowToolbarCheck(PageMotionCapture, FILE_TOOLBAR, button, false);
+        for (int button : {capture_page::ShowFigure, capture_page::ShowTrajectories})
+            ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, button, false);
     }
-    for (int button : {PasteButton, ShowFigureButton, ShowTrajectoriesButton})
+    for (int button : {capture_page::PastePosture, capture_page::ShowFigure, capture_page::ShowTrajectories})
         EnableButton(button, hasCapture);
     const bool shapes = hasCapture && record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile &&
                         GetCOREInterface()->GetTime() <= 0;
     const bool isTalent = record.talentFigMode;
-    ShowToolbarCheck(PageMotionCapture, TALENT_TOOLBAR, TalentModeButton, isTalent);
-    EnableButton(ConvertButton, hasCapture && !isTalent);
-    for (int button : {TalentModeButton, SaveFigureButton})
+    ShowToolbarCheck(PageMotionCapture, capture_page::TalentToolbar, capture_page::TalentMode, isTalent);
+    EnableButton(capture_page::ConvertAgain, hasCapture && !isTalent);
+    for (int button : {capture_page::TalentMode, capture_page::SaveFigure})
         EnableButton(button, hasCapture && (shapes || isTalent));
-    for (int button : {AdjustPoseButton, SavePoseButton}) EnableButton(button, shapes && !isTalent);
-    for (int button : {BatchButton, LoadButton}) EnableButton(button, isFree && !isTalent);
-    EnableButton(MarkersButton, !record.figureMode && !master.modes.motionFlowMode && import.hasMarkerData);
+    for (int button : {capture_page::AdjustPose, capture_page::SavePose})
+        EnableButton(button, shapes && !isTalent);
+    for (int button : {capture_page::ConvertSeveral, capture_page::LoadCapture})
+        EnableButton(button, isFree && !isTalent);
+    EnableButton(capture_page::Markers,
+                 !record.figureMode && !master.modes.motionFlowMode && import.hasMarkerData);
 }
 
 LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageMotionCapture, page, lParam);
-        FillPageToolbar(GetDlgItem(page, FILE_TOOLBAR), CaptureImages(), FILE_BUTTONS);
-        FillPageToolbar(GetDlgItem(page, TALENT_TOOLBAR), CaptureImages(), TALENT_BUTTONS);
-        ShowToolbarCheck(page, FILE_TOOLBAR, ShowFigureButton, master.display.displayBuffer);
-        ShowToolbarCheck(page, FILE_TOOLBAR, ShowTrajectoriesButton,
+        FillPageToolbar(GetDlgItem(page, capture_page::FileToolbar), CaptureImages(), FILE_BUTTONS);
+        FillPageToolbar(GetDlgItem(page, capture_page::TalentToolbar), CaptureImages(), TALENT_BUTTONS);
+        ShowToolbarCheck(page, capture_page::FileToolbar, capture_page::ShowFigure,
+                         master.display.displayBuffer);
+        ShowToolbarCheck(page, capture_page::FileToolbar, capture_page::ShowTrajectories,
                          master.display.displayBufferTrajectories);
-        HighlightToolbarButton(page, TALENT_TOOLBAR, TalentModeButton,
+        HighlightToolbarButton(page, capture_page::TalentToolbar, capture_page::TalentMode,
                                GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
-        ShowToolbarCheck(page, TALENT_TOOLBAR, TalentModeButton,
+        ShowToolbarCheck(page, capture_page::TalentToolbar, capture_page::TalentMode,
                          master.records.record && master.records.record->talentFigMode);
         UpdateCapturePage(master);
         return 1;

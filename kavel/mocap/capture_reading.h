@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "kavel/mocap/capture.h"
+#include "kavel/mocap/resources.h"
 
 namespace kavel {
 
@@ -34,12 +35,12 @@ struct CaptureReading {
 
 // Texts of problems.
 enum class CaptureText : int {
-    MissingMarkers = 371,
-    MissingJoints = 366,
-    MisplacedEndSite = 372,
-    EndWithoutSite = 373,
-    UnknownChannel = 374,
-    FileCantBeRead = 40610,
+    MissingMarkers = text::FileLacksMarkers,
+    MissingJoints = text::JointsMissing,
+    MisplacedEndSite = text::MisplacedEndSite,
+    EndWithoutSite = text::EndWithoutSite,
+    UnknownChannel = text::NoSuchChannel,
+    FileCantBeRead = text::FileUnreadable,
     UnexpectedWord,
     EndOfFile,
     NameTwice,

@@ -9,6 +9,7 @@
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
@@ -24,25 +25,6 @@ namespace {
 enum Control : int {
     LOAD = 3,
     SAVE = 4,
-    CHOOSE_POSE = 5,
-    CHOOSE_FIGURE = 6,
-    SOURCE_TEXT = 1110,
-    POSE_TEXT = 1111,
-    FIGURE_TEXT = 1112,
-    USE_VERTICAL = 1161,
-    FLATTEN = 1169,
-    LOOPS = 1171,
-    START = 1214,
-    END = 1212,
-    ALL_FILTER = 1217,
-    EXTRACTION = 1218,
-    CONVERSION = 1219,
-    USE_POSE = 1220,
-    USE_FIGURE = 1221,
-    BATCH = 1312,
-    LOOP = 1364,
-    UP_VECTOR = 1365,
-    SCALE = 1376,
 };
 
 constexpr double ANY = 1e30, MOST = 99999999;
@@ -54,43 +36,80 @@ struct FloatField {
     float MocapSettings::*value;
 };
 constexpr FloatField FLOATS[] = {
-    {1224, 1223, SPINNER_POSITIVE_FLOAT, 0, 360, 0.01f, &MocapSettings::fsSlidingAngle},
-    {1222, 1168, SPINNER_POSITIVE_FLOAT, 0, ANY, 0.01f, &MocapSettings::fsSlidingDist},
-    {1163, 1162, SPINNER_FLOAT, -ANY, ANY, 0.01f, &MocapSettings::fsZLevel},
-    {1190, 1189, SPINNER_POSITIVE_FLOAT, 0, ANY, 0.01f, &MocapSettings::fsVerticalTol},
-    {1165, 1164, SPINNER_POSITIVE_FLOAT, 0, ANY, 0.0001f, &MocapSettings::fsExtractionTol},
-    {SCALE, 1375, SPINNER_POSITIVE_FLOAT, 1, ANY, 0.01f, &MocapSettings::scaleFactor},
+    {conversion_dialog::TurnSpinner, conversion_dialog::TurnEdit, SPINNER_POSITIVE_FLOAT, 0, 360, 0.01f,
+     &MocapSettings::fsSlidingAngle},
+    {conversion_dialog::SlideSpinner, conversion_dialog::SlideEdit, SPINNER_POSITIVE_FLOAT, 0, ANY, 0.01f,
+     &MocapSettings::fsSlidingDist},
+    {conversion_dialog::GroundLevelSpinner, conversion_dialog::GroundLevelEdit, SPINNER_FLOAT, -ANY, ANY,
+     0.01f, &MocapSettings::fsZLevel},
+    {conversion_dialog::VerticalToleranceSpinner, conversion_dialog::VerticalToleranceEdit,
+     SPINNER_POSITIVE_FLOAT, 0, ANY, 0.01f, &MocapSettings::fsVerticalTol},
+    {conversion_dialog::SlackSpinner, conversion_dialog::SlackEdit, SPINNER_POSITIVE_FLOAT, 0, ANY, 0.0001f,
+     &MocapSettings::fsExtractionTol},
+    {conversion_dialog::ScaleSpinner, conversion_dialog::ScaleEdit, SPINNER_POSITIVE_FLOAT, 1, ANY, 0.01f,
+     &MocapSettings::scaleFactor},
 };
-constexpr int GROUND_LEVEL = 1163, VERTICAL_TOLERANCE = 1190;
 
 struct ReductionFields {
     int tolerance, toleranceEdit, spacing, spacingEdit, filter;
 };
 constexpr ReductionFields REDUCTIONS[int(CapturePart::Count)] = {
-    {1174, 1173, 1216, 1215, ALL_FILTER}, {1143, 1142, 1167, 1166, 1172}, {1145, 1144, 1192, 1191, 1179},
-    {1147, 1146, 1194, 1193, 1180},       {1149, 1148, 1196, 1195, 1181}, {1151, 1150, 1198, 1197, 1182},
-    {1153, 1152, 1200, 1199, 1183},       {1155, 1154, 1202, 1201, 1184}, {1176, 1175, 1208, 1207, 1185},
-    {1157, 1156, 1204, 1203, 1186},       {1178, 1177, 1210, 1209, 1187}, {1159, 1158, 1206, 1205, 1188}};
+    {conversion_dialog::AllSlackSpinner, conversion_dialog::AllSlackEdit,
+     conversion_dialog::AllSpacingSpinner, conversion_dialog::AllSpacingEdit, conversion_dialog::All},
+    {conversion_dialog::HorizontalSlackSpinner, conversion_dialog::HorizontalSlackEdit,
+     conversion_dialog::HorizontalSpacingSpinner, conversion_dialog::HorizontalSpacingEdit,
+     conversion_dialog::Horizontal},
+    {conversion_dialog::VerticalSlackSpinner, conversion_dialog::VerticalSlackEdit,
+     conversion_dialog::VerticalSpacingSpinner, conversion_dialog::VerticalSpacingEdit,
+     conversion_dialog::Vertical},
+    {conversion_dialog::RotationSlackSpinner, conversion_dialog::RotationSlackEdit,
+     conversion_dialog::RotationSpacingSpinner, conversion_dialog::RotationSpacingEdit,
+     conversion_dialog::Rotation},
+    {conversion_dialog::PelvisSlackSpinner, conversion_dialog::PelvisSlackEdit,
+     conversion_dialog::PelvisSpacingSpinner, conversion_dialog::PelvisSpacingEdit,
+     conversion_dialog::Pelvis},
+    {conversion_dialog::SpineSlackSpinner, conversion_dialog::SpineSlackEdit,
+     conversion_dialog::SpineSpacingSpinner, conversion_dialog::SpineSpacingEdit, conversion_dialog::Spine},
+    {conversion_dialog::NeckSlackSpinner, conversion_dialog::NeckSlackEdit,
+     conversion_dialog::NeckSpacingSpinner, conversion_dialog::NeckSpacingEdit,
+     conversion_dialog::NeckAndHead},
+    {conversion_dialog::LeftArmSlackSpinner, conversion_dialog::LeftArmSlackEdit,
+     conversion_dialog::LeftArmSpacingSpinner, conversion_dialog::LeftArmSpacingEdit,
+     conversion_dialog::LeftArm},
+    {conversion_dialog::RightArmSlackSpinner, conversion_dialog::RightArmSlackEdit,
+     conversion_dialog::RightArmSpacingSpinner, conversion_dialog::RightArmSpacingEdit,
+     conversion_dialog::RightArm},
+    {conversion_dialog::LeftLegSlackSpinner, conversion_dialog::LeftLegSlackEdit,
+     conversion_dialog::LeftLegSpacingSpinner, conversion_dialog::LeftLegSpacingEdit,
+     conversion_dialog::LeftLeg},
+    {conversion_dialog::RightLegSlackSpinner, conversion_dialog::RightLegSlackEdit,
+     conversion_dialog::RightLegSpacingSpinner, conversion_dialog::RightLegSpacingEdit,
+     conversion_dialog::RightLeg},
+    {conversion_dialog::TailSlackSpinner, conversion_dialog::TailSlackEdit,
+     conversion_dialog::TailSpacingSpinner, conversion_dialog::TailSpacingEdit, conversion_dialog::Tail}};
 
 struct Orientation {
     int MocapSettings::*value;
     int buttons[3];  // 0: none for that value
 };
-constexpr Orientation ORIENTATIONS[] = {{&MocapSettings::kneeOrient, {1387, 1388, 1389}},
-                                        {&MocapSettings::elbowOrient, {1390, 1391, 1392}},
-                                        {&MocapSettings::footOrient, {1393, 0, 1395}},
-                                        {&MocapSettings::handOrient, {1396, 0, 1398}}};
+constexpr Orientation ORIENTATIONS[] = {
+    {&MocapSettings::kneeOrient,
+     {conversion_dialog::KneesByJoints, conversion_dialog::KneesByFoot, conversion_dialog::KneesByPelvis}},
+    {&MocapSettings::elbowOrient,
+     {conversion_dialog::ElbowsByJoints, conversion_dialog::ElbowsByBend, conversion_dialog::ElbowsByPelvis}},
+    {&MocapSettings::footOrient, {conversion_dialog::FeetByMarkers, 0, conversion_dialog::FeetByPelvis}},
+    {&MocapSettings::handOrient, {conversion_dialog::HandsByMarkers, 0, conversion_dialog::HandsByPelvis}}};
 
 struct Switch {
     int button;
     int MocapSettings::*value;
 };
-constexpr Switch SWITCHES[] = {{USE_VERTICAL, &MocapSettings::fsUseVerticalTol},
-                               {FLATTEN, &MocapSettings::fsUseFlatten},
-                               {LOOP, &MocapSettings::loop},
-                               {BATCH, &MocapSettings::batchMode},
-                               {USE_POSE, &MocapSettings::useTalentPoseAdjFile},
-                               {USE_FIGURE, &MocapSettings::useTalentFigStrucFile}};
+constexpr Switch SWITCHES[] = {{conversion_dialog::UseVertical, &MocapSettings::fsUseVerticalTol},
+                               {conversion_dialog::Flatten, &MocapSettings::fsUseFlatten},
+                               {conversion_dialog::Loop, &MocapSettings::loop},
+                               {conversion_dialog::Batch, &MocapSettings::batchMode},
+                               {conversion_dialog::UsePose, &MocapSettings::useTalentPoseAdjFile},
+                               {conversion_dialog::UseFigure, &MocapSettings::useTalentFigStrucFile}};
 
 class ConversionDialog {
   public:
@@ -162,8 +181,9 @@ class ConversionDialog {
 };
 
 void ConversionDialog::ShowAll() {
-    constexpr int BATCH_TITLE = 376, TITLE = 377;
-    SetWindowText(window, LoadResourceCStr(import.batchMode ? BATCH_TITLE : TITLE).Data());
+    SetWindowText(
+        window,
+        LoadResourceCStr(import.batchMode ? text::ConvertSeveralTitle : text::ConvertCaptureTitle).Data());
     ShowFiles();
     for (const ReductionFields& fields : REDUCTIONS) {
         OpenSpinner(fields.tolerance, fields.toleranceEdit, SPINNER_FLOAT, 0, ANY, 0.01f, 0);
@@ -171,7 +191,8 @@ void ConversionDialog::ShowAll() {
     }
     ShowReductions();
     ShowRange();
-    OpenSpinner(LOOPS, 1170, SPINNER_POSITIVE_INT, 0, MOST, 0.1f, import.loopFrameCount);
+    OpenSpinner(conversion_dialog::LoopsSpinner, conversion_dialog::LoopsEdit, SPINNER_POSITIVE_INT, 0, MOST,
+                0.1f, import.loopFrameCount);
     for (const FloatField& field : FLOATS)
         OpenSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
                     import.*field.value);
@@ -184,8 +205,10 @@ void ConversionDialog::ShowRange() {
     import.endFrame = std::clamp(import.endFrame, 0, LastTime());
     import.startFrame = std::clamp(import.startFrame, 0, import.endFrame);
     constexpr float STEP = 10;
-    OpenSpinner(START, 1213, SPINNER_TIME, 0, import.endFrame, STEP, import.startFrame);
-    OpenSpinner(END, 1211, SPINNER_TIME, import.startFrame, LastTime(), STEP, import.endFrame);
+    OpenSpinner(conversion_dialog::StartSpinner, conversion_dialog::StartEdit, SPINNER_TIME, 0,
+                import.endFrame, STEP, import.startFrame);
+    OpenSpinner(conversion_dialog::EndSpinner, conversion_dialog::EndEdit, SPINNER_TIME, import.startFrame,
+                LastTime(), STEP, import.endFrame);
 }
 
 void ConversionDialog::ShowReductions() {
@@ -199,22 +222,25 @@ void ConversionDialog::ShowReductions() {
 
 void ConversionDialog::ShowChoices() {
     for (const Switch& choice : SWITCHES) ShowCheck(window, choice.button, import.*choice.value != 0);
-    if (import.reconvertMode) ShowCheck(window, LOOP, 0);
-    for (int axis = 0; axis < 3; ++axis) ShowCheck(window, UP_VECTOR + axis, import.upVector == axis);
+    if (import.reconvertMode) ShowCheck(window, conversion_dialog::Loop, 0);
+    for (int axis = 0; axis < 3; ++axis)
+        ShowCheck(window, conversion_dialog::UpX + axis, import.upVector == axis);
     for (const Orientation& limb : ORIENTATIONS)
         for (int i = 0; i < 3; ++i)
             if (limb.buttons[i]) ShowCheck(window, limb.buttons[i], import.*limb.value == i);
 
-    constexpr int NONE = 378, EXTRACT = 379, KEEP = 380, FULL = 382, REDUCED = 381, BUFFER = 383;
     if (import.batchMode)
-        ShowList(EXTRACTION, {NONE, EXTRACT}, import.fsExtractionMode);
+        ShowList(conversion_dialog::Extraction, {text::WithoutFootsteps, text::FindFootsteps},
+                 import.fsExtractionMode);
     else
-        ShowList(EXTRACTION, {NONE, EXTRACT, KEEP}, import.fsExtractionMode);
+        ShowList(conversion_dialog::Extraction,
+                 {text::WithoutFootsteps, text::FindFootsteps, text::KeepFootsteps}, import.fsExtractionMode);
     const int conversion = import.bufferOnly ? 2 : import.reduceKeys ? 1 : 0;
     if (import.reconvertMode)
-        ShowList(CONVERSION, {FULL, REDUCED}, conversion);
+        ShowList(conversion_dialog::Conversion, {text::KeyInEveryFrame, text::OnlyNeededKeys}, conversion);
     else
-        ShowList(CONVERSION, {FULL, REDUCED, BUFFER}, conversion);
+        ShowList(conversion_dialog::Conversion,
+                 {text::KeyInEveryFrame, text::OnlyNeededKeys, text::OnlyIntoBuffer}, conversion);
 }
 
 void ConversionDialog::ShowList(int control, std::initializer_list<int> texts, int selected) {
@@ -228,9 +254,10 @@ void ConversionDialog::ShowList(int control, std::initializer_list<int> texts, i
 }
 
 void ConversionDialog::ShowFiles() {
-    ShowText(window, POSE_TEXT, import.talentPoseAdjFile);
-    ShowText(window, FIGURE_TEXT, import.talentFigStrucFile);
-    ShowText(window, SOURCE_TEXT, import.batchMode && !import.askPerFile ? "" : import.sourceFileName);
+    ShowText(window, conversion_dialog::PoseText, import.talentPoseAdjFile);
+    ShowText(window, conversion_dialog::FigureText, import.talentFigStrucFile);
+    ShowText(window, conversion_dialog::SourceText,
+             import.batchMode && !import.askPerFile ? "" : import.sourceFileName);
 }
 
 void ConversionDialog::UpdateEnabling() {
@@ -246,32 +273,38 @@ void ConversionDialog::UpdateEnabling() {
             if (button) Enable(button, converts && isNew);
 
     const bool hasRange = converts && HasRange() && !isMotion, mayLoop = converts && isNew;
-    EnableCount(START, 1213, hasRange, !HasRange(), import.startFrame);
-    EnableCount(END, 1211, hasRange, !HasRange(), import.endFrame);
-    EnableCount(LOOPS, 1170, mayLoop && import.loop, !isNew || !import.loop, import.loopFrameCount);
-    Enable(LOOP, mayLoop);
-    for (int axis = 0; axis < 3; ++axis) Enable(UP_VECTOR + axis, converts && !isMotion);
-    Enable(EXTRACTION, converts);
+    EnableCount(conversion_dialog::StartSpinner, conversion_dialog::StartEdit, hasRange, !HasRange(),
+                import.startFrame);
+    EnableCount(conversion_dialog::EndSpinner, conversion_dialog::EndEdit, hasRange, !HasRange(),
+                import.endFrame);
+    EnableCount(conversion_dialog::LoopsSpinner, conversion_dialog::LoopsEdit, mayLoop && import.loop,
+                !isNew || !import.loop, import.loopFrameCount);
+    Enable(conversion_dialog::Loop, mayLoop);
+    for (int axis = 0; axis < 3; ++axis) Enable(conversion_dialog::UpX + axis, converts && !isMotion);
+    Enable(conversion_dialog::Extraction, converts);
 
     const bool extracts = converts && import.fsExtractionMode == 1;
     for (const FloatField& field : FLOATS) {
-        const bool isVertical = field.spinner == GROUND_LEVEL || field.spinner == VERTICAL_TOLERANCE;
-        const bool isUsed =
-            field.spinner == SCALE ? converts : extracts && (!isVertical || import.fsUseVerticalTol);
+        const bool isVertical = field.spinner == conversion_dialog::GroundLevelSpinner ||
+                                field.spinner == conversion_dialog::VerticalToleranceSpinner;
+        const bool isUsed = field.spinner == conversion_dialog::ScaleSpinner
+                                ? converts
+                                : extracts && (!isVertical || import.fsUseVerticalTol);
         EnableSpinner(field.spinner, field.edit, isUsed);
     }
-    Enable(USE_VERTICAL, extracts);
-    Enable(FLATTEN, converts && import.fsExtractionMode != 0);
-    for (int control : {int(USE_POSE), int(USE_FIGURE), int(CHOOSE_POSE), int(CHOOSE_FIGURE), int(POSE_TEXT),
-                        int(FIGURE_TEXT)})
+    Enable(conversion_dialog::UseVertical, extracts);
+    Enable(conversion_dialog::Flatten, converts && import.fsExtractionMode != 0);
+    for (int control :
+         {conversion_dialog::UsePose, conversion_dialog::UseFigure, conversion_dialog::ChoosePose,
+          conversion_dialog::ChooseFigure, conversion_dialog::PoseText, conversion_dialog::FigureText})
         Enable(control, isNew);
 }
 
 void ConversionDialog::Command(int id, int notification) {
-    if (id == EXTRACTION || id == CONVERSION) {
+    if (id == conversion_dialog::Extraction || id == conversion_dialog::Conversion) {
         if (notification != CBN_SELCHANGE) return;
         const int selected = int(SendMessage(GetDlgItem(window, id), CB_GETCURSEL, 0, 0));
-        if (id == EXTRACTION) {
+        if (id == conversion_dialog::Extraction) {
             import.fsExtractionMode = std::max(selected, 0);
         } else {
             import.reduceKeys = selected == 1;
@@ -282,11 +315,12 @@ void ConversionDialog::Command(int id, int notification) {
     const int isChecked = IsDlgButtonChecked(window, id) != 0;
     for (const Switch& choice : SWITCHES)
         if (choice.button == id) import.*choice.value = isChecked;
-    if (id == USE_POSE) import.applyTalentPose = isChecked;
+    if (id == conversion_dialog::UsePose) import.applyTalentPose = isChecked;
     for (int part = 0; part < int(CapturePart::Count); ++part)
         if (REDUCTIONS[part].filter == id) import.keyReduction[part].filter = isChecked;
-    if (id == ALL_FILTER) SpreadToAllParts(&KeyReduction::filter);
-    if (id >= UP_VECTOR && id < UP_VECTOR + 3) import.upVector = id - UP_VECTOR;
+    if (id == conversion_dialog::All) SpreadToAllParts(&KeyReduction::filter);
+    if (id >= conversion_dialog::UpX && id < conversion_dialog::UpX + 3)
+        import.upVector = id - conversion_dialog::UpX;
     for (const Orientation& limb : ORIENTATIONS)
         for (int i = 0; i < 3; ++i)
             if (limb.buttons[i] == id) import.*limb.value = i;
@@ -297,10 +331,10 @@ void ConversionDialog::Command(int id, int notification) {
         case SAVE:
             SaveMocapParametersWithDialog(import);
             return;
-        case CHOOSE_POSE:
+        case conversion_dialog::ChoosePose:
             ChooseTalentPoseFile(import);
             return ShowFiles();
-        case CHOOSE_FIGURE:
+        case conversion_dialog::ChooseFigure:
             ChooseTalentFigureFile(import);
             return ShowFiles();
     }
@@ -318,10 +352,10 @@ void ConversionDialog::SpinnerChanged(int id) {
     }
     if (id == REDUCTIONS[0].tolerance) SpreadToAllParts(&KeyReduction::tolerance);
     if (id == REDUCTIONS[0].spacing) SpreadToAllParts(&KeyReduction::spacing);
-    if (id == LOOPS) import.loopFrameCount = int(value);
-    if (id == START) import.startFrame = int(value);
-    if (id == END) import.endFrame = int(value);
-    if (id == START || id == END) ShowRange();
+    if (id == conversion_dialog::LoopsSpinner) import.loopFrameCount = int(value);
+    if (id == conversion_dialog::StartSpinner) import.startFrame = int(value);
+    if (id == conversion_dialog::EndSpinner) import.endFrame = int(value);
+    if (id == conversion_dialog::StartSpinner || id == conversion_dialog::EndSpinner) ShowRange();
 }
 
 void ConversionDialog::SpinnerCancelled(int id) {
@@ -332,11 +366,11 @@ void ConversionDialog::SpinnerCancelled(int id) {
         if (isOfAll || REDUCTIONS[part].tolerance == id || REDUCTIONS[part].spacing == id)
             import.keyReduction[part] = beforeDrag.keyReduction[part];
     }
-    if (id == LOOPS) import.loopFrameCount = beforeDrag.loopFrameCount;
-    if (id == START) import.startFrame = beforeDrag.startFrame;
-    if (id == END) import.endFrame = beforeDrag.endFrame;
+    if (id == conversion_dialog::LoopsSpinner) import.loopFrameCount = beforeDrag.loopFrameCount;
+    if (id == conversion_dialog::StartSpinner) import.startFrame = beforeDrag.startFrame;
+    if (id == conversion_dialog::EndSpinner) import.endFrame = beforeDrag.endFrame;
     for (const FloatField& field : FLOATS) ShowSpinner(window, field.spinner, import.*field.value);
-    ShowSpinner(window, LOOPS, import.loopFrameCount);
+    ShowSpinner(window, conversion_dialog::LoopsSpinner, import.loopFrameCount);
     ShowReductions();
     ShowRange();
 }
@@ -381,10 +415,9 @@ LRESULT ConversionParamsDlgProc(HWND window, unsigned message, WPARAM wParam, LP
 }  // namespace
 
 bool AskHowToConvert(MocapImport& import) {
-    constexpr int CONVERSION_DIALOG = 225;
     const float scale = import.scaleFactor;
     const int up = import.upVector;
-    if (DialogBoxParam(resourceLibrary, CONVERSION_DIALOG, GetCOREInterface()->MainWindow(),
+    if (DialogBoxParam(resourceLibrary, conversion_dialog::Dialog, GetCOREInterface()->MainWindow(),
                        ConversionParamsDlgProc, reinterpret_cast<LPARAM>(&import)) != 1)
         return false;
     // Captures are scaled and turned while they are read. A batch reads its files later.

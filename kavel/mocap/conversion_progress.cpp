@@ -1,16 +1,16 @@
 #include "kavel/mocap/conversion_progress.h"
 
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
-
-constexpr int TITLE = 12, STOP_CONVERSION = 410, BATCH = 415;
 
 unsigned DoNothing(void*) {
     return 0;
@@ -22,8 +22,8 @@ bool GoesOn(const MocapImport& import) {
     auto* master = static_cast<KavMaster*>(import.progress.master.Get());
     if (!master || master->IsKavelDeleted()) return false;
     if (!host->ProgressCancelled()) return true;
-    const int answer = MessageBox(host->MainWindow(), LoadResourceCStr(STOP_CONVERSION).Data(),
-                                  LoadResourceCStr(TITLE).Data(), MB_YESNO | MB_ICONQUESTION);
+    const int answer = MessageBox(host->MainWindow(), LoadResourceCStr(text::StopConversion).Data(),
+                                  LoadResourceCStr(text::Title).Data(), MB_YESNO | MB_ICONQUESTION);
     if (answer == IDYES) return false;
     host->SetProgressCancelled(0);
     return true;
@@ -39,7 +39,8 @@ bool BeginConversionProgress(MocapImport& import, const std::string& title) {
     progress.startPending = false;
     progress.title = title;
     if (import.batchMode) {
-        if (starts) host->StartProgress(LoadResourceCStr(BATCH).Data(), true, DoNothing, nullptr);
+        if (starts)
+            host->StartProgress(LoadResourceCStr(text::ConvertingCaptures).Data(), true, DoNothing, nullptr);
         host->SetProgressCancelled(0);
     } else if (starts) {
         host->StartProgress(title.c_str(), true, DoNothing, nullptr);

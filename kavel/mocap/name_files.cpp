@@ -8,15 +8,15 @@
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/capture_reading.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
-
-constexpr int TITLE = 12, UNKNOWN_NAME = 375;
 
 template <typename Names>
 int IndexOf(const Names& names, std::string_view name) {
@@ -39,8 +39,8 @@ bool ReadNames(const char* fileName, std::span<const std::string_view> standard,
         if (index < 0) {
             std::ranges::fill(names, "");
             MessageBox(GetCOREInterface()->MainWindow(),
-                       (name + LoadResourceCStr(UNKNOWN_NAME).Data() + ".").c_str(),
-                       LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
+                       (name + LoadResourceCStr(text::NoStandardName).Data() + ".").c_str(),
+                       LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
             return false;
         }
         names[index] = userName;

@@ -17,13 +17,16 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
+#include "kavel/files/resources.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
 #include "kavel/mocap/frame_fitting.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
@@ -33,11 +36,10 @@ namespace kavel {
 namespace {
 
 constexpr int RIGHT = 0, LEFT = 1;
-constexpr int TITLE = 12, UNREADABLE = 108, WRONG_STRUCTURE = 40466;
 
 int Refuse(int& changed) {
     changed = 0;
-    ShowResourceMessage(UNREADABLE, 0);
+    ShowResourceMessage(text::FileDamaged, 0);
     return 0;
 }
 
@@ -198,8 +200,8 @@ int LoadTalentFigureFile(MocapImport& import) {
     const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
                                           [&](int part) { return GetLinkCount(figure, part) == LINKS; });
     if (isRead && !fits)
-        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(WRONG_STRUCTURE).Data(),
-                   LoadResourceCStr(TITLE).Data(), MB_ICONINFORMATION);
+        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::TalentFigureStructure).Data(),
+                   LoadResourceCStr(text::Title).Data(), MB_ICONINFORMATION);
     if (!isRead || !fits) return Refuse(import.talentFigureChanged);
     former.Forget();
     import.useTalentFigStrucFile = import.talentFigureChanged = 1;

@@ -9,14 +9,17 @@
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/assets.h"
@@ -27,11 +30,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kTitle = 12, kWrongExtension = 105, kUnreadable = 108, kEditedClips = 353, kUnwritten = 40147;
-constexpr int kClipOfRig = 568, kClipOfSharedFlow = 569, kMissingTitle = 565, kTakeNewFiles = 40144,
-              kChooseFolder = 40146;
-constexpr int kMissingFilesDialog = 636, kMissingFilesList = 1659;
 
 // A clip of a rig's flow, or of a shared one.
 class MoflowAssetAccessor : public IAssetAccessor {
@@ -49,12 +47,12 @@ class MoflowAssetAccessor : public IAssetAccessor {
         if (!clip) return false;
         std::string kind;
         SplitFilename(asset.FileName(), nullptr, nullptr, &kind);
-        if (kind != ".kav" && kind != ".stp") return Refuse(asset, kWrongExtension);
+        if (kind != ".kav" && kind != ".stp") return Refuse(asset, text::WrongExtension);
         if (shared) shared->EndClipEdits();
         const AssetUser former = std::exchange(clip->fileName, asset);
         if (!(shared ? LoadClipFile(Clips(), *clip) : flow->LoadSnippetMotion(*clip) != 0)) {
             clip->fileName = former;
-            return Refuse(asset, kUnreadable);
+            return Refuse(asset, text::FileDamaged);
         }
         if (shared) {
             shared->UpdateParticipants();
@@ -67,7 +65,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
     }
     int Kind() override { return ASSET_ANIMATION; }
     const char* GetAssetDesc() override {
-        if (description.empty()) description = GetText(shared ? kClipOfSharedFlow : kClipOfRig);
+        if (description.empty()) description = GetText(shared ? text::ClipOfSharedFlow : text::ClipOfFlow);
         return description.c_str();
     }
     const char* GetAssetClientDesc() override {
@@ -111,7 +109,7 @@ LRESULT MissingMotionFilesDlgProc(HWND dialog, unsigned message, WPARAM wParam, 
         const auto& missing = *reinterpret_cast<const MissingFiles*>(lParam);
         SetWindowText(dialog, GetText(missing.titleText).c_str());
         PlaceWindowNearCursor(dialog);
-        const HWND list = GetDlgItem(dialog, kMissingFilesList);
+        const HWND list = GetDlgItem(dialog, missing_files_dialog::List);
         for (const std::string& file : missing.files) AddLine(list, file);
         FitListBoxHorizontalExtent(list, false, {});
     }
@@ -132,15 +130,15 @@ void GlobalMoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
 
 void TellMissingFiles(int titleText, const std::vector<std::string>& files) {
     const MissingFiles missing = {titleText, files};
-    DialogBoxParam(resourceLibrary, kMissingFilesDialog, GetCOREInterface()->MainWindow(), MissingMotionFilesDlgProc,
-                   reinterpret_cast<LPARAM>(&missing));
+    DialogBoxParam(resourceLibrary, missing_files_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                   MissingMotionFilesDlgProc, reinterpret_cast<LPARAM>(&missing));
 }
 
 void TellMissingClipFiles(const ClipList& clips) {
     std::vector<std::string> files;
     for (const auto& clip : clips)
         if (!clip->loaded) files.push_back(clip->fileName.FileName());
-    TellMissingFiles(kMissingTitle, files);
+    TellMissingFiles(text::ClipsWithoutMotion, files);
 }
 
 bool WarnModifiedClips(const ClipList& clips) {
@@ -148,8 +146,8 @@ bool WarnModifiedClips(const ClipList& clips) {
     for (const auto& clip : clips)
         if (clip->motion && clip->motion->clipEdited) names += (names.empty() ? "" : ", ") + clip->clipName;
     if (names.empty()) return false;
-    MessageBox(GetCOREInterface()->MainWindow(), (GetText(kEditedClips) + "\n" + names).c_str(),
-               GetText(kTitle).c_str(), MB_OK | MB_ICONEXCLAMATION);
+    MessageBox(GetCOREInterface()->MainWindow(), (GetText(text::ClipsChanged) + "\n" + names).c_str(),
+               GetText(text::Title).c_str(), MB_OK | MB_ICONEXCLAMATION);
     return true;
 }
 
@@ -181,10 +179,10 @@ void MoFlow::SaveSelectedClipsToFolder() {
         SplitFilename(GetSnippet(0)->fileName.FileName(), &folder, nullptr, nullptr);
     Interface* host = GetCOREInterface();
     const std::string chosen =
-        host->ChooseFolder(host->MainWindow(), GetText(kChooseFolder).c_str(), folder.c_str());
+        host->ChooseFolder(host->MainWindow(), GetText(text::FolderForClips).c_str(), folder.c_str());
     if (chosen.empty()) return;
-    const int answer = MessageBox(host->MainWindow(), GetText(kTakeNewFiles).c_str(), GetText(kTitle).c_str(),
-                                  MB_YESNOCANCEL | MB_ICONQUESTION);
+    const int answer = MessageBox(host->MainWindow(), GetText(text::ReferToNewFiles).c_str(),
+                                  GetText(text::Title).c_str(), MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDCANCEL) return;
     folder = chosen;
     std::string failed;
@@ -213,8 +211,8 @@ void MoFlow::SaveSelectedClipsToFolder() {
         clip->motion->clipEdited = 0;
     }
     if (!failed.empty())
-        MessageBox(host->MainWindow(), (GetText(kUnwritten) + failed).c_str(), GetText(kTitle).c_str(),
-                   MB_OK | MB_ICONEXCLAMATION);
+        MessageBox(host->MainWindow(), (GetText(text::FilesNotWritten) + failed).c_str(),
+                   GetText(text::Title).c_str(), MB_OK | MB_ICONEXCLAMATION);
 }
 
 }  // namespace kavel

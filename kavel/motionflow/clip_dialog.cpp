@@ -9,7 +9,10 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_open_dialogs.h"
+#include "kavel/files/resources.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
@@ -26,18 +29,7 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 234;
-enum Control {
-    NameField = 1111,
-    FileField = 1110,
-    StartSpinner = 1196,
-    EndSpinner = 1198,
-    StartWeight = 1419,
-    LengthField = 1193,
-    ActiveCheck = 1320,
-    ChooseFile = 1194
-};
-constexpr int kLoadUndo = 97, kUnreadable = 108, kEditUndo = 221, kActiveUndo = 347;
+using namespace clip_dialog;
 
 Interval MotionRange(const Snippet& clip) {
     return clip.motion ? Interval(GetMotionStartTime(*clip.motion), GetMotionEndTime(*clip.motion))
@@ -74,14 +66,14 @@ void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
     FlowEdit step(flow, true);
     clip.active = on;
     if (on && !clip.loaded) {
-        if (!clip.LoadFile(true, AskUser)) return step.Accept(kLoadUndo);
+        if (!clip.LoadFile(true, AskUser)) return step.Accept(text::LoadFileUndo);
         clip.start = MotionRange(clip).Start();
         clip.end = MotionRange(clip).End();
         flow.RecomputeTransitionsOfClip(clip);
     }
     ShowClipRange(clip);
     ShowChangedClip(flow);
-    step.Accept(kActiveUndo);
+    step.Accept(text::UseClip);
 }
 
 std::string ChooseMotionFile(KavMaster& master, const Snippet& clip) {
@@ -103,13 +95,13 @@ void ReplaceFile(MoFlow& flow, Snippet& clip) {
     const AssetUser former = std::exchange(clip.fileName, IAssetManager::Get().AssetFor(path.c_str()));
     if (!flow.LoadSnippetMotion(clip)) {
         clip.fileName = former;
-        ShowResourceMessage(kUnreadable, 0);
+        ShowResourceMessage(text::FileDamaged, 0);
         return;
     }
     clip.motion->clipEdited = 0;
     RefreshClipDialog();
     ShowChangedClip(flow);
-    step.Accept(kLoadUndo);
+    step.Accept(text::LoadFileUndo);
 }
 
 // The range never turns round: one end takes the other along.
@@ -121,9 +113,9 @@ void OnSpinner(MoFlow& flow, HWND dialog, unsigned message, WPARAM wParam) {
                         : id == EndSpinner ? shown.end
                                            : shown.randomStartProbability;
     if (message == SPINNER_CHANGED && !drag.IsDragged() && value == present) return;
-    drag.Handle(flow, message, wParam, false, kEditUndo, [&](bool isFinal) {
+    drag.Handle(flow, message, wParam, false, text::ChangeClip, [&](bool isFinal) {
         Snippet& clip = *ShownClip(flow);
-        if (id == StartWeight) {
+        if (id == StartWeightSpinner) {
             clip.randomStartProbability = value;
             if (isFinal && moflowGraphSettings.displayMode == ProbabilityLabels) flow.UpdateGraph();
             return;
@@ -145,15 +137,15 @@ void Rename(MoFlow& flow, Snippet& clip, HWND dialog) {
     flow.UpdateGraph();
     flow.UpdateScriptListBox(true, true);
     ShowTransitionAgain(flow);
-    step.Accept(kEditUndo);
+    step.Accept(text::ChangeClip);
 }
 
 void Initialise(HWND dialog) {
     GetClipDialog().window = dialog;
     SetDlgFont(dialog);
-    SetUpSpinner(dialog, StartSpinner, 1195, 0, 0, 10, SPINNER_TIME);  // the clip gives their range
-    SetUpSpinner(dialog, EndSpinner, 1197, 0, 0, 10, SPINNER_TIME);
-    SetUpSpinner(dialog, StartWeight, 1199, 0, 100, 1, SPINNER_POSITIVE_INT);
+    SetUpSpinner(dialog, StartSpinner, StartEdit, 0, 0, 10, SPINNER_TIME);  // the clip gives their range
+    SetUpSpinner(dialog, EndSpinner, EndEdit, 0, 0, 10, SPINNER_TIME);
+    SetUpSpinner(dialog, StartWeightSpinner, StartWeightEdit, 0, 100, 1, SPINNER_POSITIVE_INT);
     RefreshClipDialog();
     PlaceWindowNearCursor(dialog);
     GetCOREInterface()->AddDialogWindow(dialog);
@@ -202,7 +194,7 @@ void OpenClipDialog(MoFlow& flow, Snippet& clip, HWND owner) {
     shown.flow = FlowReference(flow);
     shown.clip = clip.id;
     if (shown.window) return RefreshClipDialog();
-    CreateDialogParam(resourceLibrary, kTemplate, owner, ClipDlgProc, 0);
+    CreateDialogParam(resourceLibrary, clip_dialog::Dialog, owner, ClipDlgProc, 0);
 }
 
 void OpenClipDialogForSelectedItem(MoFlow& flow, HWND owner) {
@@ -219,7 +211,7 @@ void RefreshClipDialog() {
     SetWindowText(dialog, clip->clipName.c_str());
     ShowText(dialog, NameField, clip->clipName.c_str());
     ShowText(dialog, FileField, clip->fileName.FileName());
-    ShowSpinner(dialog, StartWeight, clip->randomStartProbability);
+    ShowSpinner(dialog, StartWeightSpinner, clip->randomStartProbability);
     ShowCheck(dialog, ActiveCheck, clip->active);
     ShowClipRange(*clip);
 }

@@ -10,6 +10,7 @@
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -23,9 +24,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kBeginEditUndo = 224, kEndEditUndo = 225;
-constexpr int kScriptList = 1247;
 
 // A step of its own, unless the caller has one open.
 void BeginUndo(MoFlow& flow) {
@@ -62,7 +60,7 @@ void RefreshEditors(MoFlow& flow) {
 
 int GetOnlySelectedRow() {
     const HWND page = GetMotionPanel().pages[PageMotionFlow].window;
-    const HWND list = page ? GetDlgItem(page, kScriptList) : nullptr;
+    const HWND list = page ? GetDlgItem(page, motion_flow_page::ItemList) : nullptr;
     int row = -1;
     if (!list || SendMessage(list, LB_GETSELCOUNT, 0, 0) != 1) return -1;
     SendMessage(list, LB_GETSELITEMS, 1, reinterpret_cast<LPARAM>(&row));
@@ -96,7 +94,7 @@ void MoFlow::BeginClipEdit(bool noUndo) {
     if (!clip || !clip->motion) return;
     if (!noUndo) BeginUndo(*this);
     EditClip(*clip, row);
-    if (!noUndo) AcceptUndo(kBeginEditUndo);
+    if (!noUndo) AcceptUndo(text::BeginClipEdit);
 }
 
 void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
@@ -107,7 +105,7 @@ void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
     if (editing || !clip || !clip->motion) return;
     if (!chosen) BeginUndo(*this);
     EditClip(*clip, -1);
-    if (!chosen) AcceptUndo(kBeginEditUndo);
+    if (!chosen) AcceptUndo(text::BeginClipEdit);
 }
 
 void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
@@ -127,7 +125,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
         CloseKeyInfoDialogs(*master);
         RefreshEditors(*this);
     }
-    if (!noUndo) AcceptUndo(kEndEditUndo);
+    if (!noUndo) AcceptUndo(text::EndClipEdit);
     if (refresh) RedrawNow();
 }
 

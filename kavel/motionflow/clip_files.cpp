@@ -15,11 +15,13 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/record_placement.h"
 #include "platform/host/core/core_interface.h"
@@ -149,12 +151,12 @@ void MoFlow::RefitClipsToFigure() {
 
 // The new boxes stand in rows below those that the graph has.
 void MoFlow::AddSnippetsFromFiles() {
-    constexpr int kGap = 30, kLoadingPrompt = 447, kFailedFiles = 448, kTitle = 12;
+    constexpr int kGap = 30;
     const std::vector<std::string> files =
         ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory);
     if (files.empty()) return;
     Interface* host = GetCOREInterface();
-    ShowPromptString(kLoadingPrompt, host, false);
+    ShowPromptString(text::WorkingOnClips, host, false);
     const int width = graphRect[2] - graphRect[0];
     int x = kGap, y = kGap;
     for (const auto& clip : Clips())
@@ -182,8 +184,8 @@ void MoFlow::AddSnippetsFromFiles() {
     }
     host->PopPrompt();
     if (!failed.empty())
-        MessageBox(host->MainWindow(), (LoadResourceCStr(kFailedFiles).Data() + failed).c_str(),
-                   LoadResourceCStr(kTitle).Data(), MB_OK | MB_ICONEXCLAMATION);
+        MessageBox(host->MainWindow(), (LoadResourceCStr(text::FilesNotLoaded).Data() + failed).c_str(),
+                   LoadResourceCStr(text::Title).Data(), MB_OK | MB_ICONEXCLAMATION);
 }
 
 }  // namespace kavel

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstdlib>
 
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/files/folders.h"
 #include "platform/windows/runtime.h"
@@ -64,11 +65,10 @@ void ClipList::MakeClipNameUnique(Snippet& clip) const {
 }
 
 std::string ClipList::MakeNewClipName() const {
-    constexpr int kNewClipText = 350;
     std::vector<std::string> names;
     for (const auto& clip : clips) names.push_back(clip->clipName);
     char base[100];
-    GetStringBuf(kNewClipText, base, sizeof base);
+    GetStringBuf(text::NewClipName, base, sizeof base);
     const int number = FirstFreeNumber(base, names);
     return number ? base + std::to_string(number) : std::string();
 }

@@ -5,9 +5,11 @@
 #include <string>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_shapes.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -17,8 +19,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kFoldersPanel = 406, kLoadUndo = 97, kUnreadable = 108;
 
 // Files of rigs' flows and of shared ones.
 struct FileKind {
@@ -30,12 +30,12 @@ struct FileKind {
 };
 
 FileKind& RigFlowFiles() {
-    static FileKind kind = {"mfe", " (*.MFE)", 352};
+    static FileKind kind = {"mfe", " (*.MFE)", text::MotionFlowFiles};
     return kind;
 }
 
 FileKind& SharedFlowFiles() {
-    static FileKind kind = {"smf", " (*.SMF)", 419};
+    static FileKind kind = {"smf", " (*.SMF)", text::SharedFlowFiles};
     return kind;
 }
 
@@ -46,7 +46,7 @@ void PrepareDialog(FileKind& kind, unsigned flags, bool onlyExisting) {
         kind.filter.Append((LoadResourceCStr(kind.description).Data() + std::string(kind.pattern)).c_str(),
                            ("*" + ending).c_str());
     dialogs.ShowFilter(kind.filter, false);
-    PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
+    PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, flags);
     InitFileHistoryList(MotionFlowHistory);
     if (onlyExisting && !FileExists(dialogs.CurrentFileFolder + "/" + kind.lastName + ending))
         kind.lastName = "*";
@@ -74,7 +74,7 @@ int Open(FileKind& kind, Action load) {
         KeepName(kind);
         const WaitCursor wait;
         const int isLoaded = load(path);
-        if (!isLoaded) ShowResourceMessage(kUnreadable, 0);
+        if (!isLoaded) ShowResourceMessage(text::FileDamaged, 0);
         return isLoaded;
     }
     return 0;
@@ -113,7 +113,7 @@ int Load(MoFlow& flow, const char* path, bool append) {
     FlowEdit step(flow, true);
     if (!flow.LoadMoFlowFile(path, append, 1, AskUser)) return 0;
     if (append) PlaceBelow(flow, flow.NumSnippets() - former);
-    step.Accept(kLoadUndo);
+    step.Accept(text::LoadFileUndo);
     return 1;
 }
 
@@ -131,7 +131,7 @@ int LoadSharedClipsWithDialog(GlobalMoFlow& flow) {
     return Open(RigFlowFiles(), [&](const char* path) {
         theHold.Begin();
         const int isLoaded = flow.LoadClips(path);
-        isLoaded ? AcceptUndo(kLoadUndo) : theHold.Cancel();
+        isLoaded ? AcceptUndo(text::LoadFileUndo) : theHold.Cancel();
         return isLoaded;
     });
 }

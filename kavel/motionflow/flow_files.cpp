@@ -9,6 +9,7 @@
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -68,7 +69,6 @@ int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int pro
 }
 
 void MoFlow::TakeContent(FlowContent content, bool append) {
-    constexpr int kRenamedText = 40056;
     EndAnyClipEdit();
     if (!append) {
         DeleteAllSnippets();
@@ -91,7 +91,7 @@ void MoFlow::TakeContent(FlowContent content, bool append) {
     }
     selectedClips.Resize(NumSnippets());
     selectedClips.ClearAll();
-    if (renamed) ShowResourceMessage(kRenamedText, 0);
+    if (renamed) ShowResourceMessage(text::ClipsRenamed, 0);
 }
 
 void MoFlow::SaveToScene(ISave& save) {

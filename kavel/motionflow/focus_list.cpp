@@ -3,6 +3,7 @@
 #include <string>
 
 #include "kavel/engine/editing/transition_feet.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
@@ -25,12 +26,12 @@ int FindAutomaticFocus(int start, int end, const int plantStart[2]) {
 }
 
 void FillFocusList(HWND list, int focus, int automatic) {
-    constexpr int kAutomatic = 40404, kLines[] = {40280, 40277, 40278, 40279};
+    constexpr int kLines[] = {text::BodyFocus, text::LeftFoot, text::RightFoot, text::BothFeet};
     SendMessage(list, CB_RESETCONTENT, 0, 0);
     const auto add = [list](const std::string& line) {
         SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     };
-    std::string first = LoadResourceCStr(kAutomatic).Data();
+    std::string first = LoadResourceCStr(text::Automatic).Data();
     if (automatic) first += " (" + std::string(LoadResourceCStr(kLines[automatic - 1]).Data()) + ")";
     add(first);
     for (int line : kLines) add(LoadResourceCStr(line).Data());

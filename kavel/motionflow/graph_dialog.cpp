@@ -5,11 +5,13 @@
 #include <utility>
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/graph_gestures.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/graph_view.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -29,66 +31,42 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 226, kViewTemplate = 229, kToolbar = 1190;
-constexpr int kDeleteUndo = 229, kTitleOfRig = 346, kTitleOfShared = 460, kFitUndo = 421,
-              kRenamedTitle = 40312;
-enum Button {
-    NewClips = 2063,
-    LoadClips = 2136,
-    LinkFrom = 2066,
-    LinkTo = 2150,
-    Connect = 2137,
-    Delete = 2064,
-    Select = 2072,
-    Move = 2065,
-    Pan = 2183,
-    Zoom = 2159,
-    ZoomRectangle = 2182,
-    Fit = 2162,
-    SaveClips = 2151,
-    EditClipInPlace = 2094,
-    ScriptsOfSelection = 2082,
-    RandomStarts = 2134,
-    Probabilities = 2135,
-    OptimizeSelected = 2140,
-    Costs = 2139,
-    Check = 2143
-};
-constexpr PageButton kButtons[] = {{NewClips, BUTTON_CHECK, 0, 264},
-                                   {LoadClips, BUTTON_PUSH, 18, 442},
-                                   {LinkFrom, BUTTON_CHECK, 12, 240},
-                                   {LinkTo, BUTTON_CHECK, 28, 306},
-                                   {Connect, BUTTON_PUSH, 20, 443},
-                                   {Delete, BUTTON_PUSH, 6, 267},
-                                   {Select, BUTTON_CHECK, 4, 266, true},
-                                   {Move, BUTTON_CHECK, 2, 265},
-                                   {Pan, BUTTON_CHECK, 32, 40224},
-                                   {Zoom, BUTTON_CHECK, 34, 40225},
-                                   {ZoomRectangle, BUTTON_CHECK, 36, 40227},
-                                   {Fit, BUTTON_PUSH, 38, 421},
-                                   {SaveClips, BUTTON_PUSH, 30, 40145, true},
-                                   {EditClipInPlace, BUTTON_CHECK, 10, 257},
-                                   {ScriptsOfSelection, BUTTON_PUSH, 8, 268},
-                                   {RandomStarts, BUTTON_CHECK, 14, 438},
-                                   {Probabilities, BUTTON_CHECK, 16, 439},
-                                   {OptimizeSelected, BUTTON_PUSH, 24, 450},
-                                   {Costs, BUTTON_CHECK, 22, 449},
-                                   {Check, BUTTON_PUSH, 26, 40049}};
+constexpr PageButton kButtons[] = {
+    {graph_window::NewClips, BUTTON_CHECK, 0, text::NewClip},
+    {graph_window::LoadClips, BUTTON_PUSH, 18, text::LoadClips},
+    {graph_window::LinkFrom, BUTTON_CHECK, 12, text::LinkFromSelectedClips},
+    {graph_window::LinkTo, BUTTON_CHECK, 28, text::LinkToSelectedClips},
+    {graph_window::Connect, BUTTON_PUSH, 20, text::ConnectSelectedClips},
+    {graph_window::Delete, BUTTON_PUSH, 6, text::DeleteFromGraph},
+    {graph_window::Select, BUTTON_CHECK, 4, text::SelectInGraph, true},
+    {graph_window::Move, BUTTON_CHECK, 2, text::MoveClipsInGraph},
+    {graph_window::Pan, BUTTON_CHECK, 32, text::Pan},
+    {graph_window::Zoom, BUTTON_CHECK, 34, text::Zoom},
+    {graph_window::ZoomToRectangle, BUTTON_CHECK, 36, text::ZoomToRectangle},
+    {graph_window::Fit, BUTTON_PUSH, 38, text::FitGraph},
+    {graph_window::SaveClips, BUTTON_PUSH, 30, text::SaveSelectedClips, true},
+    {graph_window::EditClip, BUTTON_CHECK, 10, text::EditClip},
+    {graph_window::ScriptsOfSelection, BUTTON_PUSH, 8, text::ScriptsOfSelection},
+    {graph_window::RandomStarts, BUTTON_CHECK, 14, text::RandomStarts},
+    {graph_window::Chances, BUTTON_CHECK, 16, text::ShowChances},
+    {graph_window::OptimiseSelected, BUTTON_PUSH, 24, text::OptimiseSelectedTransitions},
+    {graph_window::Costs, BUTTON_CHECK, 22, text::ShowCosts},
+    {graph_window::Check, BUTTON_PUSH, 26, text::CheckTransitions}};
 struct ModeButton {
     int id, mode;
 };
-constexpr ModeButton kModes[] = {{NewClips, CreateClip},
-                                 {Select, SelectClips},
-                                 {Move, MoveClips},
-                                 {LinkFrom, LinkFromSelected},
-                                 {RandomStarts, MarkRandomStarts},
-                                 {LinkTo, LinkToSelected},
-                                 {Pan, PanGraph},
-                                 {Zoom, ZoomGraph},
-                                 {ZoomRectangle, ZoomToRectangle}};
+constexpr ModeButton kModes[] = {{graph_window::NewClips, CreateClip},
+                                 {graph_window::Select, SelectClips},
+                                 {graph_window::Move, MoveClips},
+                                 {graph_window::LinkFrom, LinkFromSelected},
+                                 {graph_window::RandomStarts, MarkRandomStarts},
+                                 {graph_window::LinkTo, LinkToSelected},
+                                 {graph_window::Pan, PanGraph},
+                                 {graph_window::Zoom, ZoomGraph},
+                                 {graph_window::ZoomToRectangle, ZoomToRectangle}};
 
 HIMAGELIST Images() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 40, 227, 228);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 40, strip::Graph, strip::GraphMask);
     return images;
 }
 
@@ -100,9 +78,12 @@ void ShowMode() {
     const HWND dialog = GetGraphWindow().window;
     if (!dialog) return;
     for (const ModeButton& button : kModes)
-        ShowToolbarCheck(dialog, kToolbar, button.id, button.mode == moflowGraphSettings.editingMode);
-    ShowToolbarCheck(dialog, kToolbar, Probabilities, moflowGraphSettings.displayMode == ProbabilityLabels);
-    ShowToolbarCheck(dialog, kToolbar, Costs, moflowGraphSettings.displayMode == CostLabels);
+        ShowToolbarCheck(dialog, graph_window::Toolbar, button.id,
+                         button.mode == moflowGraphSettings.editingMode);
+    ShowToolbarCheck(dialog, graph_window::Toolbar, graph_window::Chances,
+                     moflowGraphSettings.displayMode == ProbabilityLabels);
+    ShowToolbarCheck(dialog, graph_window::Toolbar, graph_window::Costs,
+                     moflowGraphSettings.displayMode == CostLabels);
 }
 
 void SwitchLabels(MoFlow& flow, int labels) {
@@ -169,7 +150,7 @@ void FitGraphToWindow(MoFlow& flow) {
     FitClipsToRect(
         flow, {all.left - dx, all.top - dy, all.right + dx - widthAtRight, all.bottom + dy - kClipBoxHeight},
         widthAtRight, kClipBoxHeight);
-    step.Accept(kFitUndo);
+    step.Accept(text::FitGraph);
     flow.UpdateGraph();
 }
 
@@ -186,45 +167,44 @@ void ReportScripts(MoFlow& flow) {
 }
 
 void LoadNewClips(MoFlow& flow) {
-    constexpr int kLoadUndo = 97;
     const int former = flow.NumSnippets();
     FlowEdit step(flow);
     flow.AddSnippetsFromFiles();
     if (flow.NumSnippets() == former) return;
-    step.Accept(kLoadUndo);
+    step.Accept(text::LoadFileUndo);
     flow.RefreshDialogs();
 }
 
 void Command(MoFlow& flow, int id) {
     for (const ModeButton& button : kModes) {
         if (button.id != id) continue;
-        if (id == RandomStarts && moflowGraphSettings.displayMode != ProbabilityLabels)
+        if (id == graph_window::RandomStarts && moflowGraphSettings.displayMode != ProbabilityLabels)
             SwitchLabels(flow, ProbabilityLabels);
         return SetGraphMode(flow, button.mode, true);
     }
     switch (id) {
-        case LoadClips:
+        case graph_window::LoadClips:
             return LoadNewClips(flow);
-        case Connect:
+        case graph_window::Connect:
             return CreateTransitionsBetweenSelected(flow);
-        case Delete:
+        case graph_window::Delete:
             return flow.DeleteGraphSelection();
-        case Fit:
+        case graph_window::Fit:
             return FitGraphToWindow(flow);
-        case SaveClips:
+        case graph_window::SaveClips:
             return flow.SaveSelectedClipsToFolder();
-        case EditClipInPlace:
+        case graph_window::EditClip:
             flow.editing ? flow.EndGraphClipEdit(true, false) : flow.BeginGraphClipEdit(nullptr);
             return flow.UpdateGraphButtons();
-        case ScriptsOfSelection:
+        case graph_window::ScriptsOfSelection:
             return ReportScripts(flow);
-        case Probabilities:
+        case graph_window::Chances:
             return SwitchLabels(flow, ProbabilityLabels);
-        case Costs:
+        case graph_window::Costs:
             return SwitchLabels(flow, CostLabels);
-        case OptimizeSelected:
+        case graph_window::OptimiseSelected:
             return OptimizeSelectedTransitions(flow);
-        case Check:
+        case graph_window::Check:
             return CheckTransitions(flow);
         default:
             return;
@@ -255,9 +235,9 @@ void Initialise(HWND dialog, MoFlow& flow) {
     graph.window = dialog;
     graph.flow = FlowReference(flow);
     SetDlgFont(dialog);
-    FillPageToolbar(GetDlgItem(dialog, kToolbar), Images(), kButtons, {16, 16, 24, 23, 20});
-    HighlightToolbarButton(dialog, kToolbar, EditClipInPlace, RGB(240, 240, 128));
-    graph.view = CreateDialogParam(resourceLibrary, kViewTemplate, dialog, GraphViewProc, 0);
+    FillPageToolbar(GetDlgItem(dialog, graph_window::Toolbar), Images(), kButtons, {16, 16, 24, 23, 20});
+    HighlightToolbarButton(dialog, graph_window::Toolbar, graph_window::EditClip, RGB(240, 240, 128));
+    graph.view = CreateDialogParam(resourceLibrary, graph_view::Dialog, dialog, GraphViewProc, 0);
     SetGraphMode(flow, moflowGraphSettings.editingMode, false);
     flow.MarkActiveTransitions(0);
     Place(dialog, flow);
@@ -298,7 +278,7 @@ GraphWindow& GetGraphWindow() {
 void OpenGraphDialog(MoFlow& flow) {
     CloseGraphDialog(false);
     const HWND page = GetFlowPage(flow);
-    CreateDialogParam(resourceLibrary, kTemplate, page ? page : GetCOREInterface()->MainWindow(),
+    CreateDialogParam(resourceLibrary, graph_window::Dialog, page ? page : GetCOREInterface()->MainWindow(),
                       GraphDialogProc, reinterpret_cast<LPARAM>(&flow));
     flow.UpdateRolloutButtons();
     UpdateMoFlowDeleteUser(*flow.master);
@@ -328,15 +308,16 @@ void SetGraphTitle() {
     MoFlow* flow = dialog ? GetGraphWindow().flow.Get() : nullptr;
     if (!flow) return;
     const std::string title =
-        flow->sharedFlow ? LoadResourceCStr(kTitleOfShared).Data() + flow->sharedFlow->GetName()
-                         : std::string(LoadResourceCStr(kTitleOfRig).Data()) + flow->master->GetRootName();
+        flow->sharedFlow
+            ? LoadResourceCStr(text::TitleOfSharedFlow).Data() + flow->sharedFlow->GetName()
+            : std::string(LoadResourceCStr(text::TitleOfFlow).Data()) + flow->master->GetRootName();
     SetWindowText(dialog, title.c_str());
 }
 
 void MoFlow::UpdateGraphTitleAfterRename() {
     const HWND dialog = GetGraphWindow().window;
     if (!dialog || GetGraphWindow().flow.Get() != this) return;
-    SetWindowText(dialog, LoadResourceText(kRenamedTitle, master->GetRootName()).c_str());
+    SetWindowText(dialog, LoadResourceText(text::TitleOfRenamedFlow, master->GetRootName()).c_str());
 }
 
 void FitClipsToRect(MoFlow& flow, const RECT& area, int marginX, int marginY) {
@@ -364,15 +345,15 @@ void MoFlow::UpdateGraphButtons() {
         for (const auto& clip : Clips())
             if (clips == 1 && IsSnippetSelected(clip.get())) isLoaded = clip->loaded && clip->motion;
         const auto enable = [dialog](int button, bool on) {
-            EnableToolbarButton(dialog, kToolbar, button, on);
+            EnableToolbarButton(dialog, graph_window::Toolbar, button, on);
         };
-        enable(Delete, !editing && hasAny);
-        enable(SaveClips, !editing && clips > 0);
-        enable(OptimizeSelected, !editing && hasTransition);
-        enable(ScriptsOfSelection, hasAny);
-        enable(Connect, clips > 0);
-        enable(EditClipInPlace, editing ? graphEdit != 0 : isLoaded);
-        ShowToolbarCheck(dialog, kToolbar, EditClipInPlace, editing != 0);
+        enable(graph_window::Delete, !editing && hasAny);
+        enable(graph_window::SaveClips, !editing && clips > 0);
+        enable(graph_window::OptimiseSelected, !editing && hasTransition);
+        enable(graph_window::ScriptsOfSelection, hasAny);
+        enable(graph_window::Connect, clips > 0);
+        enable(graph_window::EditClip, editing ? graphEdit != 0 : isLoaded);
+        ShowToolbarCheck(dialog, graph_window::Toolbar, graph_window::EditClip, editing != 0);
     }
     if (master) UpdateMoFlowDeleteUser(*master);
 }
@@ -398,7 +379,7 @@ void MoFlow::DeleteGraphSelection() {
     for (const auto& clip : Clips()) clip->DeleteSelectedTransitions(this);
     MarkActiveTransitions(0);
     ShowChangedScript(*this);
-    step.Accept(kDeleteUndo);
+    step.Accept(text::Delete);
     RefreshDialogs();
 }
 

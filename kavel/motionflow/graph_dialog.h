@@ -8,8 +8,6 @@
 
 namespace kavel {
 
-constexpr int GraphProgress = 1229;  // a bar along the top of the view
-
 // What the mouse does in the view, from a press of the left button on. Pixels of the view.
 struct GraphGesture {
     enum Drag { None, Clips, Frame };

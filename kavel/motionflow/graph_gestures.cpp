@@ -4,11 +4,13 @@
 #include <cstdlib>
 #include <utility>
 
+#include "kavel/keytools/resources.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/graph_view.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -21,9 +23,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kLinkCursor = 230, kLinkTargetCursor = 231, kCreateCursor = 235, kZoomCursor = 492,
-              kPanCursor = 586;
 
 struct Keys {
     explicit Keys(WPARAM held)
@@ -185,7 +184,7 @@ void PressToDrag(MoFlow& flow, POINT point, Keys keys) {
     GetGraphWindow().gesture.drag = GraphGesture::Clips;
     Refresh(flow);
     if (!IsLinking()) return ShowHostCursor(Interface::CURSOR_MOVE);
-    ShowOwnCursor(kLinkCursor);
+    ShowOwnCursor(cursor::Link);
     BeginLinkLines(flow);
 }
 
@@ -218,9 +217,9 @@ void OnGraphLeftPress(MoFlow& flow, POINT point, Keys keys) {
             if (Snippet* clip = FindClipAtPoint(flow, point)) AddClipToActiveScript(flow, *clip);
             return;
         case PanGraph:
-            return ShowOwnCursor(kPanCursor);
+            return ShowOwnCursor(cursor::Pan);
         case ZoomGraph:
-            return ShowOwnCursor(kZoomCursor);
+            return ShowOwnCursor(cursor::Zoom);
         case ZoomToRectangle:
             return BeginFrame();
         default:
@@ -256,7 +255,7 @@ void ShowWhatAPressDoes(MoFlow& flow, POINT point) {
     const Snippet* clip = FindClipAtPoint(flow, point);
     const bool isDraggable = clip && flow.IsSnippetSelected(const_cast<Snippet*>(clip));
     if (Mode() == MoveClips && isDraggable) return ShowHostCursor(Interface::CURSOR_MOVE);
-    if (IsLinking() && isDraggable) return ShowOwnCursor(kLinkCursor);
+    if (IsLinking() && isDraggable) return ShowOwnCursor(cursor::Link);
     const bool isOverItem = clip || (Mode() == SelectClips && FindTransitionAtPoint(flow, point));
     isOverItem ? ShowHostCursor(Interface::CURSOR_OVER_ITEM) : ShowArrow();
 }
@@ -277,7 +276,7 @@ void Drag(MoFlow& flow) {
             ShiftClips(flow, false);
             return flow.UpdateGraph();
         }
-        FindClipAtPoint(flow, now) ? ShowOwnCursor(kLinkTargetCursor) : ShowArrow();
+        FindClipAtPoint(flow, now) ? ShowOwnCursor(cursor::LinkTarget) : ShowArrow();
         return DrawLinkLines(flow);
     }
     if (std::abs(now.x - gesture.press.x) <= kSlack && std::abs(now.y - gesture.press.y) <= kSlack) return;
@@ -289,9 +288,9 @@ void Drag(MoFlow& flow) {
 
 void OnGraphMouseMove(MoFlow& flow, Keys keys) {
     const GraphGesture& gesture = GetGraphWindow().gesture;
-    if (Mode() == CreateClip) return ShowOwnCursor(kCreateCursor);
-    if (Mode() == PanGraph) ShowOwnCursor(kPanCursor);
-    if (Mode() == ZoomGraph) ShowOwnCursor(kZoomCursor);
+    if (Mode() == CreateClip) return ShowOwnCursor(cursor::NewClip);
+    if (Mode() == PanGraph) ShowOwnCursor(cursor::Pan);
+    if (Mode() == ZoomGraph) ShowOwnCursor(cursor::Zoom);
     if (gesture.isOpen && keys.button) return Drag(flow);
     if (Mode() != PanGraph && Mode() != ZoomGraph) ShowWhatAPressDoes(flow, gesture.now);
 }
@@ -345,12 +344,14 @@ void OnGraphLeftRelease(MoFlow& flow, Keys keys) {
 
 int UndoText() {
     constexpr std::pair<int, int> kTexts[] = {
-        {CreateClip, 219},     {SelectClips, 122},      {MoveClips, 220}, {LinkFromSelected, 459},
-        {LinkToSelected, 459}, {MarkRandomStarts, 122}, {PickClips, 458}, {PanGraph, 40224},
-        {ZoomGraph, 40225},    {ZoomToRectangle, 40227}};
+        {CreateClip, 219},       {SelectClips, 122},
+        {MoveClips, 220},        {LinkFromSelected, 459},
+        {LinkToSelected, 459},   {MarkRandomStarts, 122},
+        {PickClips, 458},        {PanGraph, text::Pan},
+        {ZoomGraph, text::Zoom}, {ZoomToRectangle, text::ZoomToRectangle}};
     for (const auto& [mode, text] : kTexts)
         if (mode == Mode()) return text;
-    return 122;
+    return text::SelectUndo;
 }
 
 void BeginGesture(MoFlow& flow, POINT point) {
@@ -381,7 +382,7 @@ void OnGraphRightPress(MoFlow& flow, POINT point, Keys keys) {
     if (keys.shift || keys.KeepsOthers()) return;
     const HWND view = GetGraphWindow().view;
     if (Mode() == PickClips) {
-        if (HWND page = GetFlowPage(flow)) SendMessage(page, WM_COMMAND, DefineScript, 0);
+        if (HWND page = GetFlowPage(flow)) SendMessage(page, WM_COMMAND, motion_flow_page::DefineScript, 0);
         return;
     }
     if (Mode() == CreateClip) {

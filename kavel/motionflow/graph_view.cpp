@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_gestures.h"
 #include "kavel/motionflow/graph_settings.h"
@@ -41,13 +42,13 @@ class Selected {
 };
 
 HFONT MakeLabelFont() {
-    constexpr int kFace = 384, kHeight = 14, kWeight = 1000;
+    constexpr int kHeight = 14, kWeight = 1000;
     LOGFONT description = {};
     GetObject(GetStockObject(SYSTEM_FONT), sizeof description, &description);
     description.lfWidth = 0;
     description.lfHeight = kHeight;
     description.lfWeight = kWeight;
-    GetStringBuf(kFace, description.lfFaceName, sizeof description.lfFaceName);
+    GetStringBuf(text::LabelFont, description.lfFaceName, sizeof description.lfFaceName);
     return CreateFontIndirect(&description);
 }
 

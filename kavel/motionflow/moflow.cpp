@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
@@ -16,8 +17,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kDeleteScriptUndo = 229;
 
 void BeginHold() {
     if (!theHold.Holding()) theHold.Begin();
@@ -90,7 +89,7 @@ void MoFlow::RemoveScript(Script* script) {
     BeginHold();
     if (master) SaveUndo(*master, 0);
     DeleteScript(index);
-    AcceptUndo(kDeleteScriptUndo);
+    AcceptUndo(text::Delete);
 }
 
 void MoFlow::DeleteAllScripts() {

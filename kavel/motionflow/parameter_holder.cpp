@@ -1,5 +1,6 @@
 #include "kavel/motionflow/parameter_holder.h"
 
+#include "kavel/hostmixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/controllers/control.h"
@@ -14,8 +15,7 @@ Animatable* ParameterHolder<Base>::SubAnim(int i) {
 
 template <class Base>
 CStr ParameterHolder<Base>::SubAnimName(int i) {
-    constexpr int kName = 456;
-    return i == 0 ? LoadResourceCStr(kName) : CStr("");
+    return i == 0 ? LoadResourceCStr(text::MixedObjects) : CStr("");
 }
 
 template <class Base>

@@ -13,15 +13,19 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/resources.h"
 #include "kavel/footsteps/motion_unification.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_scripts.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_modes.h"
@@ -52,13 +56,9 @@ enum Parameter {
     AppendScript = 14,
     ApplyToSharedMoflow = 15
 };
-constexpr int kTitle = 12, kUnwritable = 169, kFileExists = 171, kFolderTitle = 445, kNoStartClip = 446,
-              kUndo = 461, kEnterMode = 40045, kStartClipsNotLoaded = 40069;
-constexpr int kDialog = 333;
-enum Control { Browse = 3, FileNameEdit = 1110, AppendCheck = 1423, FolderEdit = 1427, SharedCheck = 1448 };
 
 void Tell(const std::string& text) {
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(kTitle).c_str(),
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
                MB_OK | MB_ICONINFORMATION);
 }
 
@@ -71,9 +71,10 @@ void ShowState(IParamMap2& map) {
     IParamBlock2& block = *map.Block();
     const auto* rig = dynamic_cast<KavMaster*>(block.Owner());
     const auto enable = [&](int control, bool on) { EnableWindow(GetDlgItem(map.Window(), control), on); };
-    enable(AppendCheck, block.Int(MakeScript) != 0);
-    enable(SharedCheck, rig && rig->sources.moflow->sharedFlow);
-    for (int control : {int(FileNameEdit), int(FolderEdit), int(Browse)})
+    enable(random_motion_dialog::AppendScript, block.Int(MakeScript) != 0);
+    enable(random_motion_dialog::ForAllThatShare, rig && rig->sources.moflow->sharedFlow);
+    for (int control :
+         {random_motion_dialog::FileName, random_motion_dialog::Folder, random_motion_dialog::Browse})
         enable(control, block.Int(StoreKav) != 0);
 }
 
@@ -81,9 +82,9 @@ class RandMotionDlgProcType : public ParamMap2UserDlgProc {
   public:
     LRESULT DlgProc(int, IParamMap2* map, HWND window, unsigned message, WPARAM wParam, LPARAM) override {
         if (message == WM_INITDIALOG) ShowState(*map);
-        if (message != WM_COMMAND || LOWORD(wParam) != Browse) return 0;
-        const std::string folder = GetCOREInterface()->ChooseFolder(window, GetText(kFolderTitle).c_str(),
-                                                                    map->Block()->Text(DirName));
+        if (message != WM_COMMAND || LOWORD(wParam) != random_motion_dialog::Browse) return 0;
+        const std::string folder = GetCOREInterface()->ChooseFolder(
+            window, GetText(text::FolderForMotionFiles).c_str(), map->Block()->Text(DirName));
         if (!folder.empty()) map->Block()->Set(DirName, folder.c_str());
         map->Redraw();
         return 1;
@@ -101,12 +102,12 @@ bool MayReplace(const std::string& path, RandomMotionFiles* others) {
     if (!FileExists(path)) return true;
     if (others && !others->asks) return others->mayReplace;
     const HWND owner = GetCOREInterface()->MainWindow();
-    const std::string question = path + " " + GetText(kFileExists);
+    const std::string question = path + " " + GetText(text::ExistsReplace);
     constexpr unsigned kFlags = MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2;
-    if (!others) return MessageBox(owner, question.c_str(), GetText(kTitle).c_str(), kFlags) == IDYES;
+    if (!others) return MessageBox(owner, question.c_str(), GetText(text::Title).c_str(), kFlags) == IDYES;
     unsigned state = BOX_STATE_SHOW_AGAIN;
-    const int answer =
-        TavoMsgBox(owner, question.c_str(), GetText(kTitle).c_str(), kFlags, BOX_DO_NOT_SHOW_AGAIN, &state);
+    const int answer = TavoMsgBox(owner, question.c_str(), GetText(text::Title).c_str(), kFlags,
+                                  BOX_DO_NOT_SHOW_AGAIN, &state);
     others->asks = (state & BOX_STATE_SHOW_AGAIN) != 0;
     return others->mayReplace = answer == IDYES;
 }
@@ -127,8 +128,8 @@ void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
 bool TellWhetherReady(MoFlow& flow, const IParamBlock2& block) {
     const RandomMotionStatus status =
         CheckRandomMotionReady(flow, block.Int(AppendScript) != 0, block.Text(ScriptName));
-    if (status == RandomMotionStatus::NoStartClip) Tell(GetText(kNoStartClip));
-    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(GetText(kStartClipsNotLoaded));
+    if (status == RandomMotionStatus::NoStartClip) Tell(GetText(text::NoRandomStart));
+    if (status == RandomMotionStatus::StartClipsNotLoaded) Tell(GetText(text::RandomStartsLackMotion));
     return status == RandomMotionStatus::Ready;
 }
 
@@ -192,7 +193,7 @@ void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* 
         const std::string path = MotionFilePath(*block, others ? rig.GetRootName() : "");
         if (MayReplace(path, others) &&
             !WriteMotionFile(*rig.records.record, path.c_str(), nullptr, nullptr, nullptr))
-            Tell(path + ": " + GetText(kUnwritable));
+            Tell(path + ": " + GetText(text::FileUnusable));
     }
     own.reset();
     if (!keepsScript) {
@@ -207,7 +208,8 @@ void RunRandomMotionDialog(KavMaster& master, HWND parent) {
     IParamBlock2* block = master.ParamBlockById(kParameterBlock);
     RandMotionDlgProcType procedure;
     theHold.Suspend();
-    const bool isAccepted = ParamDialog(block, kDialog, resourceLibrary, parent, &procedure) != 0;
+    const bool isAccepted =
+        ParamDialog(block, random_motion_dialog::Dialog, resourceLibrary, parent, &procedure) != 0;
     theHold.Resume();
     const bool hasResult = block->Int(MakeScript) || block->Int(MakeMotion) || block->Int(StoreKav);
     if (!isAccepted || !hasResult) return;
@@ -222,9 +224,10 @@ void RunRandomMotionDialog(KavMaster& master, HWND parent) {
     bool isHidden = false;  // some rig doesn't show its script
     RandomMotionFiles files;
     for (KavMaster* rig : rigs) isHidden |= !MakeMotionOf(*rig, master, *block, shared ? &files : nullptr);
-    AcceptUndo(kUndo);
+    AcceptUndo(text::RandomMotionUndo);
     if (shared && isHidden && block->Int(MakeScript) &&
-        MessageBox(GetCOREInterface()->MainWindow(), GetText(kEnterMode).c_str(), GetText(kTitle).c_str(),
+        MessageBox(GetCOREInterface()->MainWindow(), GetText(text::RigsNotInMotionFlowMode).c_str(),
+                   GetText(text::Title).c_str(),
                    MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION | MB_TASKMODAL) == IDYES)
         shared->EnterMotionFlowModeAll();
     flow.UpdateGraph();

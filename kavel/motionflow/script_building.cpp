@@ -8,6 +8,7 @@
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
@@ -26,13 +27,11 @@ enum BuildChoice { NewScript = 1, RedefineScript, InsertBefore, InsertAfter, App
 struct ChoiceButton {
     int id, choice;
 };
-constexpr ChoiceButton kChoices[] = {{1218, NewScript},
-                                     {1214, RedefineScript},
-                                     {1216, InsertBefore},
-                                     {1217, InsertAfter},
-                                     {1215, AppendClips}};
-constexpr int kChoiceDialog = 251, kWayDialog = 250, kWayList = 1213, kScriptPicker = 543, kPickerList = 1548,
-              kPickerTitle = 40313, kDeleteItemsUndo = 252;
+constexpr ChoiceButton kChoices[] = {{define_script_dialog::NewScript, NewScript},
+                                     {define_script_dialog::RedefineScript, RedefineScript},
+                                     {define_script_dialog::InsertBefore, InsertBefore},
+                                     {define_script_dialog::InsertAfter, InsertAfter},
+                                     {define_script_dialog::AppendClips, AppendClips}};
 
 bool IsInserting(int choice) {
     return choice == InsertBefore || choice == InsertAfter;
@@ -67,7 +66,7 @@ LRESULT ScriptDefineOptionsDlgProc(HWND dialog, unsigned message, WPARAM wParam,
 
 // Which of its ways a transition goes. The first one without an answer.
 LRESULT TranInfoChooserDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    const HWND list = GetDlgItem(dialog, kWayList);
+    const HWND list = GetDlgItem(dialog, which_way_dialog::Ways);
     if (message == WM_INITDIALOG) {
         const auto& transition = *reinterpret_cast<const Transition*>(lParam);
         SetDlgFont(dialog);
@@ -77,7 +76,8 @@ LRESULT TranInfoChooserDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
         return 1;
     }
     if (message == WM_CLOSE) return EndDialog(dialog, 0);
-    if (message != WM_COMMAND || LOWORD(wParam) != kWayList || HIWORD(wParam) != LBN_SELCHANGE) return 0;
+    if (message != WM_COMMAND || LOWORD(wParam) != which_way_dialog::Ways || HIWORD(wParam) != LBN_SELCHANGE)
+        return 0;
     return EndDialog(dialog, std::max<LRESULT>(SendMessage(list, LB_GETCURSEL, 0, 0), 0));
 }
 
@@ -94,8 +94,9 @@ void JoinToNextItem(MoFlow& flow, int item, bool choose) {
     const Transition* transition = clip->GetTransitionTo(next);
     items[item].tranIndex = 0;
     if (!transition || transition->tranInfos.size() < 2) return;
-    const auto way = DialogBoxParam(resourceLibrary, kWayDialog, GetCOREInterface()->MainWindow(),
-                                    TranInfoChooserDlgProc, reinterpret_cast<LPARAM>(transition));
+    const auto way =
+        DialogBoxParam(resourceLibrary, which_way_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                       TranInfoChooserDlgProc, reinterpret_cast<LPARAM>(transition));
     items[item].tranIndex = std::clamp(int(way), 0, int(transition->tranInfos.size()) - 1);
 }
 
@@ -106,10 +107,10 @@ void BeginNewScript(MoFlow& flow) {
 }
 
 LRESULT ScriptPickerDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    const HWND list = GetDlgItem(dialog, kPickerList);
+    const HWND list = GetDlgItem(dialog, script_picker::List);
     if (message == WM_INITDIALOG) {
         SetDlgFont(dialog);
-        SetWindowText(dialog, LoadResourceCStr(kPickerTitle).Data());
+        SetWindowText(dialog, LoadResourceCStr(text::ChooseScriptTitle).Data());
         PlaceWindowNearCursor(dialog);
         for (const auto& script : reinterpret_cast<const MoFlow*>(lParam)->scripts)
             AddLine(list, script->name);
@@ -120,7 +121,7 @@ LRESULT ScriptPickerDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
     if (message != WM_COMMAND) return 0;
     const int id = LOWORD(wParam);
     if (id == IDCANCEL) EndDialog(dialog, -1);
-    if (id == IDOK || (id == kPickerList && HIWORD(wParam) == LBN_DBLCLK))
+    if (id == IDOK || (id == script_picker::List && HIWORD(wParam) == LBN_DBLCLK))
         EndDialog(dialog, SendMessage(list, LB_GETCURSEL, 0, 0));
     return 1;
 }
@@ -129,7 +130,7 @@ LRESULT ScriptPickerDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
 
 Script* MoFlow::PickScript(HWND owner) {
     if (scripts.empty()) return nullptr;
-    return GetScript(int(DialogBoxParam(resourceLibrary, kScriptPicker, owner, ScriptPickerDlgProc,
+    return GetScript(int(DialogBoxParam(resourceLibrary, script_picker::Dialog, owner, ScriptPickerDlgProc,
                                         reinterpret_cast<LPARAM>(this))));
 }
 
@@ -152,7 +153,7 @@ void ToggleScriptDefinition(MoFlow& flow, bool quiet) {
 bool BeginScriptDefinition(MoFlow& flow, bool quiet) {
     if (!quiet && !flow.activeScript) flow.buildChoice = NewScript;
     if (!quiet && flow.activeScript &&
-        DialogBoxParam(resourceLibrary, kChoiceDialog, GetCOREInterface()->MainWindow(),
+        DialogBoxParam(resourceLibrary, define_script_dialog::Dialog, GetCOREInterface()->MainWindow(),
                        ScriptDefineOptionsDlgProc, reinterpret_cast<LPARAM>(&flow)) != 1)
         return false;
     CloseTransitionDialog(false);
@@ -248,7 +249,7 @@ void DeleteSelectedScriptItems(MoFlow& flow) {
     flow.UpdateScriptListBox(false, true);
     flow.UpdateGraph();
     flow.RefreshRolloutButtons();
-    step.Accept(kDeleteItemsUndo);
+    step.Accept(text::CutClips);
 }
 
 void MoFlow::DropClipboardOfSelectedClips() {

@@ -5,6 +5,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/flow_windows.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -18,17 +19,17 @@ namespace kavel {
 namespace {
 
 constexpr int kListWidth = 1024;
-constexpr int kEdited = 230, kLeaves = 231, kEnters = 232;
 
 void ShowPlacement(HWND page, const Script* script) {
-    constexpr int kSpinners[] = {StartX, StartY, StartZ, StartRotation};
+    constexpr int kSpinners[] = {motion_flow_page::StartXSpinner, motion_flow_page::StartYSpinner,
+                                 motion_flow_page::StartZSpinner, motion_flow_page::StartRotationSpinner};
     if (!script) {
         for (int spinner : kSpinners) ShowNoValue(page, spinner);
-        return ShowNoValue(page, StartTime);
+        return ShowNoValue(page, motion_flow_page::StartTimeSpinner);
     }
     const float values[] = {script->startPos.x, script->startPos.y, script->startPos.z, script->startRot};
     for (int i = 0; i < 4; ++i) ShowSpinner(page, kSpinners[i], values[i]);
-    ShowSpinner(page, StartTime, script->startFrame);
+    ShowSpinner(page, motion_flow_page::StartTimeSpinner, script->startFrame);
 }
 
 std::string PaddedTime(int t) {
@@ -59,12 +60,12 @@ std::string FormatItem(const MoFlow& flow, int i) {
         const TranInfo* transition = script.GetTranInfoFrom(i);
         line += std::string(" ") + (transition ? transition->note : "");
     }
-    if (flow.editing && i == flow.editItem) line += LoadResourceCStr(kEdited).Data();
+    if (flow.editing && i == flow.editItem) line += LoadResourceCStr(text::Edited).Data();
     if (i == shown.playing || i == shown.next) ToUpperCase(line);
     if (i == shown.playing)
-        line += shown.next == -1 ? " ***" : LoadResourceCStr(kLeaves).Data();
+        line += shown.next == -1 ? " ***" : LoadResourceCStr(text::LeavesArrow).Data();
     else if (i == shown.next)
-        line += shown.playing == -1 ? " ***********" : LoadResourceCStr(kEnters).Data();
+        line += shown.playing == -1 ? " ***********" : LoadResourceCStr(text::EntersArrow).Data();
     CutAtCharacter(line, kLongest);
     return line;
 }
@@ -74,7 +75,7 @@ std::string FormatItem(const MoFlow& flow, int i) {
 void MoFlow::UpdateScriptListBox(bool keepSelection, bool markPlaying) {
     const HWND page = GetFlowPage(*this);
     if (!page) return;
-    const HWND list = GetDlgItem(page, ItemList);
+    const HWND list = GetDlgItem(page, motion_flow_page::ItemList);
     const std::vector<int> selected = keepSelection ? GetSelectedItems(*this) : std::vector<int>();
     const auto top = WPARAM(SendMessage(list, LB_GETTOPINDEX, 0, 0));
     SendMessage(list, WM_SETREDRAW, 0, 0);
@@ -97,7 +98,7 @@ void MoFlow::UpdateScriptListBox(bool keepSelection, bool markPlaying) {
 void MoFlow::UpdateScriptCombo() {
     const HWND page = GetFlowPage(*this);
     if (!page) return;
-    const HWND box = GetDlgItem(page, ScriptBox);
+    const HWND box = GetDlgItem(page, motion_flow_page::ScriptBox);
     SendMessage(box, CB_RESETCONTENT, 0, 0);
     for (const auto& script : scripts)
         SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(script->name.c_str()));
@@ -120,7 +121,8 @@ void MoFlow::ScrollScriptListToTime(int t) {
         shown = now;
         UpdateScriptListBox(true, false);
     }
-    SendMessage(GetDlgItem(page, ItemList), LB_SETTOPINDEX, WPARAM(std::max(now.playing - kRowsAbove, 0)), 0);
+    SendMessage(GetDlgItem(page, motion_flow_page::ItemList), LB_SETTOPINDEX,
+                WPARAM(std::max(now.playing - kRowsAbove, 0)), 0);
 }
 
 int GoToSelectedItem(MoFlow& flow) {

@@ -4,17 +4,17 @@
 
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
 
-constexpr int kTitle = 12;
-constexpr int kNoScriptUsesSelection = 234, kScriptsUseSelection = 235, kDeleteThemToo = 236;
 constexpr std::size_t kLineLength = 50;
 
 }  // namespace
@@ -54,9 +54,8 @@ void MoFlow::ClearActiveScript() {
 }
 
 std::string MoFlow::MakeUniqueScriptName() {
-    constexpr int kNewScriptText = 351;
     char base[100];
-    GetStringBuf(kNewScriptText, base, sizeof base);
+    GetStringBuf(text::NewScriptName, base, sizeof base);
     std::vector<std::string> names;
     for (const auto& script : scripts) names.push_back(script->name);
     const int number = FirstFreeNumber(base, names);
@@ -102,14 +101,14 @@ int MoFlow::ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int as
 
 bool TellScriptsUsingSelection(const std::string& names, bool ask) {
     if (names.empty()) {
-        if (!ask) ShowResourceMessage(kNoScriptUsesSelection, 1);
+        if (!ask) ShowResourceMessage(text::NoScriptPlaysSelection, 1);
         return true;
     }
-    std::string text = LoadResourceCStr(kScriptsUseSelection).Data();
-    if (ask) text += std::string("\n") + LoadResourceCStr(kDeleteThemToo).Data();
+    std::string text = LoadResourceCStr(text::ScriptsPlaySelection).Data();
+    if (ask) text += std::string("\n") + LoadResourceCStr(text::ScriptsGoToo).Data();
     text += "\n\n" + names;
     const int answer =
-        MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(),
+        MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
                    ask ? MB_OKCANCEL | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION);
     return ask && answer == IDOK;
 }

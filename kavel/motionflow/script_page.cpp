@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/copypaste/resources.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/motion_unification.h"
@@ -11,12 +12,14 @@
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/random_motion.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -31,71 +34,58 @@
 namespace kavel {
 namespace {
 
-enum Button {
-    LoadFlow = 2073,
-    AppendFlow = 2144,
-    SaveFlow = 2074,
-    ShareFlow = 2141,
-    RandomMotion = 2132,
-    DeleteActiveScript = 2079,
-    Unify = 2138,
-    GoToItem = 2095,
-    CutItems = 1210,
-    CopyItems = 1208,
-    EditClipInPlace = 2094,
-    ClipProperties = 2077,
-    EditTransition = 2090,
-};
-constexpr PageButton kFileButtons[] = {{LoadFlow, BUTTON_PUSH, 0, 248},
-                                       {AppendFlow, BUTTON_PUSH, 4, 40052},
-                                       {SaveFlow, BUTTON_PUSH, 2, 249},
-                                       {ShowGraph, BUTTON_CHECK, 6, 250},
-                                       {ShareFlow, BUTTON_PUSH, 8, 452}};
-constexpr PageButton kScriptButtons[] = {{DefineScript, BUTTON_CHECK, 0, 251},
-                                         {RandomMotion, BUTTON_PUSH, 2, 431},
-                                         {DeleteActiveScript, BUTTON_PUSH, 4, 259},
-                                         {Unify, BUTTON_PUSH, 6, 444},
-                                         {GoToItem, BUTTON_PUSH, 8, 258}};
-constexpr PageButton kItemButtons[] = {
-    {CutItems, BUTTON_PUSH, 10, 252},       {CopyItems, BUTTON_PUSH, 12, 253},
-    {PasteItems, BUTTON_PUSH, 14, 254},     {EditClipInPlace, BUTTON_CHECK, 16, 257},
-    {ClipProperties, BUTTON_PUSH, 18, 255}, {EditTransition, BUTTON_PUSH, 20, 256}};
-constexpr int kTitle = 12, kSelectScriptUndo = 226, kBeginDefineUndo = 227, kEndDefineUndo = 228,
-              kPasteUndo = 254, kPlacementUndo = 269, kLeaveSharedFlow = 454;
+constexpr PageButton kFileButtons[] = {{motion_flow_page::LoadFlow, BUTTON_PUSH, 0, text::LoadMotionFlow},
+                                       {motion_flow_page::AppendFlow, BUTTON_PUSH, 4, text::AppendMotionFlow},
+                                       {motion_flow_page::SaveFlow, BUTTON_PUSH, 2, text::SaveMotionFlow},
+                                       {motion_flow_page::ShowGraph, BUTTON_CHECK, 6, text::ShowGraph},
+                                       {motion_flow_page::ShareFlow, BUTTON_PUSH, 8, text::SharedMotionFlow}};
+constexpr PageButton kScriptButtons[] = {
+    {motion_flow_page::DefineScript, BUTTON_CHECK, 0, text::DefineScript},
+    {motion_flow_page::RandomMotion, BUTTON_PUSH, 2, text::RandomMotion},
+    {motion_flow_page::DeleteScript, BUTTON_PUSH, 4, text::DeleteScript},
+    {motion_flow_page::UnifyMotion, BUTTON_PUSH, 6, text::UnifyMotion},
+    {motion_flow_page::GoToItem, BUTTON_PUSH, 8, text::GoToClip}};
+constexpr PageButton kItemButtons[] = {{motion_flow_page::CutItems, BUTTON_PUSH, 10, text::CutClips},
+                                       {motion_flow_page::CopyItems, BUTTON_PUSH, 12, text::CopyUndo},
+                                       {motion_flow_page::PasteItems, BUTTON_PUSH, 14, text::PasteClips},
+                                       {motion_flow_page::EditClip, BUTTON_CHECK, 16, text::EditClip},
+                                       {motion_flow_page::ClipProperties, BUTTON_PUSH, 18, text::Clip},
+                                       {motion_flow_page::EditTransition, BUTTON_PUSH, 20, text::Transition}};
 constexpr COLORREF kEditing = RGB(240, 240, 128);
 
 struct PlaceSpinner {
     int id, edit, kind;
     float step;
 };
-constexpr PlaceSpinner kPlaceSpinners[] = {{StartX, 1301, SPINNER_LENGTH, 0.01f},
-                                           {StartY, 1304, SPINNER_LENGTH, 0.01f},
-                                           {StartZ, 1306, SPINNER_LENGTH, 0.01f},
-                                           {StartRotation, 1308, SPINNER_FLOAT, 0.1f},
-                                           {StartTime, 1310, SPINNER_TIME, 10}};
+constexpr PlaceSpinner kPlaceSpinners[] = {
+    {motion_flow_page::StartXSpinner, motion_flow_page::StartXEdit, SPINNER_LENGTH, 0.01f},
+    {motion_flow_page::StartYSpinner, motion_flow_page::StartYEdit, SPINNER_LENGTH, 0.01f},
+    {motion_flow_page::StartZSpinner, motion_flow_page::StartZEdit, SPINNER_LENGTH, 0.01f},
+    {motion_flow_page::StartRotationSpinner, motion_flow_page::StartRotationEdit, SPINNER_FLOAT, 0.1f},
+    {motion_flow_page::StartTimeSpinner, motion_flow_page::StartTimeEdit, SPINNER_TIME, 10}};
 
 HIMAGELIST FileImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 10, 346, 347);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 10, strip::FlowFiles, strip::FlowFilesMask);
     return images;
 }
 
 HIMAGELIST SharedImages() {
-    static const HIMAGELIST images = LoadButtonImages(24, 23, 2, 339, 340);
+    static const HIMAGELIST images = LoadButtonImages(24, 23, 2, strip::FlowScripts, strip::FlowScriptsMask);
     return images;
 }
 
 HIMAGELIST ScriptImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 22, 262, 263);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 22, strip::FlowItems, strip::FlowItemsMask);
     return images;
 }
 
 void Initialise(HWND page, MoFlow& flow) {
-    FillPageToolbar(GetDlgItem(page, FileBar), FileImages(), kFileButtons);
-    FillPageToolbar(GetDlgItem(page, ScriptBar), ScriptImages(), kScriptButtons);
-    FillPageToolbar(GetDlgItem(page, ItemBar), ScriptImages(), kItemButtons);
-    HighlightToolbarButton(page, ItemBar, EditClipInPlace, kEditing);
+    FillPageToolbar(GetDlgItem(page, motion_flow_page::FileToolbar), FileImages(), kFileButtons);
+    FillPageToolbar(GetDlgItem(page, motion_flow_page::ScriptToolbar), ScriptImages(), kScriptButtons);
+    FillPageToolbar(GetDlgItem(page, motion_flow_page::ItemToolbar), ScriptImages(), kItemButtons);
+    HighlightToolbarButton(page, motion_flow_page::ItemToolbar, motion_flow_page::EditClip, kEditing);
     for (const PlaceSpinner& place : kPlaceSpinners) {
-        const bool isTime = place.id == StartTime;
+        const bool isTime = place.id == motion_flow_page::StartTimeSpinner;
         SetUpSpinner(page, place.id, place.edit, isTime ? 0 : -1e30, isTime ? 99999999 : 1e30, place.step,
                      place.kind);
     }
@@ -105,8 +95,9 @@ void Initialise(HWND page, MoFlow& flow) {
 // The clips of a shared flow can't be replaced by those of one rig.
 bool MayReplaceClips(MoFlow& flow) {
     if (!flow.sharedFlow) return true;
-    const int answer = MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(kLeaveSharedFlow).Data(),
-                                  LoadResourceCStr(kTitle).Data(), MB_OKCANCEL | MB_ICONQUESTION);
+    const int answer =
+        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::LeaveSharedFlow).Data(),
+                   LoadResourceCStr(text::Title).Data(), MB_OKCANCEL | MB_ICONQUESTION);
     if (answer != IDOK) return false;
     flow.sharedFlow->RemoveParticipant(*flow.master);
     return true;
@@ -134,59 +125,59 @@ void SwitchDefinition(MoFlow& flow) {
     const bool wasDefining = IsDefiningScript();
     ToggleScriptDefinition(flow, false);
     if (wasDefining == IsDefiningScript()) return;  // the user changed his mind
-    step.Accept(IsDefiningScript() ? kBeginDefineUndo : kEndDefineUndo);
+    step.Accept(IsDefiningScript() ? text::DefineScriptUndo : text::EndOfScriptDefinition);
 }
 
 void Command(KavMaster& master, HWND page, int id) {
     MoFlow& flow = *master.sources.moflow;
     const HWND owner = GetCOREInterface()->MainWindow();
     switch (id) {
-        case LoadFlow:
-        case AppendFlow:
-            Load(flow, id == AppendFlow);
+        case motion_flow_page::LoadFlow:
+        case motion_flow_page::AppendFlow:
+            Load(flow, id == motion_flow_page::AppendFlow);
             break;
-        case SaveFlow:
+        case motion_flow_page::SaveFlow:
             SaveMoFlowFileWithDialog(flow);
             break;
-        case ShowGraph:
+        case motion_flow_page::ShowGraph:
             GetGraphWindow().window ? CloseGraphDialog(false) : OpenGraphDialog(flow);
             break;
-        case ShareFlow:
+        case motion_flow_page::ShareFlow:
             ShowSharedMoFlowDialog();
             break;
-        case DefineScript:
+        case motion_flow_page::DefineScript:
             SwitchDefinition(flow);
             break;
-        case RandomMotion:
+        case motion_flow_page::RandomMotion:
             RunRandomMotionDialog(master, owner);
             break;
-        case DeleteActiveScript:
+        case motion_flow_page::DeleteScript:
             DeleteScriptOfPage(flow);
             break;
-        case Unify:
+        case motion_flow_page::UnifyMotion:
             UnifyMotion(master, 0, flow.GetEndFrame(), false);
             break;
-        case GoToItem:
+        case motion_flow_page::GoToItem:
             GoToSelectedItem(flow);
             break;
-        case CutItems:
+        case motion_flow_page::CutItems:
             DeleteSelectedScriptItems(flow);
             break;
-        case CopyItems:
+        case motion_flow_page::CopyItems:
             CopySelectedScriptItems(flow);
             break;
-        case PasteItems: {
+        case motion_flow_page::PasteItems: {
             FlowEdit step(flow);
-            if (PasteScriptItems(flow)) step.Accept(kPasteUndo);
+            if (PasteScriptItems(flow)) step.Accept(text::PasteClips);
             break;
         }
-        case EditClipInPlace:
+        case motion_flow_page::EditClip:
             flow.editing ? flow.EndClipEdit(true, false) : flow.BeginClipEdit(false);
             break;
-        case ClipProperties:
+        case motion_flow_page::ClipProperties:
             OpenClipDialogForSelectedItem(flow, page);
             break;
-        case EditTransition:
+        case motion_flow_page::EditTransition:
             OpenTransitionDialogForSelectedItem(flow, page);
             break;
         default:
@@ -203,7 +194,7 @@ void ChooseScript(MoFlow& flow, int index) {
     if (GetTransitionEditor().item >= 0) CloseTransitionDialog(false);
     theHold.Begin();
     flow.SetActiveScript(script);
-    AcceptUndo(kSelectScriptUndo);
+    AcceptUndo(text::ChooseScript);
     flow.UpdateGraph();
     RefreshRollouts(*flow.master, false, true);
     RedrawNow();
@@ -239,22 +230,23 @@ void OnPlace(MoFlow& flow, HWND page, unsigned message, WPARAM wParam) {
     static SpinnerDrag drag;
     const int id = LOWORD(wParam);
     if (!flow.activeScript) return;
-    drag.Handle(flow, message, wParam, id != StartTime, kPlacementUndo, [&](bool isFinal) {
-        Script& script = *flow.activeScript;
-        const float value = ReadSpinner(page, id);
-        if (id == StartX) script.startPos.x = value;
-        if (id == StartY) script.startPos.y = value;
-        if (id == StartZ) script.startPos.z = value;
-        if (id == StartRotation) script.startRot = value;
-        if (id != StartTime) {
-            flow.ComputeAnimation(1, 0);
-            return RedrawNow();
-        }
-        if (!isFinal) return;
-        script.startFrame = ReadWholeSpinner(page, id);
-        ShowChangedScript(flow);
-        flow.UpdateGraph();
-    });
+    drag.Handle(flow, message, wParam, id != motion_flow_page::StartTimeSpinner, text::MoveScript,
+                [&](bool isFinal) {
+                    Script& script = *flow.activeScript;
+                    const float value = ReadSpinner(page, id);
+                    if (id == motion_flow_page::StartXSpinner) script.startPos.x = value;
+                    if (id == motion_flow_page::StartYSpinner) script.startPos.y = value;
+                    if (id == motion_flow_page::StartZSpinner) script.startPos.z = value;
+                    if (id == motion_flow_page::StartRotationSpinner) script.startRot = value;
+                    if (id != motion_flow_page::StartTimeSpinner) {
+                        flow.ComputeAnimation(1, 0);
+                        return RedrawNow();
+                    }
+                    if (!isFinal) return;
+                    script.startFrame = ReadWholeSpinner(page, id);
+                    ShowChangedScript(flow);
+                    flow.UpdateGraph();
+                });
 }
 
 bool HasTransitionFrom(const Script& script, int item) {
@@ -276,7 +268,7 @@ HWND GetFlowPage(const MoFlow& flow) {
 std::vector<int> GetSelectedItems(const MoFlow& flow) {
     const HWND page = GetFlowPage(flow);
     if (!page) return {};
-    const HWND list = GetDlgItem(page, ItemList);
+    const HWND list = GetDlgItem(page, motion_flow_page::ItemList);
     std::vector<int> rows(std::size_t(SendMessage(list, LB_GETSELCOUNT, 0, 0)));
     if (!rows.empty()) SendMessage(list, LB_GETSELITEMS, rows.size(), reinterpret_cast<LPARAM>(rows.data()));
     return rows;
@@ -285,7 +277,7 @@ std::vector<int> GetSelectedItems(const MoFlow& flow) {
 void SelectItem(const MoFlow& flow, int item) {
     const HWND page = GetFlowPage(flow);
     if (!page) return;
-    const HWND list = GetDlgItem(page, ItemList);
+    const HWND list = GetDlgItem(page, motion_flow_page::ItemList);
     for (int row : GetSelectedItems(flow)) SendMessage(list, LB_SETSEL, 0, row);
     SendMessage(list, LB_SETSEL, 1, item);
     SendMessage(list, LB_SETTOPINDEX, WPARAM(std::max(item - 3, 0)), 0);
@@ -307,20 +299,25 @@ void MoFlow::RefreshRolloutButtons() {
     const bool isFree = activeScript && !editing, isDefining = IsDefiningScript();
     const bool hasOne = isFree && rows.size() == 1 && rows[0] < int(activeScript->items.size());
     const auto enable = [page](int bar, int button, bool on) { EnableToolbarButton(page, bar, button, on); };
-    enable(ItemBar, CutItems, isFree && !rows.empty());
-    enable(ItemBar, CopyItems, isFree && !rows.empty());
-    enable(ItemBar, PasteItems, isFree && rows.size() <= 1 && !copiedItems.empty());
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::CutItems, isFree && !rows.empty());
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::CopyItems, isFree && !rows.empty());
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::PasteItems,
+           isFree && rows.size() <= 1 && !copiedItems.empty());
     const bool editsItem = editing && !graphEdit;
-    ShowToolbarCheck(page, ItemBar, EditClipInPlace, editsItem);
-    enable(ItemBar, EditClipInPlace, editsItem || (hasOne && activeScript->items[rows[0]].snippet));
-    enable(ItemBar, ClipProperties, hasOne && activeScript->items[rows[0]].snippet);
-    enable(ItemBar, EditTransition, hasOne && HasTransitionFrom(*activeScript, rows[0]));
-    ShowToolbarCheck(page, ScriptBar, DefineScript, !editing && isDefining);
-    enable(ScriptBar, DefineScript, !editing && NumSnippets() > 0);
-    enable(ScriptBar, GoToItem, hasOne);
-    enable(ScriptBar, RandomMotion, !editing && !isDefining);
-    enable(ScriptBar, DeleteActiveScript, isFree && !isDefining);
-    enable(ScriptBar, Unify, isFree && !isDefining);
+    ShowToolbarCheck(page, motion_flow_page::ItemToolbar, motion_flow_page::EditClip, editsItem);
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::EditClip,
+           editsItem || (hasOne && activeScript->items[rows[0]].snippet));
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::ClipProperties,
+           hasOne && activeScript->items[rows[0]].snippet);
+    enable(motion_flow_page::ItemToolbar, motion_flow_page::EditTransition,
+           hasOne && HasTransitionFrom(*activeScript, rows[0]));
+    ShowToolbarCheck(page, motion_flow_page::ScriptToolbar, motion_flow_page::DefineScript,
+                     !editing && isDefining);
+    enable(motion_flow_page::ScriptToolbar, motion_flow_page::DefineScript, !editing && NumSnippets() > 0);
+    enable(motion_flow_page::ScriptToolbar, motion_flow_page::GoToItem, hasOne);
+    enable(motion_flow_page::ScriptToolbar, motion_flow_page::RandomMotion, !editing && !isDefining);
+    enable(motion_flow_page::ScriptToolbar, motion_flow_page::DeleteScript, isFree && !isDefining);
+    enable(motion_flow_page::ScriptToolbar, motion_flow_page::UnifyMotion, isFree && !isDefining);
     for (const PlaceSpinner& place : kPlaceSpinners)
         for (int control : {place.id, place.edit}) EnableControl(page, control, isFree);
 }
@@ -329,16 +326,19 @@ void MoFlow::RefreshRolloutButtons() {
 void MoFlow::UpdateRolloutButtons() {
     const HWND page = GetFlowPage(*this);
     if (!page) return;
-    ShowToolbarCheck(page, FileBar, ShowGraph, GetGraphWindow().window != nullptr);
-    EnableToolbarButton(page, FileBar, ShowGraph, !editing || graphEdit);
-    for (int button : {LoadFlow, AppendFlow, ShareFlow}) EnableToolbarButton(page, FileBar, button, !editing);
+    ShowToolbarCheck(page, motion_flow_page::FileToolbar, motion_flow_page::ShowGraph,
+                     GetGraphWindow().window != nullptr);
+    EnableToolbarButton(page, motion_flow_page::FileToolbar, motion_flow_page::ShowGraph,
+                        !editing || graphEdit);
+    for (int button : {motion_flow_page::LoadFlow, motion_flow_page::AppendFlow, motion_flow_page::ShareFlow})
+        EnableToolbarButton(page, motion_flow_page::FileToolbar, button, !editing);
 }
 
 void MoFlow::UpdateSharedButtonImage() {
     const HWND page = GetFlowPage(*this);
-    ICustToolbar* bar = page ? GetICustToolbar(GetDlgItem(page, FileBar)) : nullptr;
+    ICustToolbar* bar = page ? GetICustToolbar(GetDlgItem(page, motion_flow_page::FileToolbar)) : nullptr;
     if (!bar) return;
-    if (ICustButton* button = bar->Button(ShareFlow)) {
+    if (ICustButton* button = bar->Button(motion_flow_page::ShareFlow)) {
         const int image = sharedFlow ? 0 : 1;
         button->SetImages(SharedImages(), image, image, image, image, 24, 23);
         ReleaseICustButton(button);
@@ -358,9 +358,9 @@ LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     const int id = LOWORD(wParam);
     if (SpinnerDrag::IsSpinnerMessage(message)) {
         OnPlace(flow, page, message, wParam);
-    } else if (message == WM_COMMAND && id == ScriptBox) {
+    } else if (message == WM_COMMAND && id == motion_flow_page::ScriptBox) {
         OnScriptBox(flow, GetDlgItem(page, id), HIWORD(wParam));
-    } else if (message == WM_COMMAND && id == ItemList) {
+    } else if (message == WM_COMMAND && id == motion_flow_page::ItemList) {
         flow.RefreshRolloutButtons();
     } else if (message == WM_COMMAND) {
         Command(*master, page, id);

@@ -11,24 +11,6 @@ class MoFlow;
 
 LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 
-enum ScriptPageControl {
-    FileBar = 1244,
-    ScriptBar = 1245,
-    ItemBar = 1246,
-    ScriptBox = 1204,
-    ItemList = 1247,
-    StartX = 1302,
-    StartY = 1303,
-    StartZ = 1305,
-    StartRotation = 1307,
-    StartTime = 1309,
-};
-enum ScriptPageButton {
-    ShowGraph = 2089,
-    DefineScript = 2081,
-    PasteItems = 1209,
-};
-
 struct ScriptPage {
     // Items that the list marks as playing; -1: none. The second one is entered through a transition.
     int playing = -1;

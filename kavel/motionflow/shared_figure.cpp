@@ -7,11 +7,13 @@
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -26,8 +28,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kTitle = 12, kOtherLegs = 40012, kOtherLegLinks = 40014, kTakeFigureUndo = 40015,
-              kFitRigsUndo = 40016;
 constexpr int kFigureLoaded = 1;  // parameter
 
 int LegLinks(const LimbRecord& leg) {
@@ -35,7 +35,8 @@ int LegLinks(const LimbRecord& leg) {
 }
 
 void Tell(const std::string& text, unsigned icon) {
-    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kTitle).Data(), MB_OK | icon);
+    MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
+               MB_OK | icon);
 }
 
 // Changes the figures of participants, which keep their mode.
@@ -53,7 +54,7 @@ void ChangeFigures(GlobalMoFlow& flow, Change change) {
     }
     flow.CheckFigures(true);
     flow.UpdateParticipants();
-    AcceptUndo(kFitRigsUndo);
+    AcceptUndo(text::FitRigsToSharedFigure);
     RedrawNow();
 }
 
@@ -92,7 +93,7 @@ void GlobalMoFlow::CheckFigures(bool quiet) {
         others += (others.empty() ? "" : ", ") + std::string(master->GetRootName());
     }
     if (!quiet && !others.empty())
-        Tell(LoadResourceCStr(kOtherLegs).Data() + ("\n\n" + others), MB_ICONEXCLAMATION);
+        Tell(LoadResourceCStr(text::LegsDiffer).Data() + ("\n\n" + others), MB_ICONEXCLAMATION);
 }
 
 void GlobalMoFlow::UseParticipantFigure(KavMaster& master) {
@@ -101,14 +102,14 @@ void GlobalMoFlow::UseParticipantFigure(KavMaster& master) {
     PutUndo(UndoFigure | UndoClipMotions);
     TakeFigureFrom(master);
     CheckFigures(true);
-    AcceptUndo(kTakeFigureUndo);
+    AcceptUndo(text::TakeSharedFigure);
 }
 
 void GlobalMoFlow::ScaleParticipantLegs() {
     const LimbRecord& wanted = figure->legs[0];
     for (KavMaster* master : Participants())
         if (!GetOwnRecord(*master)->legs[0].hasExtraLink != !wanted.hasExtraLink)
-            return Tell(LoadResourceCStr(kOtherLegLinks).Data(), MB_ICONINFORMATION);
+            return Tell(LoadResourceCStr(text::LegLinksDiffer).Data(), MB_ICONINFORMATION);
     ChangeFigures(*this, [&](KavMaster& master) {
         if (LegsMatch(*GetOwnRecord(master), *figure)) return;
         const BriefFigureMode mode(master);

@@ -7,12 +7,14 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/core/class_desc.h"
@@ -24,9 +26,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kClassName = 457, kFirstName = 453, kParameterName = 433;
-constexpr int kDeleteUndo = 229;
 
 enum Parameter { kName, kFigureLoaded, kRigs };
 
@@ -42,18 +41,18 @@ ParamBlockDesc2 description(0, "SharedMoflowParams", 0, ClassDescriptor(PluginCl
                                 {.id = kName,
                                  .name = "name",
                                  .type = ParamType::Text,
-                                 .textId = kParameterName,
+                                 .textId = text::MotionParameters,
                                  .accessor = &nameAccessor},
                                 {.id = kFigureLoaded,
                                  .name = "figFileLoaded",
                                  .type = ParamType::OnOff,
                                  .flags = ParamDef::RESET_TO_DEFAULT,
-                                 .textId = kParameterName},
+                                 .textId = text::MotionParameters},
                                 {.id = kRigs,
                                  .name = "Kavels",
                                  .type = ParamType::NodeTable,
                                  .flags = ParamDef::VARIABLE_SIZE,
-                                 .textId = kParameterName},
+                                 .textId = text::MotionParameters},
                             });
 
 MoFlow& FlowOf(KavMaster& master) {
@@ -95,7 +94,7 @@ ClipList& MoFlow::Clips() {
 GlobalMoFlow::GlobalMoFlow() : figure(std::make_unique<SkeletonRecord>(true, false)) {
     const SuspendedHold noEdit;
     ClassDescriptor(PluginClass::GlobalMoFlow)->MakeAutoParamBlocks(this);
-    SetName(LoadResourceCStr(kFirstName).Data());
+    SetName(LoadResourceCStr(text::SharedFlowName).Data());
 }
 
 GlobalMoFlow::~GlobalMoFlow() {
@@ -112,7 +111,7 @@ void GlobalMoFlow::SetName(const char* name) {
 }
 
 void GlobalMoFlow::GetClassName(CStr& name) {
-    name = LoadResourceCStr(kClassName);
+    name = LoadResourceCStr(text::SharedMotionFlowClass);
 }
 
 // Rigs that are gone leave the list; undo brings them back.
@@ -309,7 +308,7 @@ void GlobalMoFlow::DeleteGraphSelection() {
     UpdateParticipants();
     ExtendAnimRangeToMotion(*editor->master);
     undoSuppressed = false;
-    AcceptUndo(kDeleteUndo);
+    AcceptUndo(text::Delete);
     editor->RefreshDialogs();
     RedrawNow();
 }

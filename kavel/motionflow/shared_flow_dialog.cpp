@@ -7,6 +7,7 @@
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/class_descriptors.h"
@@ -26,26 +27,9 @@
 namespace kavel {
 namespace {
 
-constexpr int kDialog = 338, kNewName = 453, kOtherLegs = 40013, kNewUndo = 40074;
-
-enum Control {
-    FlowBox = 1446,
-    RigList = 1414,
-    NewFlow = 1438,
-    DeleteFlow = 1439,
-    LoadClips = 1440,
-    AddRigs = 1441,
-    RemoveRigs = 1442,
-    LoadFlow = 1443,
-    SaveFlow = 1444,
-    ScaleLegs = 1445,
-    ModeBar = 1447,
-    EnterMode = 1447,  // on the bar
-    ExitMode = 2142,
-    TakeFigure = 1448,
-    GiveFigure = 1449,
-};
-constexpr PageButton kModeButtons[] = {{EnterMode, BUTTON_PUSH, 0, 40010}, {ExitMode, BUTTON_PUSH, 2, 40011}};
+constexpr PageButton kModeButtons[] = {
+    {shared_flows_dialog::EnterMode, BUTTON_PUSH, 0, text::AllIntoMotionFlowMode},
+    {shared_flows_dialog::ExitMode, BUTTON_PUSH, 2, text::AllOutOfMotionFlowMode}};
 
 // Rigs that share no flow, by their centre of mass.
 class RigsWithoutSharedFlow : public SelectObjectsInTAVO {
@@ -77,7 +61,9 @@ class SharedFlowDialog {
     void FillFlows();
     void FillRigs();
     void ShowButtons();
-    void EndTyping() { SendMessage(GetDlgItem(window, FlowBox), CB_SETEDITSEL, 0, MAKELPARAM(-1, 0)); }
+    void EndTyping() {
+        SendMessage(GetDlgItem(window, shared_flows_dialog::FlowBox), CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
+    }
 
     void MakeFlow();
     void Rename();
@@ -89,15 +75,15 @@ class SharedFlowDialog {
 };
 
 void SharedFlowDialog::Initialise() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 4, 341, 342);
-    FillPageToolbar(GetDlgItem(window, ModeBar), images, kModeButtons);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 4, strip::SharedFlow, strip::SharedFlowMask);
+    FillPageToolbar(GetDlgItem(window, shared_flows_dialog::ModeToolbar), images, kModeButtons);
     if (GlobalMoFlow* flow = Edited()) flow->CheckFigures(true);
     FillFlows();
     FillRigs();
 }
 
 void SharedFlowDialog::FillFlows() {
-    const HWND box = GetDlgItem(window, FlowBox);
+    const HWND box = GetDlgItem(window, shared_flows_dialog::FlowBox);
     SendMessage(box, CB_RESETCONTENT, 0, 0);
     for (int i = 0; i < flows.Count(); ++i)
         SendMessage(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(flows.Get(i)->GetName().c_str()));
@@ -106,12 +92,13 @@ void SharedFlowDialog::FillFlows() {
 }
 
 void SharedFlowDialog::FillRigs() {
-    const HWND list = GetDlgItem(window, RigList);
+    const HWND list = GetDlgItem(window, shared_flows_dialog::RigList);
     SendMessage(list, LB_RESETCONTENT, 0, 0);
     if (GlobalMoFlow* flow = Edited())
         for (KavMaster* master : flow->Participants())
-            AddLine(list, std::string(master->GetRootName()) +
-                              (master->sources.legsMatchShared ? "" : LoadResourceCStr(kOtherLegs).Data()));
+            AddLine(list,
+                    std::string(master->GetRootName()) +
+                        (master->sources.legsMatchShared ? "" : LoadResourceCStr(text::OtherLegs).Data()));
     ShowButtons();
 }
 
@@ -119,7 +106,8 @@ std::vector<KavMaster*> SharedFlowDialog::SelectedRigs() const {
     std::vector<KavMaster*> selected;
     const std::vector<KavMaster*> rigs = Edited() ? Edited()->Participants() : std::vector<KavMaster*>();
     for (std::size_t i = 0; i < rigs.size(); ++i)
-        if (SendMessage(GetDlgItem(window, RigList), LB_GETSEL, i, 0) > 0) selected.push_back(rigs[i]);
+        if (SendMessage(GetDlgItem(window, shared_flows_dialog::RigList), LB_GETSEL, i, 0) > 0)
+            selected.push_back(rigs[i]);
     return selected;
 }
 
@@ -128,15 +116,17 @@ void SharedFlowDialog::ShowButtons() {
     const GlobalMoFlow* flow = Edited();
     const std::size_t selected = SelectedRigs().size();
     const auto enable = [this](int id, bool on) { EnableWindow(GetDlgItem(window, id), on); };
-    for (int id : {DeleteFlow, AddRigs, ScaleLegs}) enable(id, hasFlows);
-    for (int id : {LoadFlow, SaveFlow}) enable(id, flow != nullptr);
-    enable(LoadClips, flow && flow->HasFigure());
-    enable(RemoveRigs, selected > 0);
-    enable(TakeFigure, selected == 1);
+    for (int id :
+         {shared_flows_dialog::DeleteFlow, shared_flows_dialog::AddRigs, shared_flows_dialog::ScaleLegs})
+        enable(id, hasFlows);
+    for (int id : {shared_flows_dialog::LoadFlow, shared_flows_dialog::SaveFlow}) enable(id, flow != nullptr);
+    enable(shared_flows_dialog::LoadClips, flow && flow->HasFigure());
+    enable(shared_flows_dialog::RemoveRigs, selected > 0);
+    enable(shared_flows_dialog::TakeFigure, selected == 1);
 }
 
 void SharedFlowDialog::MakeFlow() {
-    const std::string base = LoadResourceCStr(kNewName).Data();
+    const std::string base = LoadResourceCStr(text::SharedFlowName).Data();
     const auto isTaken = [this](const std::string& name) {
         for (int i = 0; i < flows.Count(); ++i)
             if (flows.Get(i)->GetName() == name) return true;
@@ -149,14 +139,14 @@ void SharedFlowDialog::MakeFlow() {
     flow->SetName((base + std::to_string(number)).c_str());
     flows.Insert(*flow);
     flows.SetEdited(flow);
-    AcceptUndo(kNewUndo);
+    AcceptUndo(text::NewSharedMotionFlow);
     FillFlows();
     FillRigs();
 }
 
 void SharedFlowDialog::Rename() {
     char name[260] = "";
-    GetDlgItemText(window, FlowBox, name, sizeof name);
+    GetDlgItemText(window, shared_flows_dialog::FlowBox, name, sizeof name);
     if (GlobalMoFlow* flow = Edited()) flow->SetName(name);
 }
 
@@ -167,39 +157,39 @@ void SharedFlowDialog::ChooseRigs(GlobalMoFlow& flow) {
 
 void SharedFlowDialog::CommandOnFlow(GlobalMoFlow& flow, int id) {
     switch (id) {
-        case DeleteFlow:
+        case shared_flows_dialog::DeleteFlow:
             flows.Remove(flow);
             flows.SetEdited(flows.Get(0));
             FillFlows();
             break;
-        case LoadClips:
+        case shared_flows_dialog::LoadClips:
             LoadSharedClipsWithDialog(flow);
             break;
-        case AddRigs:
+        case shared_flows_dialog::AddRigs:
             ChooseRigs(flow);
             break;
-        case RemoveRigs:
+        case shared_flows_dialog::RemoveRigs:
             flow.RemoveParticipants(SelectedRigs());
             break;
-        case LoadFlow:
+        case shared_flows_dialog::LoadFlow:
             LoadSharedFlowFileWithDialog(flow);
             break;
-        case SaveFlow:
+        case shared_flows_dialog::SaveFlow:
             SaveSharedFlowFileWithDialog(flow);
             return;
-        case ScaleLegs:
+        case shared_flows_dialog::ScaleLegs:
             flow.ScaleParticipantLegs();
             break;
-        case TakeFigure:
+        case shared_flows_dialog::TakeFigure:
             if (const auto rigs = SelectedRigs(); rigs.size() == 1) flow.UseParticipantFigure(*rigs[0]);
             break;
-        case GiveFigure:
+        case shared_flows_dialog::GiveFigure:
             flow.ApplyFigureToParticipants();
             break;
-        case EnterMode:
+        case shared_flows_dialog::EnterMode:
             flow.EnterMotionFlowModeAll();
             return;
-        case ExitMode:
+        case shared_flows_dialog::ExitMode:
             flow.ExitMotionFlowModeAll();
             return;
         default:
@@ -211,14 +201,15 @@ void SharedFlowDialog::CommandOnFlow(GlobalMoFlow& flow, int id) {
 void SharedFlowDialog::Command(int id, int notification) {
     if (id == IDOK || id == IDCANCEL) {
         EndDialog(window, id == IDOK);
-    } else if (id == NewFlow) {
+    } else if (id == shared_flows_dialog::NewFlow) {
         MakeFlow();
-    } else if (id == RigList) {
+    } else if (id == shared_flows_dialog::RigList) {
         if (notification == LBN_SELCHANGE) ShowButtons();
-    } else if (id != FlowBox) {
+    } else if (id != shared_flows_dialog::FlowBox) {
         if (GlobalMoFlow* flow = Edited()) CommandOnFlow(*flow, id);
     } else if (notification == CBN_SELCHANGE) {
-        flows.SetEdited(flows.Get(int(SendMessage(GetDlgItem(window, FlowBox), CB_GETCURSEL, 0, 0))));
+        flows.SetEdited(flows.Get(
+            int(SendMessage(GetDlgItem(window, shared_flows_dialog::FlowBox), CB_GETCURSEL, 0, 0))));
         EndTyping();
         FillRigs();
     } else if (notification == CBN_EDITUPDATE) {
@@ -242,7 +233,8 @@ LRESULT SharedMoFlowDlgProc(HWND window, unsigned message, WPARAM wParam, LPARAM
 
 void ShowSharedMoFlowDialog() {
     EnsureTrackViewGlobalNodes();
-    DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(), SharedMoFlowDlgProc, 0);
+    DialogBoxParam(resourceLibrary, shared_flows_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                   SharedMoFlowDlgProc, 0);
 }
 
 }  // namespace kavel

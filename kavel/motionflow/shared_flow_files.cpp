@@ -12,10 +12,12 @@
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/windows/dialog.h"
@@ -74,14 +76,13 @@ void FindRigs(std::vector<SharedRig>& rigs) {
 }
 
 void TellMissingRigs(const std::vector<SharedRig>& rigs, int promptMode) {
-    constexpr int kTitle = 12, kMissingRigs = 40140;
     std::string names;
     for (const SharedRig& rig : rigs)
         if (!rig.master) names += (names.empty() ? "" : ", ") + rig.name;
     const int mode = ResolveQuietPromptMode(promptMode);
     if (names.empty() || mode == ReportNothing) return;
-    const std::string text = LoadResourceCStr(kMissingRigs).Data() + ("\n" + names);
-    const std::string title = LoadResourceCStr(kTitle).Data();
+    const std::string text = LoadResourceCStr(text::MissingRigs).Data() + ("\n" + names);
+    const std::string title = LoadResourceCStr(text::Title).Data();
     Interface* host = GetCOREInterface();
     if (mode == AskUser)
         MessageBox(host->MainWindow(), text.c_str(), title.c_str(), MB_OK | MB_ICONEXCLAMATION);

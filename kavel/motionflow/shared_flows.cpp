@@ -7,6 +7,7 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -18,7 +19,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kClassName = 455, kParameterName = 433;
 constexpr Class_ID kOldNode(0x9155, 0);  // of the track view
 
 enum Parameter { kFlows, kEdited };
@@ -35,11 +35,11 @@ ParamBlockDesc2 Describe(PluginClass holder) {
                  .name = "SharedMoFlows",
                  .type = ParamType::TargetTable,
                  .flags = ParamDef::VARIABLE_SIZE,
-                 .textId = kParameterName},
+                 .textId = text::MotionParameters},
                 {.id = kEdited,
                  .name = "EditedSharedMoFlow",
                  .type = ParamType::Target,
-                 .textId = kParameterName},
+                 .textId = text::MotionParameters},
             }};
 }
 
@@ -149,7 +149,7 @@ SharedFlowHolder<Base>::SharedFlowHolder() {
 
 template <class Base>
 void SharedFlowHolder<Base>::GetClassName(CStr& name) {
-    name = LoadResourceCStr(kClassName);
+    name = LoadResourceCStr(text::SharedMotionFlows);
 }
 
 // The list of a scene that is merged comes in place of the present one.

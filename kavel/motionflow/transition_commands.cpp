@@ -4,12 +4,15 @@
 #include <string>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/progress.h"
 #include "platform/windows/controls.h"
@@ -17,12 +20,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kTitle = 12;
-constexpr int kAllFit = 40047, kOptimizeUndo = 40050, kCreateUndo = 40051, kPastSource = 40061,
-              kPastDestination = 40062, kOverlap = 40063, kAcceptAnyway = 40064, kPastEnd = 40070,
-              kEarliest = 40071, kOverlaps = 40073, kCreateBetween = 40141, kAlsoToItself = 40142,
-              kSearching = 447;
 
 std::string Frames(int t) {
     return std::to_string(t / KavGetTicksPerFrame());
@@ -41,7 +38,7 @@ std::vector<Transition*> SelectedTransitions(MoFlow& flow) {
 }
 
 void ShowSearchProgress(int percent) {
-    const HWND view = GetGraphWindow().view, bar = view ? GetDlgItem(view, GraphProgress) : nullptr;
+    const HWND view = GetGraphWindow().view, bar = view ? GetDlgItem(view, graph_view::Progress) : nullptr;
     if (!bar) return;
     constexpr int kHeight = 15;
     RECT area = {};
@@ -73,7 +70,7 @@ void OptimizeSelectedTransitions(MoFlow& flow) {
     isRunning = true;
     FlowEdit step(flow);
     Interface* host = GetCOREInterface();
-    ShowPromptString(kSearching, host, false);
+    ShowPromptString(text::WorkingOnClips, host, false);
     ShowSearchProgress(0);
     std::vector<int> ids;
     for (const Transition* transition : SelectedTransitions(flow)) ids.push_back(transition->id);
@@ -89,14 +86,14 @@ void OptimizeSelectedTransitions(MoFlow& flow) {
     ShowSearchProgress(-1);
     isRunning = false;
     if (!rig.Get()) return;
-    step.Accept(kOptimizeUndo);
+    step.Accept(text::OptimiseTransitions);
     flow.RefreshDialogs();
 }
 
 void CreateTransitionsBetweenSelected(MoFlow& flow) {
     if (flow.NumSelSnippets() == 0) return;
-    const int answer = Show(GetText(kCreateBetween) + "\n" + GetText(kAlsoToItself), GetText(kTitle),
-                            MB_YESNOCANCEL | MB_ICONQUESTION);
+    const int answer = Show(GetText(text::CreateBetweenSelectedClips) + "\n" + GetText(text::AlsoIntoItself),
+                            GetText(text::Title), MB_YESNOCANCEL | MB_ICONQUESTION);
     if (answer == IDCANCEL) return;
     FlowEdit step(flow);
     for (const auto& from : flow.Clips())
@@ -108,7 +105,7 @@ void CreateTransitionsBetweenSelected(MoFlow& flow) {
             Transition& made = *from->GetTransitionTo(to.get());
             made.cost = made.tranInfos[0].cost = cost;
         }
-    step.Accept(kCreateUndo);
+    step.Accept(text::CreateTransitions);
     flow.UpdateGraph();
     flow.RefreshRolloutButtons();
 }
@@ -120,9 +117,9 @@ void CheckTransitions(MoFlow& flow) {
     const auto tellPastEnd = [&](const Snippet& from, const Snippet& to, const Snippet& clip, int start,
                                  int length) {
         if (start + length <= clip.end) return;
-        Show(GetText(kPastEnd, {from.clipName, to.clipName, clip.clipName, Frames(start), Frames(length),
-                                clip.clipName, Frames(clip.end)}),
-             GetText(kTitle), kFlags);
+        Show(GetText(text::TransitionTooLong, {from.clipName, to.clipName, clip.clipName, Frames(start),
+                                               Frames(length), clip.clipName, Frames(clip.end)}),
+             GetText(text::Title), kFlags);
         isTold = true;
     };
     for (const auto& clip : flow.Clips()) {
@@ -138,14 +135,15 @@ void CheckTransitions(MoFlow& flow) {
                 if (entering->toSnippet != clip.get()) continue;
                 tellPastEnd(*other, *clip, *clip, entering->destStart, entering->length);
                 if (earliest && entering->destStart + entering->length > earliest->sourceStart)
-                    overlaps += GetText(kOverlaps) + " " + other->clipName + "\n";
+                    overlaps += GetText(text::FromClip) + " " + other->clipName + "\n";
             }
         if (overlaps.empty()) continue;
-        Show(GetText(kEarliest, {clip->clipName, earliest->toSnippet->clipName}) + "\n" + overlaps,
-             GetText(kTitle), kFlags);
+        Show(GetText(text::TransitionsOverlapFirst, {clip->clipName, earliest->toSnippet->clipName}) + "\n" +
+                 overlaps,
+             GetText(text::Title), kFlags);
         isTold = true;
     }
-    if (!isTold) Show(GetText(kAllFit), GetText(kTitle), kFlags);
+    if (!isTold) Show(GetText(text::AllTransitionsFit), GetText(text::Title), kFlags);
 }
 
 int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
@@ -158,19 +156,19 @@ int MoFlow::ValidateTransition(const Transition& transition, bool ask) {
     const auto pastEnd = [&](int text, const Snippet& clip, int start) {
         return GetText(text) + "\n" + clip.clipName + " start: " + Frames(start) +
                " + trans length: " + Frames(transition.length) + "  >  " + clip.clipName +
-               " length: " + Frames(clip.end) + "\n" + GetText(kAcceptAnyway);
+               " length: " + Frames(clip.end) + "\n" + GetText(text::KeepItSo);
     };
     const auto overlap = [](const Transition& other) {
         const auto name = [](const Snippet* clip) { return clip ? clip->clipName : std::string(); };
-        return GetText(kOverlap, {name(other.fromSnippet), name(other.toSnippet)});
+        return GetText(text::OverlapsTransition, {name(other.fromSnippet), name(other.toSnippet)});
     };
     if (transition.sourceStart + transition.length > source->end) {
         if (transition.sourceStart == source->end && transition.length <= KavGetTicksPerFrame()) return 1;
-        if (!isAccepted(pastEnd(kPastSource, *source, transition.sourceStart))) return 0;
+        if (!isAccepted(pastEnd(text::GoesOnBehindLeftClip, *source, transition.sourceStart))) return 0;
     }
     const int entered = transition.destStart + transition.length;
     if (entered > destination->end &&
-        !isAccepted(pastEnd(kPastDestination, *destination, transition.destStart)))
+        !isAccepted(pastEnd(text::GoesOnBehindEnteredClip, *destination, transition.destStart)))
         return 0;
     for (const auto& next : destination->transitions)
         if (next->sourceStart <= entered && !isAccepted(overlap(*next))) return 0;

@@ -9,8 +9,10 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/focus_list.h"
 #include "kavel/motionflow/graph_settings.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_commands.h"
 #include "kavel/motionflow/transition_search_dialog.h"
@@ -32,79 +34,41 @@
 namespace kavel {
 namespace {
 
-constexpr int kTemplate = 233, kEditUndo = 223;
-enum Bar {
-    WayBar = 1288,
-    StepBar = 1229,
-    ToolBar = 1289,
-    PreviewBar = 1230,
-    SourceBar = 1227,
-    DestinationBar = 1228
-};
-enum Button {
-    NewWay = 2085,
-    DeleteWay = 1211,
-    FormerWay = 2084,
-    NextWay = 2083,
-    FormerTransition = 2102,
-    NextTransition = 2101,
-    GoToTransition = 1289,
-    Optimize = 1229,
-    Preview = 1230,
-    TakeSourceFrame = 1227,
-    TakeDestinationFrame = 1228
-};
-enum Control {
-    SourceStart = 1153,
-    DestinationStart = 1155,
-    Length = 1199,
-    EaseFrom = 1147,
-    EaseTo = 1201,
-    Angle = 1205,
-    Probability = 1207,
-    SourceGhost = 1218,
-    DestinationGhost = 1220,
-    SourcePlays = 1293,
-    SourceHolds = 1294,
-    DestinationPlays = 1295,
-    DestinationHolds = 1296,
-    FocusBox = 1596,
-    NoteField = 1212,
-    WayField = 1204,
-    SourceRange = 1202,
-    DestinationRange = 1203,
-    ScriptTime = 1206,
-    ScriptTimeLabel = 1254
-};
+using namespace transition_editor;
+
 struct ToolButtons {
     int bar;
     PageButton button;
 };
-constexpr ToolButtons kButtons[] = {{WayBar, {NewWay, BUTTON_PUSH, 2, 40143}},
-                                    {WayBar, {DeleteWay, BUTTON_PUSH, 4, 241}},
-                                    {WayBar, {FormerWay, BUTTON_PUSH, 6, 238}},
-                                    {WayBar, {NextWay, BUTTON_PUSH, 8, 237}},
-                                    {StepBar, {FormerTransition, BUTTON_PUSH, 10, 246}},
-                                    {StepBar, {NextTransition, BUTTON_PUSH, 12, 247}},
-                                    {ToolBar, {GoToTransition, BUTTON_PUSH, 16, 243}},
-                                    {ToolBar, {Optimize, BUTTON_PUSH, 14, 245}},
-                                    {PreviewBar, {Preview, BUTTON_CHECK, 20, 434}},
-                                    {SourceBar, {TakeSourceFrame, BUTTON_PUSH, 18, 242}},
-                                    {DestinationBar, {TakeDestinationFrame, BUTTON_PUSH, 18, 242}}};
+constexpr ToolButtons kButtons[] = {
+    {flow_transition_editor::WayToolbar, {flow_transition_editor::NewWay, BUTTON_PUSH, 2, text::NewWay}},
+    {flow_transition_editor::WayToolbar,
+     {flow_transition_editor::DeleteWay, BUTTON_PUSH, 4, text::DeleteWay}},
+    {flow_transition_editor::WayToolbar,
+     {flow_transition_editor::PreviousWay, BUTTON_PUSH, 6, text::PreviousWay}},
+    {flow_transition_editor::WayToolbar, {flow_transition_editor::NextWay, BUTTON_PUSH, 8, text::NextWay}},
+    {StepToolbar, {PreviousTransition, BUTTON_PUSH, 10, text::PreviousTransitionOfScript}},
+    {StepToolbar, {NextTransition, BUTTON_PUSH, 12, text::NextTransitionOfScript}},
+    {Toolbar, {GoToStart, BUTTON_PUSH, 16, text::GoToTransition}},
+    {Toolbar, {Optimise, BUTTON_PUSH, 14, text::Optimise}},
+    {PreviewToolbar, {Preview, BUTTON_CHECK, 20, text::Preview}},
+    {FromToolbar, {TakeFromFrame, BUTTON_PUSH, 18, text::TakeGhostFrame}},
+    {ToToolbar, {TakeToFrame, BUTTON_PUSH, 18, text::TakeGhostFrame}}};
 
 struct EditorSpinner {
     int id, edit, kind;
     float step;
 };
-constexpr EditorSpinner kSpinners[] = {{SourceStart, 1152, SPINNER_TIME, 10},
-                                       {DestinationStart, 1154, SPINNER_TIME, 10},
-                                       {Length, 1193, SPINNER_TIME, 10},
-                                       {EaseFrom, 1146, SPINNER_POSITIVE_FLOAT, 0.01f},
-                                       {EaseTo, 1200, SPINNER_POSITIVE_FLOAT, 0.01f},
-                                       {Angle, 1194, SPINNER_FLOAT, 0.1f},
-                                       {Probability, 1195, SPINNER_POSITIVE_INT, 1},
-                                       {SourceGhost, 1217, SPINNER_TIME, 10},
-                                       {DestinationGhost, 1219, SPINNER_TIME, 10}};
+constexpr EditorSpinner kSpinners[] = {{StartInFromSpinner, StartInFromEdit, SPINNER_TIME, 10},
+                                       {StartInToSpinner, StartInToEdit, SPINNER_TIME, 10},
+                                       {LengthSpinner, LengthEdit, SPINNER_TIME, 10},
+                                       {EaseInSpinner, EaseInEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+                                       {EaseOutSpinner, EaseOutEdit, SPINNER_POSITIVE_FLOAT, 0.01f},
+                                       {AngleSpinner, AngleEdit, SPINNER_FLOAT, 0.1f},
+                                       {flow_transition_editor::ProbabilitySpinner,
+                                        flow_transition_editor::ProbabilityEdit, SPINNER_POSITIVE_INT, 1},
+                                       {InspectFromSpinner, InspectFromEdit, SPINNER_TIME, 10},
+                                       {InspectToSpinner, InspectToEdit, SPINNER_TIME, 10}};
 
 // What belongs to each ghost.
 struct GhostControls {
@@ -112,16 +76,26 @@ struct GhostControls {
     int others[3];
 };
 constexpr GhostControls kGhosts[] = {
-    {SourceGhost, 1217, SourceBar, TakeSourceFrame, {1226, 1250, 1252}},
-    {DestinationGhost, 1219, DestinationBar, TakeDestinationFrame, {1090, 1251, 1253}}};
+    {InspectFromSpinner,
+     InspectFromEdit,
+     FromToolbar,
+     TakeFromFrame,
+     {LegsOfFrom, flow_transition_editor::FromGhostLabel, flow_transition_editor::FromFeetLabel}},
+    {InspectToSpinner,
+     InspectToEdit,
+     ToToolbar,
+     TakeToFrame,
+     {LegsOfTo, flow_transition_editor::ToGhostLabel, flow_transition_editor::ToFeetLabel}}};
 
 struct Tooltip {
     int control, text;
 };
-constexpr Tooltip kTooltips[] = {{WayField, 239}, {ScriptTime, 244}, {2188, 422}};
+constexpr Tooltip kTooltips[] = {{flow_transition_editor::WayField, text::NumberOfWay},
+                                 {Start, text::WhenItBegins},
+                                 {PreviewFrame, text::PreviewRange}};
 
 HIMAGELIST Images() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 26, 280, 281);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 26, strip::Transition, strip::TransitionMask);
     return images;
 }
 
@@ -155,7 +129,7 @@ void ShowFocus(const MoFlow& flow, const Transition& transition) {
     if (const ScriptItem* entered = EnteredItem(flow))
         automatic = FindAutomaticFocus(entered->startTime, entered->startTime + transition.length,
                                        flow.activeScript->items[GetTransitionEditor().item].footPlantStart);
-    FillFocusList(GetDlgItem(GetTransitionEditor().window, FocusBox), transition.focus, automatic);
+    FillFocusList(GetDlgItem(GetTransitionEditor().window, Focus), transition.focus, automatic);
 }
 
 void FillTransitionFields(MoFlow& flow, const Transition& transition) {
@@ -163,33 +137,35 @@ void FillTransitionFields(MoFlow& flow, const Transition& transition) {
     const Snippet *source = transition.fromSnippet, *destination = transition.toSnippet;
     const auto nameOf = [](const Snippet* clip) { return clip ? clip->clipName : std::string(); };
     SetWindowText(dialog, (nameOf(source) + " -> " + nameOf(destination)).c_str());
-    ShowText(dialog, SourceRange, RangeText(source).c_str());
-    ShowText(dialog, DestinationRange, RangeText(destination).c_str());
-    SetMotionRange(dialog, SourceStart, source, transition.sourceStart);
-    SetMotionRange(dialog, DestinationStart, destination, transition.destStart);
-    SetRange(dialog, Length, 0, 99999999, transition.length);
-    SetRange(dialog, EaseFrom, 0, 1 - transition.easeTo, transition.easeFrom);
-    SetRange(dialog, EaseTo, 0, 1 - transition.easeFrom, transition.easeTo);
-    SetRange(dialog, Angle, -1e30, 1e30, transition.angle);
-    SetRange(dialog, Probability, 0, 100, transition.probability);
-    CheckRadioButton(dialog, SourcePlays, SourceHolds, transition.sourceState ? SourcePlays : SourceHolds);
-    CheckRadioButton(dialog, DestinationPlays, DestinationHolds,
-                     transition.destState ? DestinationPlays : DestinationHolds);
+    ShowText(dialog, RangeOfFrom, RangeText(source).c_str());
+    ShowText(dialog, RangeOfTo, RangeText(destination).c_str());
+    SetMotionRange(dialog, StartInFromSpinner, source, transition.sourceStart);
+    SetMotionRange(dialog, StartInToSpinner, destination, transition.destStart);
+    SetRange(dialog, LengthSpinner, 0, 99999999, transition.length);
+    SetRange(dialog, EaseInSpinner, 0, 1 - transition.easeTo, transition.easeFrom);
+    SetRange(dialog, EaseOutSpinner, 0, 1 - transition.easeFrom, transition.easeTo);
+    SetRange(dialog, AngleSpinner, -1e30, 1e30, transition.angle);
+    SetRange(dialog, flow_transition_editor::ProbabilitySpinner, 0, 100, transition.probability);
+    CheckRadioButton(dialog, FromPlays, FromHolds, transition.sourceState ? FromPlays : FromHolds);
+    CheckRadioButton(dialog, ToPlays, ToHolds, transition.destState ? ToPlays : ToHolds);
     const int way = transition.currentTranInfo, ways = int(transition.tranInfos.size());
-    ShowText(dialog, WayField, std::to_string(way).c_str());
-    ShowText(dialog, NoteField, transition.note);
-    EnableToolbarButton(dialog, WayBar, DeleteWay, ways >= 2);
-    EnableToolbarButton(dialog, WayBar, NextWay, way < ways - 1);
-    EnableToolbarButton(dialog, WayBar, FormerWay, way > 0);
+    ShowText(dialog, flow_transition_editor::WayField, std::to_string(way).c_str());
+    ShowText(dialog, flow_transition_editor::NoteField, transition.note);
+    EnableToolbarButton(dialog, flow_transition_editor::WayToolbar, flow_transition_editor::DeleteWay,
+                        ways >= 2);
+    EnableToolbarButton(dialog, flow_transition_editor::WayToolbar, flow_transition_editor::NextWay,
+                        way < ways - 1);
+    EnableToolbarButton(dialog, flow_transition_editor::WayToolbar, flow_transition_editor::PreviousWay,
+                        way > 0);
     ShowFocus(flow, transition);
     const ScriptItem* entered = EnteredItem(flow);
-    ShowText(dialog, ScriptTime, entered ? TimeToString(entered->startTime).c_str() : "");
+    ShowText(dialog, Start, entered ? TimeToString(entered->startTime).c_str() : "");
 }
 
 void EndPreview(MoFlow& flow) {
     GetRangePreview().End();
     if (flow.master) ExtendAnimRangeToMotion(*flow.master);
-    if (HWND dialog = GetTransitionEditor().window) ShowToolbarCheck(dialog, PreviewBar, Preview, false);
+    if (HWND dialog = GetTransitionEditor().window) ShowToolbarCheck(dialog, PreviewToolbar, Preview, false);
 }
 
 // Nothing without a script's item.
@@ -227,7 +203,7 @@ void Edit(MoFlow& flow, Transition& transition, Change change) {
     change(transition);
     transition.TransitionToInfo(transition.currentTranInfo);
     ShowChangedTransition(flow, transition);
-    step.Accept(kEditUndo);
+    step.Accept(text::ChangeTransition);
 }
 
 // Ways
@@ -245,7 +221,7 @@ void AddWay(MoFlow& flow, Transition& transition) {
     ChooseWay(transition, transition.NewTranInfo(), true);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
-    step.Accept(kEditUndo);
+    step.Accept(text::ChangeTransition);
 }
 
 // Items that played the way play the first one now.
@@ -268,7 +244,7 @@ void RemoveWay(MoFlow& flow, Transition& transition) {
     FixTranIndicesAfterDelete(flow, transition, deleted);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
-    step.Accept(kEditUndo);
+    step.Accept(text::ChangeTransition);
 }
 
 void StepWay(MoFlow& flow, Transition& transition, int by) {
@@ -307,7 +283,7 @@ void SwitchPreview(MoFlow& flow, const Transition& transition) {
     const Interval range = GetTransitionPreviewRange(flow, transition);
     if (preview.IsPlaying() || range.IsEmpty()) return EndPreview(flow);
     preview.Begin(range, *flow.master);
-    ShowToolbarCheck(GetTransitionEditor().window, PreviewBar, Preview, true);
+    ShowToolbarCheck(GetTransitionEditor().window, PreviewToolbar, Preview, true);
 }
 
 void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
@@ -319,20 +295,20 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
         case IDCANCEL:
             DestroyWindow(dialog);
             return;
-        case NewWay:
+        case flow_transition_editor::NewWay:
             return AddWay(flow, transition);
-        case DeleteWay:
+        case flow_transition_editor::DeleteWay:
             return RemoveWay(flow, transition);
-        case FormerWay:
-        case NextWay:
-            return StepWay(flow, transition, id == NextWay ? 1 : -1);
-        case FormerTransition:
+        case flow_transition_editor::PreviousWay:
+        case flow_transition_editor::NextWay:
+            return StepWay(flow, transition, id == flow_transition_editor::NextWay ? 1 : -1);
+        case PreviousTransition:
         case NextTransition:
             return StepItem(flow, id == NextTransition ? 1 : -1);
-        case GoToTransition:
+        case GoToStart:
             if (GetRangePreview().HasStopped()) EndPreview(flow);
             return GoTo(flow);
-        case Optimize:
+        case Optimise:
             if (!AskTransitionSearch(transitionSearchSettings)) return;
             return Edit(flow, transition, [](Transition& edited) {
                 const WaitCursor wait;
@@ -340,20 +316,18 @@ void Command(MoFlow& flow, Transition& transition, HWND dialog, int id) {
             });
         case Preview:
             return SwitchPreview(flow, transition);
-        case TakeSourceFrame:
+        case TakeFromFrame:
             return Edit(flow, transition,
                         [&](Transition& edited) { edited.sourceStart = editor.ghosts[0].frame; });
-        case TakeDestinationFrame:
+        case TakeToFrame:
             return Edit(flow, transition,
                         [&](Transition& edited) { edited.destStart = editor.ghosts[1].frame; });
-        case SourcePlays:
-        case SourceHolds:
-            return Edit(flow, transition,
-                        [&](Transition& edited) { edited.sourceState = id == SourcePlays; });
-        case DestinationPlays:
-        case DestinationHolds:
-            return Edit(flow, transition,
-                        [&](Transition& edited) { edited.destState = id == DestinationPlays; });
+        case FromPlays:
+        case FromHolds:
+            return Edit(flow, transition, [&](Transition& edited) { edited.sourceState = id == FromPlays; });
+        case ToPlays:
+        case ToHolds:
+            return Edit(flow, transition, [&](Transition& edited) { edited.destState = id == ToPlays; });
         default:
             GetRangePreview().OnCommand(dialog, id);
     }
@@ -373,14 +347,14 @@ void OnFocusBox(MoFlow& flow, Transition& transition, HWND box, int notification
 
 void StoreValue(Transition& transition, HWND dialog, int id) {
     const int whole = ReadWholeSpinner(dialog, id);
-    if (id == SourceStart) transition.sourceStart = whole;
-    if (id == DestinationStart) transition.destStart = whole;
-    if (id == Length) transition.length = whole;
-    if (id == Probability) transition.probability = whole;
+    if (id == StartInFromSpinner) transition.sourceStart = whole;
+    if (id == StartInToSpinner) transition.destStart = whole;
+    if (id == LengthSpinner) transition.length = whole;
+    if (id == flow_transition_editor::ProbabilitySpinner) transition.probability = whole;
     const float value = ReadSpinner(dialog, id);
-    if (id == EaseFrom) transition.easeFrom = value;
-    if (id == EaseTo) transition.easeTo = value;
-    if (id == Angle) transition.angle = value;
+    if (id == EaseInSpinner) transition.easeFrom = value;
+    if (id == EaseOutSpinner) transition.easeTo = value;
+    if (id == AngleSpinner) transition.angle = value;
 }
 
 void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned message, WPARAM wParam) {
@@ -406,7 +380,7 @@ void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned messa
     typed = transition;
     StoreValue(typed, dialog, id);
     if (message == SPINNER_CHANGED && !drag.IsDragged() && typed == transition) return;
-    drag.Handle(flow, message, wParam, false, kEditUndo, [&](bool isFinal) {
+    drag.Handle(flow, message, wParam, false, text::ChangeTransition, [&](bool isFinal) {
         StoreValue(transition, dialog, id);
         if (!isFinal) return;
         transition.TransitionToInfo(transition.currentTranInfo);
@@ -416,7 +390,7 @@ void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned messa
 
 void TakeNote(MoFlow& flow, Transition& transition, HWND dialog) {
     Edit(flow, transition, [dialog](Transition& edited) {
-        GetWindowText(GetDlgItem(dialog, NoteField), edited.note, sizeof edited.note);
+        GetWindowText(GetDlgItem(dialog, flow_transition_editor::NoteField), edited.note, sizeof edited.note);
     });
 }
 
@@ -433,11 +407,11 @@ void Initialise(HWND dialog, MoFlow& flow) {
         if (!spinner) continue;
         spinner->AttachEdit(GetDlgItem(dialog, control.edit), control.kind);
         spinner->SetStep(control.step);
-        spinner->SetAutoStep(control.id == Angle);
+        spinner->SetAutoStep(control.id == AngleSpinner);
         ReleaseISpinner(spinner);
     }
     GetRangePreview().InitControls(dialog);
-    ShowToolbarCheck(dialog, PreviewBar, Preview, GetRangePreview().IsPlaying());
+    ShowToolbarCheck(dialog, PreviewToolbar, Preview, GetRangePreview().IsPlaying());
     FillTransitionDialog(flow);
     PlaceWindowNearCursor(dialog);
     GetCOREInterface()->AddDialogWindow(dialog);
@@ -483,9 +457,9 @@ LRESULT TransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
         return TellTooltip(*reinterpret_cast<TOOLTIPTEXT*>(lParam));
     if (SpinnerDrag::IsSpinnerMessage(message)) {
         OnSpinner(*flow, *transition, dialog, message, wParam);
-    } else if (message == EDIT_RETURN && id == NoteField) {
+    } else if (message == EDIT_RETURN && id == flow_transition_editor::NoteField) {
         TakeNote(*flow, *transition, dialog);
-    } else if (message == WM_COMMAND && id == FocusBox) {
+    } else if (message == WM_COMMAND && id == Focus) {
         OnFocusBox(*flow, *transition, GetDlgItem(dialog, id), HIWORD(wParam));
     } else if (message == WM_COMMAND && HIWORD(wParam) == 0) {
         Command(*flow, *transition, dialog, id);
@@ -514,7 +488,8 @@ void OpenTransitionDialog(MoFlow& flow, Transition& transition, int item, HWND o
     editor.item = editor.ghostItem = item;
     ChooseWay(transition, item < 0 ? 0 : flow.activeScript->items[item].tranIndex, false);
     if (editor.window) return FillTransitionDialog(flow);
-    CreateDialogParam(resourceLibrary, kTemplate, owner, TransitionDlgProc, reinterpret_cast<LPARAM>(&flow));
+    CreateDialogParam(resourceLibrary, flow_transition_editor::Dialog, owner, TransitionDlgProc,
+                      reinterpret_cast<LPARAM>(&flow));
 }
 
 void OpenTransitionDialogForSelectedItem(MoFlow& flow, HWND owner) {
@@ -534,12 +509,12 @@ void FillTransitionDialog(MoFlow& flow) {
     if (!dialog || !transition) return;
     FillTransitionFields(flow, *transition);
     const bool isInScript = EnteredItem(flow) != nullptr;
-    EnableControl(dialog, ScriptTime, isInScript);
-    EnableControl(dialog, ScriptTimeLabel, isInScript);
-    EnableToolbarButton(dialog, ToolBar, GoToTransition, isInScript);
-    EnableToolbarButton(dialog, PreviewBar, Preview, isInScript);
-    for (int button : {FormerTransition, NextTransition})
-        EnableToolbarButton(dialog, StepBar, button, isInScript);
+    EnableControl(dialog, Start, isInScript);
+    EnableControl(dialog, flow_transition_editor::ScriptTimeLabel, isInScript);
+    EnableToolbarButton(dialog, Toolbar, GoToStart, isInScript);
+    EnableToolbarButton(dialog, PreviewToolbar, Preview, isInScript);
+    for (int button : {PreviousTransition, NextTransition})
+        EnableToolbarButton(dialog, StepToolbar, button, isInScript);
     for (TransitionEditor::Ghost& ghost : editor.ghosts) ghost = {};
     UpdateGhostReach(flow);
     flow.UpdateGhosts(GetCOREInterface()->GetTime());

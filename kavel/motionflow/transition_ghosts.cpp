@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/transition_editor.h"
@@ -116,7 +117,7 @@ void MoFlow::GetTransitionGhostBounds(Box3& box) {
 }
 
 void ShowGhostLegStates(MoFlow& flow) {
-    constexpr int kFields[] = {1226, 1090};
+    constexpr int kFields[] = {transition_editor::LegsOfFrom, transition_editor::LegsOfTo};
     const TransitionEditor& editor = GetTransitionEditor();
     const Transition* transition = GetEditedTransition(flow);
     if (!editor.window || !transition) return;

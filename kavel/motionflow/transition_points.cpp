@@ -7,6 +7,7 @@
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
@@ -146,10 +147,9 @@ void Snippet::RecomputeTransitions() {
 }
 
 void MoFlow::RecomputeTransitionsOfClip(Snippet& clip) {
-    constexpr int kComputing = 40058;
     const WaitCursor wait;
     Interface* host = GetCOREInterface();
-    ShowPromptString(kComputing, host, false);
+    ShowPromptString(text::ComputingTransitions, host, false);
     for (const auto& other : Clips())
         for (const auto& transition : other->transitions)
             if (transition->toSnippet == &clip || (other.get() == &clip && transition->toSnippet))

@@ -1,6 +1,7 @@
 #include "kavel/motionflow/transition_search_dialog.h"
 
 #include "kavel/figure/page_controls.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
@@ -11,18 +12,20 @@
 namespace kavel {
 namespace {
 
-constexpr int kDialog = 343, kWholeClip = 1387, kRanges = 1388;
+using namespace transition_search_dialog;
+
 struct Field {
     int spinner, edit;
     int TransitionSearchSettings::*value;
 };
-constexpr Field kFields[] = {{1222, 1221, &TransitionSearchSettings::preferredLength},
-                             {1454, 1453, &TransitionSearchSettings::rangeBefore},
-                             {1218, 1217, &TransitionSearchSettings::rangeAfter}};
+constexpr Field kFields[] = {
+    {WantedLengthSpinner, WantedLengthEdit, &TransitionSearchSettings::preferredLength},
+    {FramesBeforeSpinner, FramesBeforeEdit, &TransitionSearchSettings::rangeBefore},
+    {FramesBehindSpinner, FramesBehindEdit, &TransitionSearchSettings::rangeAfter}};
 
 // Ranges mean nothing while whole clips are searched.
 void EnableRanges(HWND dialog) {
-    const bool on = IsDlgButtonChecked(dialog, kRanges) != 0;
+    const bool on = IsDlgButtonChecked(dialog, Ranges) != 0;
     for (int i : {1, 2})
         for (int control : {kFields[i].spinner, kFields[i].edit}) EnableControl(dialog, control, on);
 }
@@ -37,13 +40,13 @@ void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {
         spinner->ShowValue(settings.*field.value);
         ReleaseISpinner(spinner);
     }
-    CheckRadioButton(dialog, kWholeClip, kRanges, settings.searchEntireClip ? kWholeClip : kRanges);
+    CheckRadioButton(dialog, WholeClip, Ranges, settings.searchEntireClip ? WholeClip : Ranges);
     EnableRanges(dialog);
 }
 
 void TakeSettings(HWND dialog, TransitionSearchSettings& settings) {
     for (const Field& field : kFields) settings.*field.value = int(ReadSpinner(dialog, field.spinner));
-    settings.searchEntireClip = IsDlgButtonChecked(dialog, kWholeClip) != 0;
+    settings.searchEntireClip = IsDlgButtonChecked(dialog, WholeClip) != 0;
 }
 
 LRESULT TransitionOptimizeDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -67,7 +70,7 @@ LRESULT TransitionOptimizeDlgProc(HWND dialog, unsigned message, WPARAM wParam, 
 }  // namespace
 
 bool AskTransitionSearch(TransitionSearchSettings& settings) {
-    return DialogBoxParam(resourceLibrary, kDialog, GetCOREInterface()->MainWindow(),
+    return DialogBoxParam(resourceLibrary, transition_search_dialog::Dialog, GetCOREInterface()->MainWindow(),
                           TransitionOptimizeDlgProc, reinterpret_cast<LPARAM>(&settings)) == 1;
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/script/script_interface.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
@@ -53,8 +54,7 @@ static void InitializeOnce() {
         const std::string own = path;
         resourceLibrary = LoadLibraryA((own.substr(0, own.find_last_of('/') + 1) + "kavrc.str").c_str());
     }
-    constexpr int BASE_LAYER = 357;
-    GetStringBuf(BASE_LAYER, baseLayerName, sizeof baseLayerName);
+    GetStringBuf(text::Original, baseLayerName, sizeof baseLayerName);
     InitParamsCB::Await();
     ScratchMaster(0);  // hears that the host is ready, before any rig does
 }
@@ -73,9 +73,8 @@ int DllMain(HMODULE module, unsigned reason, void*) {
 }
 
 const char* LibDescription() {
-    constexpr int DESCRIPTION = 589;
     static std::string text;
-    const char* loaded = kavel::GetString(DESCRIPTION);
+    const char* loaded = kavel::GetString(kavel::text::Description);
     text = loaded ? loaded : "";
     return text.c_str();
 }

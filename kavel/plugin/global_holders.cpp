@@ -3,6 +3,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/track_view/track_tree.h"
@@ -46,8 +47,7 @@ Control* FindGlobalHolder(Class_ID id) {
 }
 
 void TvReservoir::GetClassName(CStr& name) {
-    constexpr int CLASS_NAME = 564;
-    name = LoadResourceCStr(CLASS_NAME);
+    name = LoadResourceCStr(text::MixerReservoir);
 }
 
 ReferenceTarget* TvReservoir::Clone(RemapDir& remap) {

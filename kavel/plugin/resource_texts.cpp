@@ -1,6 +1,7 @@
 #include "kavel/plugin/resource_texts.h"
 
 #include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -30,10 +31,9 @@ std::string LoadResourceText(int id, const std::string& value) {
 }
 
 int ShowResourceMessage(int textId, int information) {
-    constexpr int kTitle = 12;
     char text[512], title[80];
     GetStringBuf(textId, text, sizeof text);
-    GetStringBuf(kTitle, title, sizeof title);
+    GetStringBuf(text::Title, title, sizeof title);
     return MessageBox(GetCOREInterface()->MainWindow(), text, title,
                       MB_OK | (information ? MB_ICONINFORMATION : MB_ICONEXCLAMATION));
 }

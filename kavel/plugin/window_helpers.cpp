@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/panels/custom_control.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/window.h"
@@ -66,9 +67,8 @@ void SetCustomControlEnabled(CustomControl* control, int enable) {
 }
 
 void SelectObjectsInTAVO::LoadStrings() {
-    constexpr int kTitle = 583, kButton = 585;
-    if (!title[0]) GetStringBuf(kTitle, title, sizeof title);
-    if (!buttonText[0]) GetStringBuf(kButton, buttonText, sizeof buttonText);
+    if (!title[0]) GetStringBuf(text::SelectKavelRigs, title, sizeof title);
+    if (!buttonText[0]) GetStringBuf(text::SelectRigs, buttonText, sizeof buttonText);
 }
 
 const char* SelectObjectsInTAVO::Title() {

@@ -1,6 +1,7 @@
 // What scripts do with a clip: move it, convert its times, bend them.
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/value_properties.h"
 
 namespace kavel {
@@ -32,7 +33,7 @@ int LoadOption(Value* name) {
         ++option;
         if (IsWord(name, known)) return option;
     }
-    RaiseError(TextNoClipLoadOption, name);
+    RaiseError(text::NoClipLoadOption, name);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 
@@ -104,7 +105,7 @@ constexpr ClipProperty kProperties[] = {
      [](MXclip& c, Value* v) {
          for (int i = 0; i < int(std::size(kFocusNames)); ++i)
              if (IsWord(v, (*kFocusNames[i])->text())) return void(c.SetTransFocus(i));
-         RaiseError(TextNotNamed, v);
+         RaiseError(text::NotNamed, v);
      }},
 };
 
@@ -161,9 +162,8 @@ constexpr ClipProperty kHostProperties[] = {
      [](MXclip& c, Value* v) { c.SetSubBlendNodes(NodesArgument(v)); }},
     {&names::subBlendNodesParents, "node_array", ReadNodes<&MXclip::GetSubBlendNodesParents>,
      [](MXclip& c, Value* v) {
-         constexpr int kOneForEach = 575;
          const INodeTab parents = NodesArgument(v);
-         if (parents.Count() != int(c.settings.subBlendNodes.size())) RaiseError(kOneForEach);
+         if (parents.Count() != int(c.settings.subBlendNodes.size())) RaiseError(text::OneParentEach);
          c.SetSubBlendNodesParents(parents);
      }},
 };
@@ -229,7 +229,7 @@ Value* TSMXclip::set_property(Value** args, int count) {
     MXclip& clip = Get();
     const ClipProperty* property = FindClipProperty(clip, args[1]);
     if (!property) return Value::set_property(args, count);
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(clip, args[0]);
     Refresh();
     return args[0];

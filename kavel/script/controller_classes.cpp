@@ -9,6 +9,7 @@
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/motion_flow_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -19,7 +20,7 @@ namespace kavel {
 namespace {
 
 void RefuseToWrite(Control*, Name* property, int, Value*) {
-    RaiseError(TextReadOnly, property);
+    RaiseError(text::ReadOnly, property);
 }
 
 Value* GetRootNode(Control* controller, Name*, int, Interval&) {
@@ -36,7 +37,7 @@ Value* GetMixer(Control* controller, Name*, int, Interval&) {
 
 IKavFootStep& FootstepsOf(Control* controller) {
     void* footsteps = controller->GetInterface(IKavFootStep::INTERFACE_ID);
-    if (!footsteps) RaiseError(TextNoRig);
+    if (!footsteps) RaiseError(text::NoRig);
     return *static_cast<IKavFootStep*>(footsteps);
 }
 

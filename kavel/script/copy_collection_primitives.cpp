@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/script/copy_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -43,7 +44,7 @@ Value* deleteCopyCollection(Value** args, int count) {
     if (args[1]->class_tag != &Integer_class)
         throw TypeError("kavel.deleteCopyCollection <kavel_ctrl> <index:integer>", args[1], &Integer_class);
     const int number = args[1]->as_int();
-    if (number < 1 || number > rig->NumCopyCollections()) RaiseError(TextIndexOutOfRange, args[1]);
+    if (number < 1 || number > rig->NumCopyCollections()) RaiseError(text::IndexOutOfRange, args[1]);
     if (!rig->DeleteCopyCollection(number - 1)) return &false_value;
     rig->RefreshRollouts();
     return &ok;

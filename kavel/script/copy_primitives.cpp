@@ -5,6 +5,7 @@
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/at_script_time.h"
 #include "kavel/script/copy_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -32,7 +33,7 @@ Value* copyPosture(Value** args, int count) {
     const bool flags[] = {args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool()};
     const AtScriptTime time;
     const char* name = rig->CopyPosture(kind, flags[0], flags[1], flags[2]);
-    if (!name) RaiseError(TextNothingCopied);
+    if (!name) RaiseError(text::NothingCopied);
     return new String(name);
 }
 
@@ -64,7 +65,7 @@ Value* getCopyName(Value** args, int count) {
     const int kind = CopyTypeOf(args[1]);
     if (kind < 0) return &undefined;
     const char* name = rig->GetCopyName(kind, CopyIndex(args[2]));
-    if (!name) RaiseError(TextNoSuchCopy);
+    if (!name) RaiseError(text::NoSuchCopy);
     return new String(name);
 }
 

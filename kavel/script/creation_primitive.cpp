@@ -1,5 +1,6 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/figure/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/number_property.h"
@@ -52,7 +53,7 @@ class CreationStep {
     CreationStep() { theHold.Begin(); }
     ~CreationStep() {
         if (isDone)
-            theHold.Accept(LoadResourceCStr(CREATE).Data());
+            theHold.Accept(LoadResourceCStr(text::CreateKavel).Data());
         else
             theHold.Cancel();
     }
@@ -62,7 +63,6 @@ class CreationStep {
     bool isDone = false;
 
   private:
-    static constexpr int CREATE = 96;
 };
 
 // The order of the tests decides which of several mistakes is told. All come before there is a rig.

@@ -1,5 +1,6 @@
 // Extra tracks, which are added to what a rig's own keys say: making, setting and collapsing them.
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -15,7 +16,7 @@ Value* CreateTracks(const char* primitive, Value** args, int count,
     ExpectCount(primitive, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     Control* controller = args[1]->as_controller();
-    if (!controller) RaiseError(TextNoController, args[1]);
+    if (!controller) RaiseError(text::NoController, args[1]);
     (*rig.*create)(controller, args[2]->as_bool());
     return &ok;
 }

@@ -1,5 +1,6 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -49,7 +50,7 @@ Value* loadStpFile(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
     rig.RefuseWhenLocked();
-    const bool redraw = RedrawArgument(args, count, TextNoStepLoadOption);
+    const bool redraw = RedrawArgument(args, count, text::NoFootstepLoadOption);
     const int isLoaded = rig->LoadStpFile(args[1]->as_file_name(), redraw, false, false, false, false, false,
                                           false, false, false, false, nullptr, nullptr);
     return Loaded(isLoaded, redraw);
@@ -62,7 +63,7 @@ Value* LoadFigure(const char* primitive, Value** args, int count,
     rig.RequireMode(ModeFigure);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
-    const bool redraw = RedrawArgument(args, count, TextNoFigureLoadOption);
+    const bool redraw = RedrawArgument(args, count, text::NoFigureLoadOption);
     return Loaded((*rig.*load)(args[1]->as_file_name(), redraw, false), redraw);
 }
 
@@ -116,7 +117,7 @@ Value* loadMocapFile(Value** args, int count) {
         } else if (args[i] == n_noRedraw) {
             redraw = false;
         } else {
-            RaiseTypeError(TextNoCaptureLoadOption, args[i]);
+            RaiseTypeError(text::NoCaptureLoadOption, args[i]);
         }
     }
     const ScriptRig rig = ScriptRig::OfController(args[0]);

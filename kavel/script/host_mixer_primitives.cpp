@@ -2,6 +2,7 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
@@ -13,7 +14,7 @@ namespace {
 // Scripts count from 1.
 int MixerIndex(Value* number) {
     const int index = number->as_int();
-    if (index < 1 || index > TheTavoMixerManager.NumTavoMixers()) RaiseError(TextIndexOutOfRange, number);
+    if (index < 1 || index > TheTavoMixerManager.NumTavoMixers()) RaiseError(text::IndexOutOfRange, number);
     return index - 1;
 }
 

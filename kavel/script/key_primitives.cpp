@@ -3,6 +3,7 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/key_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -17,8 +18,8 @@ Value* getKey(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const int number = args[1]->as_int();
     Control* controller = ScriptRig::OfController(args[0]).controller;
-    if (number < 1 || number > controller->NumKeys()) RaiseError(TextNoSuchKey, args[1]);
-    if (!controller->GetInterface(INTERFACE_KEYS)) RaiseError(TextNoKeys, args[0]);
+    if (number < 1 || number > controller->NumKeys()) RaiseError(text::NoSuchKey, args[1]);
+    if (!controller->GetInterface(INTERFACE_KEYS)) RaiseError(text::NoKeys, args[0]);
     return controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID ? TSKavelFSKey::intern(controller, number - 1)
                                                                : TSKavelKey::intern(controller, number - 1);
 }
@@ -28,8 +29,8 @@ Value* addNewKey(Value** args, int count) {
     ExpectAtLeast(__func__, 2, count);
     const int time = TimeArgument(args[1]);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (rig.controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID) RaiseError(TextNoNewFootstepKey);
-    if (rig.controller->ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(TextNoBodyTrack);
+    if (rig.controller->ClassID() == FOOTPRINT_CONTROL_CLASS_ID) RaiseError(text::NoNewFootstepKey);
+    if (rig.controller->ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(text::NoBodyTrack);
     rig.RefuseWhenLocked();
     unsigned flags = 0;
     for (int i = 2; i < count; ++i) {
@@ -38,13 +39,13 @@ Value* addNewKey(Value** args, int count) {
         } else if (args[i] == n_interpolate) {
             flags |= ADD_INTERPOLATED;
         } else {
-            RaiseTypeError(TextNoAddOption, args[i]);
+            RaiseTypeError(text::NoAddOption, args[i]);
         }
     }
     rig.controller->AddNewKey(time, flags);
     script_thread().request_redraw();
     const int key = rig.controller->KeyIndex(time);
-    if (key < 0) RaiseError(TextKeyNotAdded);
+    if (key < 0) RaiseError(text::KeyNotAdded);
     return TSKavelKey::intern(rig.controller, key);
 }
 

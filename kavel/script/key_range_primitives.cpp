@@ -4,6 +4,7 @@
 
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/script/key_time_edit.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -50,7 +51,7 @@ Value* deleteKeys(Value** args, int count) {
         } else if (args[i] == n_rightToLeft) {
             flags |= KEYS_LAST_TO_FIRST;
         } else {
-            RaiseTypeError(TextNoKeyOption, args[i]);
+            RaiseTypeError(text::NoKeyOption, args[i]);
         }
     }
     ScriptRig(controller).RefuseWhenLocked();
@@ -72,7 +73,7 @@ Value* ChangeSelection(const char* primitive, Value** args, int count, bool sele
     }
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     Control& controller = *rig.controller;
-    if (controller.ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(TextNoBodyTrack);
+    if (controller.ClassID() == BODY_CONTROL_CLASS_ID) RaiseError(text::NoBodyTrack);
     rig.RefuseWhenLocked();
 
     if (count == 1) {
@@ -102,7 +103,7 @@ Value* moveKeys(Value** args, int count) {
     if (count > 3) throw ArgCountError(__func__, 3, count);
     Control* controller = ControllerArgument(args[0]);
     const int offset = TimeArgument(args[1]);
-    if (count == 3 && args[2] != n_selection) RaiseTypeError(TextNoKeyOption, args[2]);
+    if (count == 3 && args[2] != n_selection) RaiseTypeError(text::NoKeyOption, args[2]);
     unsigned flags = count == 3 ? KEYS_SELECTED : KEYS_ALL;
     if (offset < 0) flags |= KEYS_LAST_TO_FIRST;
     ScriptRig(controller).RefuseWhenLocked();

@@ -1,5 +1,6 @@
 #include "kavel/script/key_time_edit.h"
 
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
@@ -8,14 +9,13 @@
 namespace kavel {
 
 void EditKeyTimes(Control& controller, const std::function<void()>& change) {
-    constexpr int MOVE = 165;
     const int now = GetCOREInterface()->GetTime();
     const bool isOwnStep = !theHold.Holding();
     if (isOwnStep) theHold.Begin();
     controller.MouseCycleStarted(now);
     change();
     controller.MouseCycleCompleted(now);
-    if (isOwnStep) theHold.Accept(LoadResourceCStr(MOVE).Data());
+    if (isOwnStep) theHold.Accept(LoadResourceCStr(text::LegMoves).Data());
 }
 
 }  // namespace kavel

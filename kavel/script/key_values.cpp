@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/key_time_edit.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
@@ -29,8 +30,8 @@ KeyValue::KeyValue(ValueMetaClass& c, Control* controller, int key)
 IKeyControl& KeyValue::Read(KeyRecord& record) {
     CheckRig();
     auto* keys = static_cast<IKeyControl*>(controller->GetInterface(INTERFACE_KEYS));
-    if (!keys) RaiseError(TextNoKeys, TAVOControl::intern(controller));
-    if (key >= keys->CountKeys()) RaiseError(TextKeyGone, TAVOControl::intern(controller));
+    if (!keys) RaiseError(text::NoKeys, TAVOControl::intern(controller));
+    if (key >= keys->CountKeys()) RaiseError(text::KeyGone, TAVOControl::intern(controller));
     keys->ReadKey(key, &record);
     return *keys;
 }
@@ -42,7 +43,7 @@ void KeyValue::Select(Value* value) {
 
 void KeyValue::sprin1(CharStream* stream) {
     if (is_deleted()) {
-        stream->write(LoadResourceCStr(TextDeletedKey).Data());
+        stream->write(LoadResourceCStr(text::DeletedKey).Data());
         return;
     }
     CStr name;
@@ -112,7 +113,7 @@ Value* Pivots(const K& key) {
 
 void SetPivot(K& key, Value* value) {
     const int number = value->as_int();
-    if (number < 1 || number > std::max(1, key.payload.limb.pivotCount)) RaiseError(TextNoPivot, value);
+    if (number < 1 || number > std::max(1, key.payload.limb.pivotCount)) RaiseError(text::NoPivot, value);
     key.payload.limb.pivot = number - 1;
 }
 
@@ -209,7 +210,7 @@ Value* TSKavelKey::set_property(Value** args, int count) {
     const bool isTime = args[1] == n_time, isSelection = args[1] == n_selected;
     const auto* property = FindProperty(keyProperties, args[1]);
     if (!property && !isTime && !isSelection) return Value::set_property(args, count);
-    if (property && !property->set) RaiseError(TextReadOnly, args[1]);
+    if (property && !property->set) RaiseError(text::ReadOnly, args[1]);
 
     RigKeyRecord record{};
     IKeyControl& keys = Read(record);
@@ -302,7 +303,7 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
     } else {
         const auto* property = FindProperty(footstepProperties, args[1]);
         if (!property) return Value::set_property(args, count);
-        if (!property->set) RaiseError(TextReadOnly, args[1]);
+        if (!property->set) RaiseError(text::ReadOnly, args[1]);
         property->set(record, value);
         keys.WriteKey(key, &record);
     }

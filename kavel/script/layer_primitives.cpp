@@ -3,6 +3,7 @@
 // Layer 0 is the base.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -30,7 +31,7 @@ Value* pasteFromBuffer(Value** args, int count) {
 
 int LayerArgument(Value* number, int lowest, int highest) {
     const int layer = number->as_int();
-    if (layer < lowest || layer > highest) RaiseError(TextIndexOutOfRange, number);
+    if (layer < lowest || layer > highest) RaiseError(text::IndexOutOfRange, number);
     return layer;
 }
 
@@ -41,7 +42,7 @@ Value* numLayers(Value** args, int count) {
 
 // In modes that show something else than the layers, these stay as they are.
 void RefuseUnless(bool isDone) {
-    if (!isDone) RaiseError(TextWrongMode);
+    if (!isDone) RaiseError(text::WrongMode);
 }
 
 // createLayer rig index "name"

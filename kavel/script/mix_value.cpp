@@ -4,6 +4,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
@@ -14,17 +15,15 @@
 namespace kavel {
 
 void RefuseHostMixer(BaseMixer& mixer) {
-    constexpr int kRigsOnly = 40469;
-    if (mixer.IsTavoMixer()) RaiseError(kRigsOnly);
+    if (mixer.IsTavoMixer()) RaiseError(text::RigMixerOnly);
 }
 
 void RefuseRigMixer(BaseMixer& mixer) {
-    if (!mixer.IsTavoMixer()) RaiseError(TextHostObjectsOnly);
+    if (!mixer.IsTavoMixer()) RaiseError(text::HostObjectsOnly);
 }
 
 INodeTab NodesArgument(Value* array) {
-    constexpr int kNoArray = 557;
-    if (array->class_tag != &Array_class) RaiseError(kNoArray);
+    if (array->class_tag != &Array_class) RaiseError(text::NoArray);
     return NodesOfArray(static_cast<const Array&>(*array));
 }
 
@@ -45,7 +44,7 @@ bool IsWord(Value* value, const char* word) {
 int TrackTypeArgument(Value* value) {
     if (IsWord(value, "layertrack")) return kLayerTrack;
     if (IsWord(value, "transtrack")) return kTransitionTrack;
-    RaiseError(TextNoTrackType, value);
+    RaiseError(text::NoTrackType, value);
 }
 
 template <class Record>

@@ -4,6 +4,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
@@ -38,7 +39,7 @@ constexpr MixerProperty kProperties[] = {
      [](BaseMixer& m, Value* v) {
          if (IsWord(v, "rawmix")) return m.SetRawMixMode();
          if (IsWord(v, "mixdown")) return m.SetMixdownMode();
-         RaiseError(TextNoMixType, v);
+         RaiseError(text::NoMixType, v);
      }},
     {&names::numTrackgroups, "int", [](BaseMixer& m) -> Value* { return new Integer(m.NumTrackgroups()); },
      nullptr},
@@ -104,7 +105,7 @@ Value* TSMixer::set_property(Value** args, int count) {
         Refresh();
         return args[0];
     }
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(mixer, args[0]);
     Refresh();
     return args[0];

@@ -7,6 +7,7 @@
 
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -39,7 +40,7 @@ class OptionReader {
 
     // What a list option chooses: the elements of that class, others are skipped.
     std::vector<Value*> Listed(const ValueMetaClass& c) {
-        if (AtEnd()) RaiseError(TextListIncomplete);
+        if (AtEnd()) RaiseError(text::NoSuchCopy);
         Value* list = Next();
         std::vector<Value*> chosen;
         if (list->class_tag == &Array_class) {
@@ -60,12 +61,12 @@ class OptionReader {
         int kind;
     };
     std::vector<Track> ListedTracks(const ValueMetaClass& c) {
-        if (count - at < 2) RaiseError(TextListIncomplete);
+        if (count - at < 2) RaiseError(text::NoSuchCopy);
         Value* owners = Next();
         Value* kinds = Next();
         const std::vector<Value*> ownerList = Elements(owners), kindList = Elements(kinds);
         const bool areArrays = owners->class_tag == &Array_class && kinds->class_tag == &Array_class;
-        if (areArrays && ownerList.size() != kindList.size()) RaiseError(TextListIncomplete);
+        if (areArrays && ownerList.size() != kindList.size()) RaiseError(text::NoSuchCopy);
         for (Value* owner : ownerList) {
             if (owner->class_tag != &c) Refuse(owner);
         }
@@ -149,7 +150,7 @@ constexpr PlainOption<LoadOptions> loadOptions[] = {
 
 LoadOptions ReadLoadOptions(Value** args, int count) {
     LoadOptions options;
-    OptionReader reader(args, count, 2, TextNoLoadOption);
+    OptionReader reader(args, count, 2, text::NoLoadOption);
     while (!reader.AtEnd()) {
         Value* name = reader.Next();
         if (SwitchOn(options, loadOptions, name)) continue;
@@ -221,7 +222,7 @@ constexpr PlainOption<SaveOptions> saveOptions[] = {
 
 SaveOptions ReadSaveOptions(Value** args, int count, int first, bool isSegment) {
     SaveOptions options;
-    OptionReader reader(args, count, first, TextNoSaveOption);
+    OptionReader reader(args, count, first, text::NoSaveOption);
     while (!reader.AtEnd()) {
         Value* name = reader.Next();
         if (SwitchOn(options, saveOptions, name)) continue;

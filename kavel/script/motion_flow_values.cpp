@@ -7,6 +7,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -41,7 +42,7 @@ int Percent(Value* value, const char* name) {
 // Positions count from 1.
 int Position(Value* value, int count) {
     const int position = value->as_int();
-    if (position < 1 || position > count) RaiseError(TextIndexOutOfRange, value);
+    if (position < 1 || position > count) RaiseError(text::IndexOutOfRange, value);
     return position - 1;
 }
 
@@ -113,8 +114,6 @@ constexpr Property<TranInfo> wayProperties[] = {
      [](TranInfo& t, Value* v) { t.probability = Percent(v, "probability"); }},
 };
 
-constexpr int kNoAlternative = 40035, kNoAlternativePrinted = 40034;
-
 }  // namespace
 
 Transition* TSTranInfo::FindTransition() {
@@ -126,14 +125,14 @@ Transition* TSTranInfo::FindTransition() {
 TranInfo& TSTranInfo::Get() {
     CheckRig();
     Transition* transition = FindTransition();
-    if (!transition) RaiseError(kNoAlternative);
+    if (!transition) RaiseError(text::NoSuchWay);
     return transition->tranInfos[index];
 }
 
 void TSTranInfo::sprin1(CharStream* stream) {
     if (is_deleted()) return PrintDeleted(stream, "TranInfo");
     if (!FindTransition()) {
-        stream->write(LoadResourceCStr(kNoAlternativePrinted).Data());
+        stream->write(LoadResourceCStr(text::NoSuchWayPrinted).Data());
         return;
     }
     const int frame = KavGetTicksPerFrame();
@@ -213,7 +212,7 @@ Value* TSTransition::set_property(Value** args, int count) {
     } else if (args[1] == n_selected) {
         transition.selected = value->as_bool();
     } else if (args[1] == n_active || args[1] == names::tranInfos) {
-        RaiseError(TextReadOnly, args[1]);
+        RaiseError(text::ReadOnly, args[1]);
     } else {
         return Value::set_property(args, count);
     }
@@ -243,7 +242,7 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
     Transition& transition = Get();
     PutUndo();
     const int index = args[0]->as_int();
-    if (index < 0 || index >= int(transition.tranInfos.size())) RaiseError(TextIndexOutOfRange, args[0]);
+    if (index < 0 || index >= int(transition.tranInfos.size())) RaiseError(text::IndexOutOfRange, args[0]);
     transition.DeleteTranInfo(index);
     transition.ShiftTranInfo(index > 0 ? index - 1 : 0, 0);
     return &ok;
@@ -316,7 +315,7 @@ Value* TSSnippet::set_property(Value** args, int count) {
     PutUndo();
     const auto* property = FindProperty(clipProperties, args[1]);
     if (!property) return Value::set_property(args, count);
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(clip, args[0]);
     clip.UpdateUI();
     UpdateMotionFlowGraph();
@@ -414,7 +413,7 @@ Value* TSScript::set_property(Value** args, int count) {
     PutUndo();
     const auto* property = FindProperty(scriptProperties, args[1]);
     if (!property) return Value::set_property(args, count);
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(script, args[0]);
     Flow().RefreshDialogs();
     return args[0];
@@ -461,7 +460,7 @@ Value* TSScript::deleteSnippet(Value** args, int count) {
     if (args[0]->class_tag == &TSSnippetClass) {
         const Snippet& clip = static_cast<TSSnippet*>(args[0])->Get();
         while (position < int(script.items.size()) && script.items[position].snippet != &clip) ++position;
-        if (position == int(script.items.size())) RaiseError(TextIndexOutOfRange, args[0]);
+        if (position == int(script.items.size())) RaiseError(text::IndexOutOfRange, args[0]);
     } else {
         position = Position(args[0], int(script.items.size()));
     }
@@ -516,7 +515,7 @@ Value* TSMoFlow::set_property(Value** args, int count) {
     Value *value = args[0], *name = args[1];
     if (name == names::activeScript) {
         Script& script = Expect<TSScript>("<moflow>.activeScript", value, TSScriptClass).Get();
-        if (flow.GetScriptIndex(&script) < 0) RaiseError(TextIndexOutOfRange, value);  // of another rig
+        if (flow.GetScriptIndex(&script) < 0) RaiseError(text::IndexOutOfRange, value);  // of another rig
         flow.SetActiveScript(&script);
         flow.RefreshDialogs();
     } else if (name == names::selSnippets) {
@@ -525,7 +524,7 @@ Value* TSMoFlow::set_property(Value** args, int count) {
         flow.SetSelSnippets(selection);
     } else if (name == names::scripts || name == names::snippets || name == names::startFrame ||
                name == names::endFrame) {
-        RaiseError(TextReadOnly, name);
+        RaiseError(text::ReadOnly, name);
     } else {
         return Value::set_property(args, count);
     }

@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/number_property.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
@@ -210,14 +211,14 @@ Name* GaitName(int gait) {
 }
 
 void ExpectFigureMode(Rig& rig) {
-    if (!(rig.GetActiveModes() & ModeFigure) && !rig.IsBeingCreated()) RaiseError(TextFigureModeOnly);
+    if (!(rig.GetActiveModes() & ModeFigure) && !rig.IsBeingCreated()) RaiseError(text::FigureModeOnly);
 }
 
 // Knuckles and fore feet exclude each other, and only hands with knuckles have a short thumb.
 void ExpectFittingHands(Rig& rig, Name* property) {
-    if (Is(property, "foreFeet") && rig.GetKnuckles()) RaiseError(TextNoForeFeet);
-    if (Is(property, "knuckles") && rig.GetForeFeet()) RaiseError(TextNoKnuckles);
-    if (Is(property, "shortThumb") && !rig.GetKnuckles()) RaiseError(TextNoShortThumb);
+    if (Is(property, "foreFeet") && rig.GetKnuckles()) RaiseError(text::NoForeFeet);
+    if (Is(property, "knuckles") && rig.GetForeFeet()) RaiseError(text::NoKnuckles);
+    if (Is(property, "shortThumb") && !rig.GetKnuckles()) RaiseError(text::NoShortThumb);
 }
 
 void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value) {
@@ -232,7 +233,7 @@ void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value
 // A mode that may not be entered now can still be left.
 void SetMode(Rig& rig, int mode, Value* value) {
     const bool isOn = rig.GetActiveModes() & mode;
-    if (!rig.MayEnterMode(mode) && !(isOn && !value->as_bool())) RaiseError(TextModeNotNow);
+    if (!rig.MayEnterMode(mode) && !(isOn && !value->as_bool())) RaiseError(text::ModeNotNow);
     if (value->as_bool())
         rig.EnterMode(mode, true);
     else
@@ -243,7 +244,7 @@ void SetGait(Rig& rig, Value* value) {
     for (int gait = 1; gait <= 3; ++gait) {
         if (value == GaitName(gait)) return rig.SetFSGaitMode(gait);
     }
-    RaiseError(TextNoGait, value);
+    RaiseError(text::NoGait, value);
 }
 
 // A node, or null for `undefined`.

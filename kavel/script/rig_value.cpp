@@ -1,5 +1,6 @@
 #include "kavel/script/rig_value.h"
 
+#include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/script/parser.h"
@@ -13,7 +14,7 @@ Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args
     if (positional_count(args, count) > 0) args[0]->as_text();
     Value* to = _get_key_arg(args, count, n_to);
     auto* stream = to == &unsupplied ? script_thread().output : dynamic_cast<CharStream*>(to);
-    if (!stream) RaiseTypeError(TextNoStream, to);
+    if (!stream) RaiseTypeError(text::NoStream, to);
     for (const ShownProperty& property : properties)
         stream->format("%s%s : %s\n", before, property.name->text(), property.type);
     return &ok;

@@ -1,5 +1,6 @@
 #include "kavel/script/script_arguments.h"
 
+#include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/script/wrapper.h"
@@ -62,7 +63,7 @@ bool IsTimeLike(Value* value) {
 }
 
 int TimeArgument(Value* value) {
-    if (!IsTimeLike(value)) RaiseTypeError(TextNoTime, value);
+    if (!IsTimeLike(value)) RaiseTypeError(text::NoTime, value);
     return value->as_time();
 }
 

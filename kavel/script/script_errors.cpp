@@ -4,6 +4,7 @@
 
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
 
 namespace kavel {
@@ -25,20 +26,20 @@ void RaiseDeletedRig() {
 }
 
 void RaiseOutOfRange(const char* name, const char* low, const char* high) {
-    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextLiesBetween) + low + GetText(TextAnd) +
+    throw RuntimeError(GetText(text::ValueOf) + name + GetText(text::LiesBetween) + low + GetText(text::And) +
                        high);
 }
 
 void RaiseTooSmall(const char* name, const char* low) {
-    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAtLeast) + low);
+    throw RuntimeError(GetText(text::ValueOf) + name + GetText(text::IsAtLeast) + low);
 }
 
 void RaiseTooLarge(const char* name, const char* high) {
-    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAtMost) + high);
+    throw RuntimeError(GetText(text::ValueOf) + name + GetText(text::IsAtMost) + high);
 }
 
 void RaiseNotAbove(const char* name, const char* low) {
-    throw RuntimeError(GetText(TextValueOf) + name + GetText(TextIsAbove) + low);
+    throw RuntimeError(GetText(text::ValueOf) + name + GetText(text::IsAbove) + low);
 }
 
 }  // namespace kavel

@@ -1,6 +1,7 @@
 #include "kavel/script/script_rig.h"
 
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/controllers/control.h"
@@ -11,7 +12,7 @@ namespace kavel {
 
 IKavMaster12& FindRig(Animatable* object) {
     IKavMaster12* master = object ? IKavMaster12::GetKavMaster12Interface(*object) : nullptr;
-    if (!master) RaiseError(TextNoRig);
+    if (!master) RaiseError(text::NoRig);
     if (master->IsKavelDeleted()) RaiseDeletedRig();
     return *master;
 }
@@ -34,25 +35,25 @@ ScriptRig ScriptRig::OfNodeOrController(Value* argument) {
 }
 
 void ScriptRig::RefuseInModes(int modes) const {
-    if (master->GetActiveModes() & modes) RaiseError(TextWrongMode);
+    if (master->GetActiveModes() & modes) RaiseError(text::WrongMode);
 }
 
 void ScriptRig::RequireMode(int mode) const {
-    if (!(master->GetActiveModes() & mode)) RaiseError(TextWrongMode);
+    if (!(master->GetActiveModes() & mode)) RaiseError(text::WrongMode);
 }
 
 IKavMasterInternal& ScriptRig::Internal() const {
     void* internal = controller->GetInterface(IKavMasterInternal::INTERFACE_ID);
-    if (!internal) RaiseError(TextNoRig);
+    if (!internal) RaiseError(text::NoRig);
     return *static_cast<IKavMasterInternal*>(internal);
 }
 
 void ScriptRig::RefuseWhenLocked() const {
-    if (Internal().IsBaseWithLayersAndSwitches()) RaiseError(TextEditLocked);
+    if (Internal().IsBaseWithLayersAndSwitches()) RaiseError(text::EditLocked);
 }
 
 void ScriptRig::RefuseOnUpperLayer() const {
-    if (Internal().IsUpperLayerActive()) RaiseError(TextUpperLayer);
+    if (Internal().IsUpperLayerActive()) RaiseError(text::UpperLayer);
 }
 
 }  // namespace kavel

@@ -3,6 +3,7 @@
 // In scripts parts and links count from 1: a part's number is its id plus one.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -27,7 +28,7 @@ int PartOfName(Value* name) {
 int PartOfNumber(Value* number) {
     const int count = number->as_int();
     const int part = count > 0 ? count - 1 : -1;
-    if (!IsStandardPartId(part) && !IsTwistLinkId(part)) RaiseError(TextNoSuchPart, number);
+    if (!IsStandardPartId(part) && !IsTwistLinkId(part)) RaiseError(text::NoSuchPart, number);
     return part;
 }
 
@@ -40,7 +41,7 @@ Value* getNode(Value** args, int count) {
     const int part = args[1]->class_tag == &Name_class ? PartOfName(args[1]) : PartOfNumber(args[1]);
     if (part < 0) return &undefined;
     const int links = IsTwistLinkId(part) ? kTwistLinks : rig->MaxNumLinks();
-    if (number < 1 || number > links) RaiseError(TextNoSuchLink, linkNumber);
+    if (number < 1 || number > links) RaiseError(text::NoSuchLink, linkNumber);
     return TAVONode::intern(rig->GetNode(part, number - 1));
 }
 

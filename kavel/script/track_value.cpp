@@ -1,5 +1,6 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 
@@ -84,7 +85,7 @@ Value* TSMXtrack::set_property(Value** args, int count) {
     MXtrack& track = Get();
     const TrackProperty* property = FindProperty(kProperties, args[1]);
     if (!property) return Value::set_property(args, count);
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(track, args[0]);
     Refresh();
     return args[0];

@@ -1,5 +1,6 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 #include "kavel/ui/mode_steps.h"
@@ -76,7 +77,7 @@ Value* TSMXtrackgroup::set_property(Value** args, int count) {
     }
     const GroupProperty* property = FindProperty(kProperties, args[1]);
     if (!property) return Value::set_property(args, count);
-    if (!property->set) RaiseError(TextReadOnly, args[1]);
+    if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(group, args[0]);
     return args[0];
 }
@@ -92,7 +93,7 @@ Value* TSMXtrackgroup::getTrack(Value** args, int count) {
 Value* TSMXtrackgroup::getFilter(Value** args, int count) {
     if (MXtrackgroup* group = Find()) RefuseHostMixer(*group->mixer);
     ExpectArguments("getFilter", 1, count);
-    if (!Get().GetFilter(PartFromName(args[0]))) RaiseError(TextNotNamed, args[0]);
+    if (!Get().GetFilter(PartFromName(args[0]))) RaiseError(text::NotNamed, args[0]);
     return &true_value;
 }
 
@@ -103,7 +104,7 @@ Value* TSMXtrackgroup::setFilter(Value** args, int count) {
     const bool on =
         SwitchArgument("setFilter <trackgroup:MXtrackgroup> <track:name> <value:boolean>", args[1]);
     const int part = PartFromName(args[0]);
-    if (part < 0) RaiseError(TextNotNamed, args[0]);
+    if (part < 0) RaiseError(text::NotNamed, args[0]);
     group.SetFilter(part, on);
     RedrawNow();
     return boolean(part < group.filter.Size());

@@ -1,5 +1,6 @@
 // Where a rig's nodes are, and how they are moved. Setting takes the same road as a drag in a viewport.
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -25,7 +26,7 @@ Value* getTransform(Value** args, int count) {
     if (kind == n_pos) return new Point3Value(rig->GetKavelPosition(script_time(), node));
     if (kind == n_rotation) return new QuatValue(rig->GetKavelRotation(script_time(), node, 0));
     if (kind == n_scale) return new Point3Value(rig->GetKavelScale(script_time(), node).s);
-    RaiseError(TextNoTransformKind, kind);
+    RaiseError(text::NoTransformKind, kind);
 }
 
 // setTransform node kind value setKey limb:node
@@ -48,7 +49,7 @@ Value* setTransform(Value** args, int count) {
     } else if (kind == n_scale) {
         rig->SetKavelScale(0, ScaleValue(value->as_point3()), script_time(), node);
     } else {
-        RaiseError(TextNoTransformKind, kind);
+        RaiseError(text::NoTransformKind, kind);
     }
     script_thread().request_redraw();
     return &ok;

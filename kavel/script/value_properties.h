@@ -6,6 +6,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_value.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/cstr.h"
@@ -34,7 +35,7 @@ inline void ExpectArguments(const char* operation, int expected, int count) {
 }
 
 inline void PrintDeleted(CharStream* stream, const char* word) {
-    stream->write((std::string("<") + word + LoadResourceCStr(TextGone).Data()).c_str());
+    stream->write((std::string("<") + word + LoadResourceCStr(text::Gone).Data()).c_str());
 }
 
 // A property of a record: how it is shown, read and written. Without `set` it can only be read.

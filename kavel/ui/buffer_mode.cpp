@@ -21,6 +21,7 @@
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/resources.h"
 
 namespace kavel {
 namespace {
@@ -101,7 +102,7 @@ SkeletonRecord* EditOwnMotionInBufferMode(KavMaster& master) {
 void EnterBufferMode(KavMaster& rig) {
     const SkeletonRecord* buffer = GetFootstepCopy().buffer.get();
     if (modeSwitches.bufferMode || !rig.records.record || !buffer) return;
-    const RigEdit step(rig, 133);
+    const RigEdit step(rig, text::BufferModeUndo);
     SkeletonRecord& shown = *GetOwnRecord(rig);
     rig.modes.ownMotion = WholeCopyOf(shown);
     TakeMotion(shown, *buffer);
@@ -116,7 +117,7 @@ void ExitBufferMode(KavMaster& master) {
         modeSwitches.bufferMode = 0;
         return UpdateModeButtons();
     }
-    const RigEdit step(*rig, 134);
+    const RigEdit step(*rig, text::LeaveBufferMode);
     const std::shared_ptr<const SkeletonRecord> own = std::exchange(rig->modes.ownMotion, nullptr);
     SkeletonRecord& shown = GetNearestLayer(*GetOwnRecord(*rig), own->layerNumber);
     if (SkeletonRecord* buffer = GetFootstepCopy().buffer.get()) CopyWhole(*buffer, shown);

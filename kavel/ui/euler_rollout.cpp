@@ -10,6 +10,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -18,9 +19,9 @@
 namespace kavel {
 namespace {
 
-enum Control : int { Quaternions = 1387, Angles = 1389, OrderList = 1631 };
+using namespace rotation_keys_page;
 
-constexpr int ORDER_TEXTS[] = {40474, 40476, 40481, 40479, 40483, 40485};
+constexpr int ORDER_TEXTS[] = {text::XYZ, text::XZY, text::YZX, text::YXZ, text::ZXY, text::ZYX};
 
 // A value that several parts share, or none of them.
 struct Common {

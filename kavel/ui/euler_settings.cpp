@@ -14,6 +14,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/hold.h"
 
@@ -45,7 +46,6 @@ bool MaySwitch(KavMaster& master, int part) {
 // Each node's own rig changes its part.
 template <class Switch>
 bool SwitchSelection(KavMaster& master, Switch switchPart) {
-    constexpr int UNDO_TEXT = 498;
     Interface* host = GetCOREInterface();
     bool changed = false;
     theHold.Begin();
@@ -62,7 +62,7 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
         theHold.Cancel();
         return false;
     }
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::ChangeRotationKeys);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     master.evaluation.evalValid = 0;
     InvalidatePart(master, part::Horizontal, 0);

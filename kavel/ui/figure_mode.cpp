@@ -45,13 +45,12 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_modes.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
-
-constexpr int LEAVE_TEXT = 131, ENTER_TEXT = 132;
 
 // A step of undo, or part of the caller's.
 class FigureStep {
@@ -128,7 +127,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
 void EnterFigureMode(KavMaster& rig) {
     if (!rig.records.record || rig.records.record->figureMode || rig.xref.xrefState) return;
     // First of all: what follows drops a pose without keys.
-    const FigureStep step(rig, ENTER_TEXT, modeSwitches.figureUndo && !fileReading.readingFile);
+    const FigureStep step(rig, text::FigureModeUndo, modeSwitches.figureUndo && !fileReading.readingFile);
     UpdatePostMatrices(rig, *rig.records.record);
     horseLinkAdded = false;
     if (INode* steps = rig.GetNode(part::Footprints, 0); steps && steps->Selected())
@@ -167,7 +166,7 @@ void EnterFigureModeEx(KavMaster& rig, bool withUndo) {
 
 void ExitFigureMode(KavMaster& rig, bool refresh) {
     if (!rig.records.record || !rig.records.record->figureMode) return;
-    const FigureStep step(rig, LEAVE_TEXT, modeSwitches.figureUndo);
+    const FigureStep step(rig, text::LeaveFigureMode, modeSwitches.figureUndo);
     const WaitCursor wait;
     PutMixMainRest(GetMixerMain(), 0);
     rig.sources.mixer->PutUndo();  // also when the editor doesn't show it

@@ -10,6 +10,7 @@
 #include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/pasting.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
@@ -17,11 +18,13 @@
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
 #include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -30,6 +33,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_steps.h"
@@ -38,11 +42,14 @@
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/playback.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/resources.h"
 
 namespace kavel {
 namespace {
+
+using namespace main_page;
 
 using Command = void (*)(KavMaster& master, int id);
 using Question = bool (*)(KavMaster& master, int id);
@@ -122,9 +129,9 @@ void SwitchNonUniformScale(KavMaster& master, int) {
 }
 
 void CheckMotion(KavMaster& master, int) {
-    constexpr int WHAT = 4, NO_MOTION = 393;
+    constexpr int WHAT = 4;
     if (!master.records.record || CheckFootstepsAndKeys(master, WHAT, 1)) {
-        ShowResourceMessage(NO_MOTION, 1);
+        ShowResourceMessage(text::MotionHasFaults, 1);
         return;
     }
     NotifyAllControllersChanged(master);
@@ -152,15 +159,15 @@ void SelectFootstepEdges(KavMaster& master, int) {
 }
 
 void ResetLimbKeys(KavMaster& master, int) {
-    constexpr int DONE = 177, MILLISECONDS = 2000;
+    constexpr int MILLISECONDS = 2000;
     master.ResetAllLimbKeys();
-    GetCOREInterface()->ShowPrompt(LoadResourceCStr(DONE).Data(), MILLISECONDS);
+    GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::LimbKeysReset).Data(), MILLISECONDS);
 }
 
 void CollapseMoveAll(KavMaster& master, int) {
-    constexpr int DONE = 178, MILLISECONDS = 2000;
+    constexpr int MILLISECONDS = 2000;
     if (master.CollapseMoveAllMode(1))
-        GetCOREInterface()->ShowPrompt(LoadResourceCStr(DONE).Data(), MILLISECONDS);
+        GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::PlacementWentIntoKeys).Data(), MILLISECONDS);
 }
 
 bool HasFootstepsToShow(KavMaster& master, int) {
@@ -192,102 +199,134 @@ bool IsTrackChosen(KavMaster& master, int id) {
 }
 
 constexpr GeneralAction ACTIONS[] = {
-    {40144, 472, PressMain<1079>, IsModeActionEnabled, IsOn<ModeFigure>},
-    {40145, 473, PressMain<2027>, IsModeActionEnabled, IsOn<ModeFootstep>},
-    {40161, 614, LeaveAllModes, [](KavMaster& master, int) { return master.GetActiveModes() != 0; }},
-    {40146, 335, PressMain<2075>, IsModeActionEnabled, IsOn<ModeMotionFlow>},
-    {40147, 474, PressMain<1081>, IsModeActionEnabled, IsOn<ModeBuffer>},
-    {40149, 476, PressMain<2057>, IsModeActionEnabled, IsOn<ModeRubberBand>},
-    {40150, 29, PressMain<1080>, nullptr, IsOn<ModeScaleStride>},
-    {40151, 338, SwitchMode<ModeInPlace>, IsModeActionEnabled, IsOn<ModeInPlace>},
-    {40152, 339, SwitchMode<ModeInPlaceX>, IsModeActionEnabled, IsOn<ModeInPlaceX>},
-    {40153, 340, SwitchMode<ModeInPlaceY>, IsModeActionEnabled, IsOn<ModeInPlaceY>},
-    {40154, 40154, PressMain<2153>, IsModeActionEnabled, IsOn<ModeMixer>},
-    {40155, 40314, PressMain<2171>, nullptr, IsOn<ModeMoveAll>},
-    {40163, 478, PressMain<2014>, IsModeActionEnabled},
-    {40164, 479, PressMain<2015>, IsModeActionEnabled},
+    {rig_actions::FigureMode, text::FigureModeAction, PressMain<FigureMode>, IsModeActionEnabled,
+     IsOn<ModeFigure>},
+    {rig_actions::FootstepMode, text::FootstepMode, PressMain<FootstepMode>, IsModeActionEnabled,
+     IsOn<ModeFootstep>},
+    {rig_actions::LeaveAllModes, text::LeaveAllModes, LeaveAllModes,
+     [](KavMaster& master, int) { return master.GetActiveModes() != 0; }},
+    {rig_actions::MotionFlowMode, text::MotionFlowMode, PressMain<MotionFlowMode>, IsModeActionEnabled,
+     IsOn<ModeMotionFlow>},
+    {rig_actions::BufferMode, text::BufferModeAction, PressMain<BufferMode>, IsModeActionEnabled,
+     IsOn<ModeBuffer>},
+    {rig_actions::RubberBand, text::RubberBandAction, PressMain<RubberBand>, IsModeActionEnabled,
+     IsOn<ModeRubberBand>},
+    {rig_actions::ScaleStrides, text::ScaleStrides, PressMain<ScaleStrides>, nullptr, IsOn<ModeScaleStride>},
+    {rig_actions::InPlace, text::InPlace, SwitchMode<ModeInPlace>, IsModeActionEnabled, IsOn<ModeInPlace>},
+    {rig_actions::InPlaceX, text::InPlaceX, SwitchMode<ModeInPlaceX>, IsModeActionEnabled,
+     IsOn<ModeInPlaceX>},
+    {rig_actions::InPlaceY, text::InPlaceY, SwitchMode<ModeInPlaceY>, IsModeActionEnabled,
+     IsOn<ModeInPlaceY>},
+    {rig_actions::MixerMode, text::MixerMode, PressMain<MixerMode>, IsModeActionEnabled, IsOn<ModeMixer>},
+    {rig_actions::MoveAllMode, text::MoveAllMode, PressMain<MoveAllMode>, nullptr, IsOn<ModeMoveAll>},
+    {rig_actions::LoadFile, text::LoadFileAction, PressMain<LoadFile>, IsModeActionEnabled},
+    {rig_actions::SaveFile, text::SaveFileAction, PressMain<SaveFile>, IsModeActionEnabled},
 
-    {40156, 610, ShowBody<2>},
-    {40157, 611, ShowBody<1>},
-    {40187, 591, ShowBody<3>},
-    {40158, 612, [](KavMaster& master, int) { SetDisplayFootsteps(master, !master.display.showFootsteps); },
+    {rig_actions::Bones, text::BonesAction, ShowBody<2>},
+    {rig_actions::Objects, text::ObjectsAction, ShowBody<1>},
+    {rig_actions::BonesAndObjects, text::BonesAndObjectsAction, ShowBody<3>},
+    {rig_actions::ShowFootsteps, text::ShowFootsteps,
+     [](KavMaster& master, int) { SetDisplayFootsteps(master, !master.display.showFootsteps); },
      HasFootstepsToShow, [](KavMaster& master, int) { return master.display.showFootsteps != 0; }},
-    {40159, 477,
+    {rig_actions::ShowFootstepNumbers, text::ShowFootstepNumbers,
      [](KavMaster& master, int) { SetDisplayFootstepNumbers(master, !master.display.showFootstepNumbers); },
      HasFootstepsToShow, [](KavMaster& master, int) { return master.display.showFootstepNumbers != 0; }},
-    {40160, 613, SwitchTrajectories, nullptr,
+    {rig_actions::Trajectories, text::TrajectoriesAction, SwitchTrajectories, nullptr,
      [](KavMaster&, int) { return displayOptions.trajectoriesShown != 0; }},
-    {40016, 465, SwitchNonUniformScale, nullptr, [](KavMaster&, int) { return removeNonUniformScale; }},
-    {40135, 233,
+    {rig_actions::RemoveUnevenScale, text::RemoveUnevenScale, SwitchNonUniformScale, nullptr,
+     [](KavMaster&, int) { return removeNonUniformScale; }},
+    {rig_actions::ShowKeysInTrackBar, text::ShowKeysInTrackBar,
      [](KavMaster& master, int) { master.SetShowKavelInTrackBar(!master.GetShowKavelInTrackBar()); }, nullptr,
      [](KavMaster& master, int) { return master.GetShowKavelInTrackBar(); }},
 
-    {40019, 609, ToggleTrack<COMHorizontal>, nullptr, IsTrackChosen},
-    {40021, 616, ToggleTrack<COMTurn>, nullptr, IsTrackChosen},
-    {40020, 615, ToggleTrack<COMVertical>, nullptr, IsTrackChosen},
-    {40188, 597, [](KavMaster& master, int) { SelectSymmetricalParts(master); }},
-    {40189, 598, [](KavMaster& master, int) { SelectOppositeParts(master); }},
-    {40185, 617, [](KavMaster& master, int) { master.SetLockCom(!comTrackSelection.lock); }, nullptr,
-     IsTrackChosen},
-    {40148, 605, PressTwist<2190>, nullptr, IsOn<ModeBendLinks>},
-    {40179, 608, PressTwist<2191>, nullptr, IsOn<ModeTwistLinks>},
-    {40181, 607, PressTwist<2192>, nullptr, IsOn<ModeTwistIndividual>},
-    {40180, 606, PressTwist<2193>, nullptr, IsOn<ModeSmoothTwist>},
-    {40190, 604, PressTwist<2194>},
-    {40191, 603, PressTwist<2195>},
+    {rig_actions::HorizontalTrack, text::HorizontalTrack, ToggleTrack<COMHorizontal>, nullptr, IsTrackChosen},
+    {rig_actions::TurnTrack, text::TurnTrack, ToggleTrack<COMTurn>, nullptr, IsTrackChosen},
+    {rig_actions::VerticalTrack, text::VerticalTrack, ToggleTrack<COMVertical>, nullptr, IsTrackChosen},
+    {rig_actions::SymmetricalParts, text::SymmetricalPartsAction,
+     [](KavMaster& master, int) { SelectSymmetricalParts(master); }},
+    {rig_actions::OppositeParts, text::OppositePartsAction,
+     [](KavMaster& master, int) { SelectOppositeParts(master); }},
+    {rig_actions::CombineTracks, text::CombineTracksAction,
+     [](KavMaster& master, int) { master.SetLockCom(!comTrackSelection.lock); }, nullptr, IsTrackChosen},
+    {rig_actions::BendLinks, text::BendLinks, PressTwist<chains_page::BendLinks>, nullptr,
+     IsOn<ModeBendLinks>},
+    {rig_actions::TwistLinks, text::TwistLinksAction, PressTwist<chains_page::TwistLinks>, nullptr,
+     IsOn<ModeTwistLinks>},
+    {rig_actions::TwistSingleLinks, text::TwistSingleLinks, PressTwist<chains_page::TwistSingleLinks>,
+     nullptr, IsOn<ModeTwistIndividual>},
+    {rig_actions::SmoothTwist, text::SmoothTwistAction, PressTwist<chains_page::SmoothTwist>, nullptr,
+     IsOn<ModeSmoothTwist>},
+    {rig_actions::ZeroTwist, text::ZeroTwistAction, PressTwist<chains_page::ZeroTwist>},
+    {rig_actions::ZeroAll, text::ZeroAllAction, PressTwist<chains_page::ZeroAll>},
 
-    {40015, 35, [](KavMaster& master, int) { SetPartKeyNow(master, false, true, true, -1, -1); }, MayKey,
-     nullptr, true},
-    {40138, 426, SetIKKey<PlantedKey>, MayKey},
-    {40142, 428, SetIKKey<FreeKey>, MayKey},
-    {40141, 427, SetIKKey<SlidingKey>, MayKey},
-    {40201, 625, [](KavMaster& master, int) { PivotFloater::OpenFor(master); }, IsPanelOpen},
-    {40198, 429, SwitchPivotSelection, MayKey, [](KavMaster&, int) { return IsPivotSelectionActive(); },
-     true},
-    {40008, 124, SelectFootstepEdges<2059>, nullptr, nullptr, true},
-    {40009, 125, SelectFootstepEdges<2060>, nullptr, nullptr, true},
-    {40010, 126, SelectFootstepEdges<2061>, nullptr, nullptr, true},
-    {40005, 463, [](KavMaster& master, int) { CopyIntoActiveCollection(master); }, MayCopyOrPaste, nullptr,
-     true},
-    {40006, 618, [](KavMaster& master, int) { PasteCurrentCopy(master, false); }, MayCopyOrPaste, nullptr,
-     true},
-    {40011, 619, [](KavMaster& master, int) { PasteCurrentCopy(master, true); }, MayCopyOrPaste, nullptr,
-     true},
-    {40203, 643, [](KavMaster& master, int) { PasteCurrentCopyToSelectedXtras(master); }, MayCopyOrPaste,
-     nullptr, true},
-    {40017, 466, CheckMotion},
-    {40007, 20, PressMain<2055>, nullptr, [](KavMaster&, int) { return IsRealTimePlaybackRunning(); }},
-    {40012, 599, ShowWholeMotion},
-    {40131, 176, ResetLimbKeys, nullptr, nullptr, true},
-    {40133, 179, CollapseMoveAll, [](KavMaster& master, int) { return CanCollapseMoveAll(master); }, nullptr,
-     true},
+    {rig_actions::SetKey, text::SetKey,
+     [](KavMaster& master, int) { SetPartKeyNow(master, false, true, true, -1, -1); }, MayKey, nullptr, true},
+    {rig_actions::SetPlantedKey, text::SetPlantedKey, SetIKKey<PlantedKey>, MayKey},
+    {rig_actions::SetFreeKey, text::SetFreeKey, SetIKKey<FreeKey>, MayKey},
+    {rig_actions::SetSlidingKey, text::SetSlidingKey, SetIKKey<SlidingKey>, MayKey},
+    {rig_actions::Pivots, text::PivotsAction, [](KavMaster& master, int) { PivotFloater::OpenFor(master); },
+     IsPanelOpen},
+    {rig_actions::ChoosePivot, text::ChoosePivot, SwitchPivotSelection, MayKey,
+     [](KavMaster&, int) { return IsPivotSelectionActive(); }, true},
+    {rig_actions::SelectStartOfFootsteps, text::SelectStartOfFootsteps,
+     SelectFootstepEdges<footstep_track_dialog::StartEdges>, nullptr, nullptr, true},
+    {rig_actions::SelectWholeFootsteps, text::SelectWholeFootsteps,
+     SelectFootstepEdges<footstep_track_dialog::WholeFootsteps>, nullptr, nullptr, true},
+    {rig_actions::SelectEndOfFootsteps, text::SelectEndOfFootsteps,
+     SelectFootstepEdges<footstep_track_dialog::EndEdges>, nullptr, nullptr, true},
+    {rig_actions::Copy, text::Copy, [](KavMaster& master, int) { CopyIntoActiveCollection(master); },
+     MayCopyOrPaste, nullptr, true},
+    {rig_actions::Paste, text::Paste, [](KavMaster& master, int) { PasteCurrentCopy(master, false); },
+     MayCopyOrPaste, nullptr, true},
+    {rig_actions::PasteOpposite, text::PasteOpposite,
+     [](KavMaster& master, int) { PasteCurrentCopy(master, true); }, MayCopyOrPaste, nullptr, true},
+    {rig_actions::PasteOntoXtras, text::PasteOntoXtras,
+     [](KavMaster& master, int) { PasteCurrentCopyToSelectedXtras(master); }, MayCopyOrPaste, nullptr, true},
+    {rig_actions::CheckMotion, text::CheckMotion, CheckMotion},
+    {rig_actions::PlayInRealTime, text::PlayInRealTime, PressMain<Play>, nullptr,
+     [](KavMaster&, int) { return IsRealTimePlaybackRunning(); }},
+    {rig_actions::ShowWholeMotion, text::ShowWholeMotion, ShowWholeMotion},
+    {rig_actions::ResetLimbKeys, text::ResetLimbKeys, ResetLimbKeys, nullptr, nullptr, true},
+    {rig_actions::CollapseMoveAll, text::CollapseMoveAll, CollapseMoveAll,
+     [](KavMaster& master, int) { return CanCollapseMoveAll(master); }, nullptr, true},
 
-    {40165, 40328, [](KavMaster& master, int) { master.SetEnableSubAnims(!master.GetEnableSubAnims()); },
-     MayUseTool, [](KavMaster& master, int) { return master.GetEnableSubAnims(); }},
-    {40166, 40329, [](KavMaster& master, int) { master.SetManipSubAnims(!master.GetManipSubAnims()); },
+    {rig_actions::ExtraTracks, text::ExtraTracksButton,
+     [](KavMaster& master, int) { master.SetEnableSubAnims(!master.GetEnableSubAnims()); }, MayUseTool,
+     [](KavMaster& master, int) { return master.GetEnableSubAnims(); }},
+    {rig_actions::EditExtraTracks, text::EditExtraTracks,
+     [](KavMaster& master, int) { master.SetManipSubAnims(!master.GetManipSubAnims()); },
      [](KavMaster& master, int id) { return IsPanelOpen(master, id) && MayUseTool(master, id); },
      [](KavMaster& master, int) { return master.GetManipSubAnims(); }},
-    {40167, 284, [](KavMaster& master, int) { master.DoSetMultipleKeysDlg(); }, MayUseTool},
-    {40168, 343, [](KavMaster& master, int) { master.Mirror(); }, MayUseTool},
-    {40208, 654, [](KavMaster& master, int) { master.MirrorInPlace(); }},
-    {40169, 40310, [](KavMaster& master, int) { master.ClearSelectedAnimation(); }, MayUseTool},
-    {40170, 40311, [](KavMaster& master, int) { master.ClearAllAnimation(); }, MayUseTool},
+    {rig_actions::SetMultipleKeys, text::SetMultipleKeys,
+     [](KavMaster& master, int) { master.DoSetMultipleKeysDlg(); }, MayUseTool},
+    {rig_actions::Mirror, text::Mirror, [](KavMaster& master, int) { master.Mirror(); }, MayUseTool},
+    {rig_actions::MirrorInPlace, text::MirrorInPlace, [](KavMaster& master, int) { master.MirrorInPlace(); }},
+    {rig_actions::ClearSelected, text::ClearSelectedAnimation,
+     [](KavMaster& master, int) { master.ClearSelectedAnimation(); }, MayUseTool},
+    {rig_actions::ClearAll, text::ClearAllAnimation,
+     [](KavMaster& master, int) { master.ClearAllAnimation(); }, MayUseTool},
 
-    {40171, 358, PressLayers<2114>, MayUseLayers},
-    {40172, 359, PressLayers<2115>, MayUseLayers},
-    {40173, 482, PressLayers<2120>, MayUseLayers},
-    {40174, 481, PressLayers<2119>, MayUseLayers},
-    {40175, 601, PressLayers<2112>, MayUseLayers},
-    {40176, 602, PressLayers<2113>, MayUseLayers},
-    {40177, 480, PressLayers<1349>, MayUseLayers,
+    {rig_actions::InsertLayer, text::InsertLayer, PressLayers<layers_page::InsertLayer>, MayUseLayers},
+    {rig_actions::DeleteLayer, text::DeleteLayer, PressLayers<layers_page::DeleteLayer>, MayUseLayers},
+    {rig_actions::ResetLayerPosture, text::ResetLayerPosture, PressLayers<layers_page::ResetPosture>,
+     MayUseLayers},
+    {rig_actions::CollapseLayer, text::CollapseLayer, PressLayers<layers_page::CollapseLayer>, MayUseLayers},
+    {rig_actions::NextLayer, text::NextLayerAction, PressLayers<layers_page::NextLayer>, MayUseLayers},
+    {rig_actions::PreviousLayer, text::PreviousLayerAction, PressLayers<layers_page::PreviousLayer>,
+     MayUseLayers},
+    {rig_actions::LayerActive, text::LayerActive, PressLayers<layers_page::IsActive>, MayUseLayers,
      [](KavMaster& master, int) { return master.records.record && master.records.record->layerActive; }},
-    {40192, 592, PressLayers<1065>, MayUseLayers, IsRetargeted<part::RightArm>},
-    {40193, 593, PressLayers<1064>, MayUseLayers, IsRetargeted<part::LeftArm>},
-    {40194, 594, PressLayers<1136>, MayUseLayers, IsRetargeted<part::RightLeg>},
-    {40195, 595, PressLayers<1135>, MayUseLayers, IsRetargeted<part::LeftLeg>},
-    {40197, 596, PressLayers<1559>, MayUseLayers},
-    {40205, 644, PressLayers<2014>, MayUseLayers},
-    {40206, 645, PressLayers<2015>, MayUseLayers}};
+    {rig_actions::RetargetRightArm, text::RetargetRightArmAction, PressLayers<layers_page::RightArm>,
+     MayUseLayers, IsRetargeted<part::RightArm>},
+    {rig_actions::RetargetLeftArm, text::RetargetLeftArmAction, PressLayers<layers_page::LeftArm>,
+     MayUseLayers, IsRetargeted<part::LeftArm>},
+    {rig_actions::RetargetRightLeg, text::RetargetRightLegAction, PressLayers<layers_page::RightLeg>,
+     MayUseLayers, IsRetargeted<part::RightLeg>},
+    {rig_actions::RetargetLeftLeg, text::RetargetLeftLegAction, PressLayers<layers_page::LeftLeg>,
+     MayUseLayers, IsRetargeted<part::LeftLeg>},
+    {rig_actions::Retarget, text::RetargetAction, PressLayers<layers_page::RetargetNow>, MayUseLayers},
+    {rig_actions::LoadLayer, text::LoadLayer, PressLayers<layers_page::LoadLayer>, MayUseLayers},
+    {rig_actions::SaveLayer, text::SaveLayer, PressLayers<layers_page::SaveLayer>, MayUseLayers}};
 
 const GeneralAction* FindAction(int id) {
     const GeneralAction* found = std::ranges::find(ACTIONS, id, &GeneralAction::id);
@@ -315,14 +354,13 @@ class GeneralTable : public ActionTable {
 
 ActionTable* GeneralActionTable() {
     constexpr uint32_t CONTEXT = GENERAL_ACTION_TABLE + 1;
-    constexpr int NAME = 12, KEYS = 165;
     static ActionTable* const table = [] {
         std::vector<ActionDescription> descriptions;
         for (const GeneralAction& action : ACTIONS)
-            descriptions.push_back({action.id, action.text, action.text, NAME});
-        return new GeneralTable(GENERAL_ACTION_TABLE, CONTEXT, LoadResourceCStr(NAME).Data(),
-                                LoadAccelerators(resourceLibrary, KEYS), int(descriptions.size()),
-                                descriptions.data(), resourceLibrary);
+            descriptions.push_back({action.id, action.text, action.text, text::Title});
+        return new GeneralTable(GENERAL_ACTION_TABLE, CONTEXT, LoadResourceCStr(text::Title).Data(),
+                                LoadAccelerators(resourceLibrary, rig_actions::Keys),
+                                int(descriptions.size()), descriptions.data(), resourceLibrary);
     }();
     GetCOREInterface()->Actions()->RegisterContext(CONTEXT, table->Name());
     return table;

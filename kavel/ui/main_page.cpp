@@ -9,11 +9,14 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/buffer_mode.h"
@@ -27,6 +30,7 @@
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/playback.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/command_panel.h"
@@ -39,49 +43,30 @@
 namespace kavel {
 namespace {
 
-constexpr int NAME_FIELD = 1114, TITLE = 12;
-constexpr int MODE_BAR = 3042, TOOL_BAR = 3040, AID_BAR = 3041;
-enum Button : int {
-    FigureMode = 1079,
-    StrideButton = 1080,
-    BufferButton = 1081,
-    SectionHeader = 1514,
-    LoadButton = 2014,
-    SaveButton = 2015,
-    FootstepMode = 2027,
-    PlayButton = 2055,
-    RubberButton = 2057,
-    MotionFlowMode = 2075,
-    InPlaceButton = 2076,
-    ConvertButton = 2124,
-    MixerMode = 2153,
-    MoveAllButton = 2171,
-};
-
-constexpr PageButton MODE_BUTTONS[] = {{FigureMode, BUTTON_CHECK, 0, 28},
-                                       {FootstepMode, BUTTON_CHECK, 2, 24},
-                                       {MotionFlowMode, BUTTON_CHECK, 4, 335},
-                                       {MixerMode, BUTTON_CHECK, 6, 40154}};
-constexpr PageButton TOOL_BUTTONS[] = {{PlayButton, BUTTON_CHECK, 0, 20},
-                                       {LoadButton, BUTTON_PUSH, 4, 31},
-                                       {SaveButton, BUTTON_PUSH, 6, 32},
-                                       {ConvertButton, BUTTON_PUSH, 10, 337},
-                                       {MoveAllButton, BUTTON_CHECK, 28, 40314}};
-constexpr PageButton AID_BUTTONS[] = {{BufferButton, BUTTON_CHECK, 12, 27},
-                                      {RubberButton, BUTTON_CHECK, 16, 120},
-                                      {StrideButton, BUTTON_PUSH, 18, 29},
-                                      {InPlaceButton, BUTTON_CHECK, 22, 338}};
-constexpr int IN_PLACE_TIPS[] = {338, 339, 340};  // both axes, x, y
+constexpr PageButton MODE_BUTTONS[] = {{main_page::FigureMode, BUTTON_CHECK, 0, text::FigureMode},
+                                       {main_page::FootstepMode, BUTTON_CHECK, 2, text::FootstepTrack},
+                                       {main_page::MotionFlowMode, BUTTON_CHECK, 4, text::MotionFlowMode},
+                                       {main_page::MixerMode, BUTTON_CHECK, 6, text::MixerMode}};
+constexpr PageButton TOOL_BUTTONS[] = {{main_page::Play, BUTTON_CHECK, 0, text::PlayInRealTime},
+                                       {main_page::LoadFile, BUTTON_PUSH, 4, text::LoadFile},
+                                       {main_page::SaveFile, BUTTON_PUSH, 6, text::SaveFile},
+                                       {main_page::Convert, BUTTON_PUSH, 10, text::Convert},
+                                       {main_page::MoveAllMode, BUTTON_CHECK, 28, text::MoveAllMode}};
+constexpr PageButton AID_BUTTONS[] = {{main_page::BufferMode, BUTTON_CHECK, 12, text::BufferMode},
+                                      {main_page::RubberBand, BUTTON_CHECK, 16, text::RubberBand},
+                                      {main_page::ScaleStrides, BUTTON_PUSH, 18, text::ScaleStrides},
+                                      {main_page::InPlace, BUTTON_CHECK, 22, text::InPlace}};
+constexpr int IN_PLACE_TIPS[] = {text::InPlace, text::InPlaceX, text::InPlaceY};  // both axes, x, y
 
 bool isExpanded = true;  // else the page shows its first rows only
 
 HIMAGELIST ModeImages() {
-    static const HIMAGELIST images = LoadButtonImages(20, 15, 8, 428, 429);
+    static const HIMAGELIST images = LoadButtonImages(20, 15, 8, strip::Modes, strip::ModesMask);
     return images;
 }
 
 HIMAGELIST ToolImages() {
-    static const HIMAGELIST images = LoadButtonImages(16, 15, 30, 175, 177);
+    static const HIMAGELIST images = LoadButtonImages(16, 15, 30, strip::General, strip::GeneralMask);
     return images;
 }
 
@@ -92,7 +77,7 @@ void ShowMode(int toolbar, int button, bool isOn, bool isEnabled) {
 
 void ShowInPlace(KavMaster& master) {
     const SkeletonRecord& base = GetBaseLayer(*master.records.record);
-    WithToolbarButton(PageMain, AID_BAR, InPlaceButton, [&](ICustButton& button) {
+    WithToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace, [&](ICustButton& button) {
         const int kind = std::clamp(base.inPlaceKind, 0, 2);
         if (button.FlyoffEntryCount() == 0)
             button.SetFlyoff({{{22, 22, 23, 23}}, {{24, 24, 25, 25}}, {{26, 26, 27, 27}}},
@@ -101,11 +86,12 @@ void ShowInPlace(KavMaster& master) {
         button.SetTooltip(LoadResourceCStr(IN_PLACE_TIPS[kind]).Data());
         button.SetChecked(base.inPlace != 0);
     });
-    EnableToolbarButton(PageMain, AID_BAR, InPlaceButton, IsModeActionEnabled(master, ActionInPlace));
+    EnableToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace,
+                        IsModeActionEnabled(master, rig_actions::InPlace));
 }
 
 void ShowScaleStride() {
-    WithToolbarButton(PageMain, AID_BAR, StrideButton, [](ICustButton& button) {
+    WithToolbarButton(PageMain, main_page::AidToolbar, main_page::ScaleStrides, [](ICustButton& button) {
         const int image = modeSwitches.ScaleStrideMode ? 18 : 20;
         button.SetImages(ToolImages(), image, image, image + 1, image + 1, 16, 15);
     });
@@ -122,15 +108,14 @@ bool MayConvert(KavMaster& master) {
 void ShowMore(HWND page) {
     isExpanded = !isExpanded;
     SetMainRolloutExpanded(page);
-    InvalidateRect(GetDlgItem(page, SectionHeader), nullptr, 1);
+    InvalidateRect(GetDlgItem(page, main_page::SectionHeader), nullptr, 1);
 }
 
 void SwitchInPlace(KavMaster& master, int notification) {
-    constexpr int UNDO = 338;
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::InPlace);
     if (notification == BUTTON_FLYOFF_CHOSEN)
-        WithToolbarButton(PageMain, AID_BAR, InPlaceButton,
+        WithToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace,
                           [&base](ICustButton& button) { base.inPlaceKind = button.FlyoffEntry(); });
     else
         base.inPlace = !base.inPlace;
@@ -141,8 +126,6 @@ void SwitchInPlace(KavMaster& master, int notification) {
     RefreshRollouts(master, false, true);
 }
 
-constexpr int KEY_PER_FRAME = 1359, FLATTEN = 1169;
-
 LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
     static int formerFlatten = 0;
     switch (message) {
@@ -150,8 +133,9 @@ LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) 
             PlaceWindowNearCursor(dialog);
             SetDlgFont(dialog);
             formerFlatten = modeSwitches.flattenToZ;
-            CheckDlgButton(dialog, KEY_PER_FRAME, modeSwitches.keyPerFrame != 0);
-            if (GetDlgItem(dialog, FLATTEN)) CheckDlgButton(dialog, FLATTEN, formerFlatten != 0);
+            CheckDlgButton(dialog, to_free_form_dialog::KeyPerFrame, modeSwitches.keyPerFrame != 0);
+            if (GetDlgItem(dialog, to_footsteps_dialog::Flatten))
+                CheckDlgButton(dialog, to_footsteps_dialog::Flatten, formerFlatten != 0);
             return 1;
         case WM_CLOSE:
             modeSwitches.flattenToZ = formerFlatten;
@@ -162,76 +146,77 @@ LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) 
             return 0;
     }
     const int id = LOWORD(wParam);
-    if (id == KEY_PER_FRAME) modeSwitches.keyPerFrame = IsDlgButtonChecked(dialog, id);
-    if (id == FLATTEN) modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, id);
+    if (id == to_free_form_dialog::KeyPerFrame) modeSwitches.keyPerFrame = IsDlgButtonChecked(dialog, id);
+    if (id == to_footsteps_dialog::Flatten) modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, id);
     if (id == IDCANCEL) modeSwitches.flattenToZ = formerFlatten;
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id == IDOK);
     return 1;
 }
 
 void Convert(KavMaster& master) {
-    constexpr int TO_FREE_FORM = 308, TO_FOOTSTEPS = 309, KEYS_BEFORE_START = 578, NO_FOOTSTEPS = 666;
     if (!MayConvert(master)) return;
     Interface* host = GetCOREInterface();
     const bool isFree = master.records.record->freeForm != 0;
     if (isFree && HasKeyBeforeZero(master)) {
-        MessageBox(host->MainWindow(), LoadResourceCStr(KEYS_BEFORE_START).Data(),
-                   LoadResourceCStr(TITLE).Data(), MB_ICONEXCLAMATION);
+        MessageBox(host->MainWindow(), LoadResourceCStr(text::KeysBeforeStart).Data(),
+                   LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
         return;
     }
-    if (host->ModalDialog(resourceLibrary, isFree ? TO_FOOTSTEPS : TO_FREE_FORM, host->MainWindow(),
-                          ConversionDlgProc, 0) != 1)
+    if (host->ModalDialog(resourceLibrary, isFree ? to_footsteps_dialog::Dialog : to_free_form_dialog::Dialog,
+                          host->MainWindow(), ConversionDlgProc, 0) != 1)
         return;
     if (!isFree) return ConvertToFreeForm(master);
     ConvertToFootSteps(master);
-    if (master.records.record->footsteps.count == 0) ShowResourceMessage(NO_FOOTSTEPS, AS_INFORMATION);
+    if (master.records.record->footsteps.count == 0)
+        ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
 }
 
 int RunButton(KavMaster& master, int button, int notification) {
     std::optional<OneStep> step;
-    if (button == FigureMode || button == FootstepMode || button == MotionFlowMode || button == MixerMode)
+    if (button == main_page::FigureMode || button == main_page::FootstepMode ||
+        button == main_page::MotionFlowMode || button == main_page::MixerMode)
         step.emplace();
     switch (button) {
-        case FigureMode:
+        case main_page::FigureMode:
             master.records.record->figureMode ? ExitFigureMode(master, true) : EnterFigureMode(master);
             return 1;
-        case StrideButton:
+        case main_page::ScaleStrides:
             modeSwitches.ScaleStrideMode ? ExitScaleStrideMode(master) : EnterScaleStrideMode(master);
             return 1;
-        case BufferButton:
+        case main_page::BufferMode:
             modeSwitches.bufferMode ? ExitBufferMode(master) : EnterBufferMode(master);
             return 1;
-        case SectionHeader:
+        case main_page::SectionHeader:
             ShowMore(GetMotionPanel().pages[PageMain].window);
             return 1;
-        case LoadButton:
+        case main_page::LoadFile:
             master.LoadFileDlg();
             return 1;
-        case SaveButton:
+        case main_page::SaveFile:
             master.SaveFileDlg();
             return 1;
-        case FootstepMode:
+        case main_page::FootstepMode:
             ToggleFootstepMode(master);
             return 1;
-        case PlayButton:
+        case main_page::Play:
             IsRealTimePlaybackRunning() ? StopRealTimePlayback() : RunRealTimePlayback();
             return 1;
-        case RubberButton:
+        case main_page::RubberBand:
             modeSwitches.rubberBandMode = !modeSwitches.rubberBandMode;
             return 1;
-        case MotionFlowMode:
+        case main_page::MotionFlowMode:
             master.modes.motionFlowMode ? ExitMotionFlowMode(master) : EnterMotionFlowMode(master);
             return 1;
-        case InPlaceButton:
+        case main_page::InPlace:
             SwitchInPlace(master, notification);
             return 1;
-        case ConvertButton:
+        case main_page::Convert:
             Convert(master);
             return 1;
-        case MixerMode:
+        case main_page::MixerMode:
             master.modes.mixerMode ? ExitMixerMode(master, true) : EnterMixerMode(master, true);
             return 1;
-        case MoveAllButton:
+        case main_page::MoveAllMode:
             modeSwitches.moveAllMode ? ExitMoveAllMode(master) : EnterMoveAllMode(master);
             return 1;
         default:
@@ -240,27 +225,27 @@ int RunButton(KavMaster& master, int button, int notification) {
 }
 
 void Initialise(HWND page) {
-    FillPageToolbar(GetDlgItem(page, MODE_BAR), ModeImages(), MODE_BUTTONS, {20, 15, 38, 23});
-    FillPageToolbar(GetDlgItem(page, TOOL_BAR), ToolImages(), TOOL_BUTTONS, {16, 15, 28, 23});
-    FillPageToolbar(GetDlgItem(page, AID_BAR), ToolImages(), AID_BUTTONS, {16, 15, 28, 23});
-    WithToolbarButton(PageMain, TOOL_BAR, PlayButton,
+    FillPageToolbar(GetDlgItem(page, main_page::ModeToolbar), ModeImages(), MODE_BUTTONS, {20, 15, 38, 23});
+    FillPageToolbar(GetDlgItem(page, main_page::CommandToolbar), ToolImages(), TOOL_BUTTONS,
+                    {16, 15, 28, 23});
+    FillPageToolbar(GetDlgItem(page, main_page::AidToolbar), ToolImages(), AID_BUTTONS, {16, 15, 28, 23});
+    WithToolbarButton(PageMain, main_page::CommandToolbar, main_page::Play,
                       [](ICustButton& button) { button.SetImages(ToolImages(), 0, 2, 1, 3, 16, 15); });
     const COLORREF highlight = GetColorManager()->Colour(COLOUR_HIGHLIGHT_3);
     const auto light = [&](int toolbar, auto& buttons) {
         for (const PageButton& button : buttons) HighlightToolbarButton(page, toolbar, button.id, highlight);
     };
-    light(MODE_BAR, MODE_BUTTONS);
-    light(TOOL_BAR, TOOL_BUTTONS);
-    light(AID_BAR, AID_BUTTONS);
+    light(main_page::ModeToolbar, MODE_BUTTONS);
+    light(main_page::CommandToolbar, TOOL_BUTTONS);
+    light(main_page::AidToolbar, AID_BUTTONS);
     FillDisplayToolbar(page);
 }
 
 void TakeName(KavMaster& master, HWND page) {
-    constexpr int RENAME_UNDO = 650;
     char name[150] = "";
-    GetWindowText(GetDlgItem(page, NAME_FIELD), name, sizeof name);
+    GetWindowText(GetDlgItem(page, main_page::NameField), name, sizeof name);
     if (!*name) return UpdateModeButtons();  // a rig has a name
-    const RigEdit step(master, RENAME_UNDO);
+    const RigEdit step(master, text::Rename);
     master.SetRootName(name, true);
 }
 
@@ -270,23 +255,31 @@ void UpdateModeButtons() {
     const MotionPanel& panel = GetMotionPanel();
     auto* master = static_cast<KavMaster*>(panel.panelMaster);
     if (!panel.pages[PageMain].window || !master || !master->records.record) return;
-    const auto mayUse = [master](ModeAction action) { return IsModeActionEnabled(*master, action); };
+    const auto mayUse = [master](int action) { return IsModeActionEnabled(*master, action); };
     const SkeletonRecord& record = *master->records.record;
-    ShowMode(MODE_BAR, FigureMode, record.figureMode, mayUse(ActionFigureMode));
-    ShowMode(MODE_BAR, FootstepMode, master->modes.footstepMode, mayUse(ActionFootstepMode));
-    ShowMode(MODE_BAR, MotionFlowMode, master->modes.motionFlowMode, mayUse(ActionMotionFlowMode));
-    ShowMode(MODE_BAR, MixerMode, master->modes.mixerMode, mayUse(ActionMixerMode));
-    ShowMode(TOOL_BAR, PlayButton, IsRealTimePlaybackRunning(), true);
-    ShowMode(TOOL_BAR, MoveAllButton, modeSwitches.moveAllMode, true);
-    ShowMode(AID_BAR, BufferButton, modeSwitches.bufferMode, mayUse(ActionBufferMode));
-    ShowMode(AID_BAR, RubberButton, modeSwitches.rubberBandMode, mayUse(ActionRubberBand));
+    ShowMode(main_page::ModeToolbar, main_page::FigureMode, record.figureMode,
+             mayUse(rig_actions::FigureMode));
+    ShowMode(main_page::ModeToolbar, main_page::FootstepMode, master->modes.footstepMode,
+             mayUse(rig_actions::FootstepMode));
+    ShowMode(main_page::ModeToolbar, main_page::MotionFlowMode, master->modes.motionFlowMode,
+             mayUse(rig_actions::MotionFlowMode));
+    ShowMode(main_page::ModeToolbar, main_page::MixerMode, master->modes.mixerMode,
+             mayUse(rig_actions::MixerMode));
+    ShowMode(main_page::CommandToolbar, main_page::Play, IsRealTimePlaybackRunning(), true);
+    ShowMode(main_page::CommandToolbar, main_page::MoveAllMode, modeSwitches.moveAllMode, true);
+    ShowMode(main_page::AidToolbar, main_page::BufferMode, modeSwitches.bufferMode,
+             mayUse(rig_actions::BufferMode));
+    ShowMode(main_page::AidToolbar, main_page::RubberBand, modeSwitches.rubberBandMode,
+             mayUse(rig_actions::RubberBand));
     ShowInPlace(*master);
     ShowScaleStride();
-    EnableToolbarButton(PageMain, TOOL_BAR, LoadButton, mayUse(ActionLoadFile));
-    EnableToolbarButton(PageMain, TOOL_BAR, SaveButton, mayUse(ActionSaveFile));
-    EnableToolbarButton(PageMain, TOOL_BAR, ConvertButton, MayConvert(*master));
+    EnableToolbarButton(PageMain, main_page::CommandToolbar, main_page::LoadFile,
+                        mayUse(rig_actions::LoadFile));
+    EnableToolbarButton(PageMain, main_page::CommandToolbar, main_page::SaveFile,
+                        mayUse(rig_actions::SaveFile));
+    EnableToolbarButton(PageMain, main_page::CommandToolbar, main_page::Convert, MayConvert(*master));
     const char* name = master->GetRootName();
-    ShowText(PageMain, NAME_FIELD, name ? name : "");
+    ShowText(PageMain, main_page::NameField, name ? name : "");
     RefreshDisplayButtons(*master);
 }
 
@@ -323,7 +316,6 @@ void DrawRolloutSectionHeader(const DRAWITEMSTRUCT& item, bool expanded, int tit
 }
 
 LRESULT MainRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int SECTION_TITLE = 545;
     if (message == WM_INITDIALOG) {
         OpenMotionPage(PageMain, page, lParam);
         Initialise(page);
@@ -335,13 +327,13 @@ LRESULT MainRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPara
     switch (message) {
         case WM_DRAWITEM:
             DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), isExpanded,
-                                     SECTION_TITLE);
+                                     text::ModesAndDisplay);
             return 1;
         case WM_COMMAND:
-            if (LOWORD(wParam) == NAME_FIELD) return 0;
+            if (LOWORD(wParam) == main_page::NameField) return 0;
             return DisplayToolbarCommand(*master, int(wParam)) || MainRolloutCommand(*master, int(wParam));
         case EDIT_RETURN:
-            if (LOWORD(wParam) == NAME_FIELD) TakeName(*master, page);
+            if (LOWORD(wParam) == main_page::NameField) TakeName(*master, page);
             return 0;
         default:
             return 0;

@@ -7,14 +7,16 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/resources.h"
 
 namespace kavel {
 namespace {
 
+using namespace rig_actions;
+
 constexpr bool IsListed(int action) {
-    return (action >= ActionFigureMode && action <= ActionBufferMode) || action == ActionRubberBand ||
-           (action >= ActionInPlace && action <= ActionMixerMode) || action == ActionLoadFile ||
-           action == ActionSaveFile;
+    return (action >= FigureMode && action <= BufferMode) || action == RubberBand ||
+           (action >= InPlace && action <= MixerMode) || action == LoadFile || action == SaveFile;
 }
 
 // Rubber band moves the joints between links: of the centre of mass, and of the links of arms and legs.
@@ -41,27 +43,27 @@ bool IsModeActionEnabled(KavMaster& master, int action) {
     const bool isLocked = master.xref.xrefState && master.xref.xrefLocked;
     const bool hasOwnMotion = !IsDrivenByMotionFlow(master);
     switch (action) {
-        case ActionFigureMode:
+        case FigureMode:
             return isFree && isBase && !master.xref.xrefState;
-        case ActionFootstepMode:
+        case FootstepMode:
             return hasOwnMotion && !record.freeForm && isBase && !master.modes.mixerMode && !isLocked &&
                    GetMotionPanel().panelInterface;
-        case ActionMotionFlowMode:
+        case MotionFlowMode:
             return isFree && (isBase || master.modes.motionFlowMode) && !isLocked;
-        case ActionBufferMode:
+        case BufferMode:
             return hasOwnMotion && GetFootstepCopy().available && GetFootstepCopy().buffer &&
                    !master.footsteps.footstepsChanged && !record.figureMode;
-        case ActionRubberBand:
+        case RubberBand:
             return shapesFigure && IsJointSelected(master);
-        case ActionInPlace:
-        case ActionInPlaceX:
-        case ActionInPlaceY:
+        case InPlace:
+        case InPlaceX:
+        case InPlaceY:
             return !shapesFigure;
-        case ActionMixerMode:
+        case MixerMode:
             return isFree && isBase && !isLocked;
-        case ActionLoadFile:
+        case LoadFile:
             return (hasOwnMotion && !master.modes.mixerMode && !isLocked) || shapesFigure;
-        case ActionSaveFile:
+        case SaveFile:
             return !master.modes.mixerMode;
         default:
             return true;

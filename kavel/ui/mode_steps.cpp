@@ -7,6 +7,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/panel_editing.h"
 #include "kavel/footsteps/footstep_activation.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -15,6 +16,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -85,10 +87,9 @@ BehindPanel::~BehindPanel() {
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {
-    constexpr int TOOLBAR = 3042, BUTTON = 2027;
     if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
     master.modes.footstepMode = on;
-    ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
+    ShowToolbarCheck(PageMain, main_page::ModeToolbar, main_page::FootstepMode, on);
 }
 
 void LeaveFootsteps(KavMaster& master) {
@@ -103,8 +104,7 @@ void LeaveFootsteps(KavMaster& master) {
 }
 
 void ShowTalentFigureMode(bool on) {
-    constexpr int TOOLBAR = 1286, BUTTON = 2126;
-    ShowToolbarCheck(PageMotionCapture, TOOLBAR, BUTTON, on);
+    ShowToolbarCheck(PageMotionCapture, capture_page::TalentToolbar, capture_page::TalentMode, on);
 }
 
 void LeaveTalentFigureMode(KavMaster& master) {

@@ -30,6 +30,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/resources.h"
 
 namespace kavel {
 namespace {
@@ -100,7 +101,7 @@ void ShowConvertedMotion(KavMaster& master) {
 void ConvertToFreeForm(KavMaster& rig) {
     if (!rig.records.record) return;
     UpdatePostMatrices(rig, *rig.records.record);
-    const RigEdit step(rig, 323);
+    const RigEdit step(rig, text::ConvertToFreeForm);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
     KeyEveryFrame(rig);
@@ -116,7 +117,7 @@ int ConvertToFootSteps(KavMaster& rig) {
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
     UpdatePostMatrices(rig, *rig.records.record);
-    const RigEdit step(rig, 324);
+    const RigEdit step(rig, text::ConvertToFootsteps);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
     UpdateMotionRange(record);

@@ -25,6 +25,7 @@
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/record_placement.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_rigs.h"
 
 namespace kavel {
@@ -54,7 +55,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
     LeavePivots();
     ExitMixerMode(rig, false);
     {
-        const RigEdit step(rig, 280);
+        const RigEdit step(rig, text::MotionFlowModeUndo);
         rig.modes.motionFlowMode = 1;
         SwitchSubAnimsForModes(rig);
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
@@ -73,7 +74,7 @@ void ExitMotionFlowMode(KavMaster& rig) {
     if (!rig.modes.motionFlowMode) return;
     EndClipEditing(rig);
     {
-        const RigEdit step(rig, 281);
+        const RigEdit step(rig, text::LeaveMotionFlowMode);
         CopyMasterMatrixToCore(rig);
         rig.records.savedPlacement = Matrix();
         rig.sources.moflow->CloseEditorWindows(true);
@@ -94,7 +95,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
     ExitMotionFlowMode(rig);
     {
         std::optional<RigEdit> step;
-        if (withUndo) step.emplace(rig, 40205);
+        if (withUndo) step.emplace(rig, text::EnterMixerMode);
         rig.modes.mixerMode = 1;
         SwitchSubAnimsForModes(rig);
         rig.sources.mixer->CopyFigureFrom(*rig.records.record);
@@ -114,7 +115,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
 void ExitMixerMode(KavMaster& rig, bool redraw) {
     if (!rig.modes.mixerMode) return;
     {
-        const RigEdit step(rig, 40206);
+        const RigEdit step(rig, text::LeaveMixerMode);
         rig.modes.mixerMode = 0;
         if (SkeletonRecord* own = std::exchange(rig.records.ownRecord, nullptr)) {
             SkeletonRecord& base = *GetLayerRecord(*own, 0);

@@ -1,5 +1,6 @@
 // The user, or a script, puts the placement of a rig in move-all mode into its keys.
 #include "kavel/ui/move_all_collapse.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/plugin/command_texts.h"
@@ -9,6 +10,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -22,9 +24,8 @@ bool CanCollapseMoveAll(KavMaster& rig) {
 }
 
 int KavMaster::CollapseMoveAllMode(int showMessage) {
-    constexpr int NOT_NOW = 420, COLLAPSE = 305;
     if (!CanCollapseMoveAll(*this)) {
-        if (showMessage) ShowResourceMessage(NOT_NOW, 1);
+        if (showMessage) ShowResourceMessage(text::CantPlaceNow, 1);
         return 0;
     }
     theHold.Begin();
@@ -33,7 +34,7 @@ int KavMaster::CollapseMoveAllMode(int showMessage) {
         SaveUndo(*this, 0);
         kavel::CollapseMoveAllMode(*this);
     }
-    AcceptUndo(COLLAPSE);
+    AcceptUndo(text::Collapse);
     evaluation.evalValid = 0;
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     UpdateMoveAllDialog(*this);

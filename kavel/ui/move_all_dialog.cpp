@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/command_texts.h"
@@ -18,6 +19,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/move_all_collapse.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -27,22 +29,16 @@
 namespace kavel {
 namespace {
 
-enum Control : int {
-    XSpinner = 1616,
-    YSpinner = 1088,
-    ZSpinner = 1163,
-    TurnSpinner = 1618,
-    CollapseButton = 1619,
-};
+using namespace move_all_dialog;
+
 struct Spinner {
     int id, edit, kind;
     float step;
 };
-constexpr Spinner SPINNERS[] = {{XSpinner, 1615, SPINNER_FLOAT, 0.01f},
-                                {YSpinner, 1087, SPINNER_FLOAT, 0.01f},
-                                {ZSpinner, 1162, SPINNER_FLOAT, 0.01f},
-                                {TurnSpinner, 1070, SPINNER_INT, 0.1f}};
-constexpr int COLLAPSE = 305, MOVE = 220, TURN = 40390;
+constexpr Spinner SPINNERS[] = {{XSpinner, XEdit, SPINNER_FLOAT, 0.01f},
+                                {YSpinner, YEdit, SPINNER_FLOAT, 0.01f},
+                                {ZSpinner, ZEdit, SPINNER_FLOAT, 0.01f},
+                                {TurnSpinner, TurnEdit, SPINNER_INT, 0.1f}};
 constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
 
 struct Floater {
@@ -73,7 +69,7 @@ void SetUp(HWND window) {
     SetDlgFont(window);
     for (const auto& [id, edit, kind, step] : SPINNERS)
         SetUpSpinner(window, id, edit, -MOST, MOST, step, kind);
-    ShowText(window, CollapseButton, LoadResourceCStr(COLLAPSE).Data());
+    ShowText(window, CollapseButton, LoadResourceCStr(text::Collapse).Data());
 }
 
 void Place(KavMaster& master, HWND window, int spinner) {
@@ -99,18 +95,18 @@ void OnSpinner(KavMaster& master, HWND window, unsigned message, WPARAM wParam) 
     if (message == SPINNER_BUTTON_DOWN) isDragged = true;
     if (message == SPINNER_CHANGED) {
         Place(master, window, spinner);
-        if (!isDragged) AcceptUndo(MOVE);
+        if (!isDragged) AcceptUndo(text::MoveAll);
     }
     if (message == SPINNER_BUTTON_UP) {
         isDragged = false;
-        HIWORD(wParam) ? AcceptUndo(spinner == TurnSpinner ? TURN : MOVE) : theHold.Cancel();
+        HIWORD(wParam) ? AcceptUndo(spinner == TurnSpinner ? text::TurnAll : text::MoveAll)
+                       : theHold.Cancel();
         RedrawNow();
     }
     UpdateMoveAllDialog(master);
 }
 
 LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int COLLAPSED = 178;
     Floater& floater = TheFloater();
     if (message == WM_INITDIALOG) {
         floater.window = window;
@@ -125,7 +121,8 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
     switch (message) {
         case WM_COMMAND:
             if (LOWORD(wParam) != CollapseButton) return 0;
-            if (master->CollapseMoveAllMode(1)) ShowPromptString(COLLAPSED, GetCOREInterface(), true);
+            if (master->CollapseMoveAllMode(1))
+                ShowPromptString(text::PlacementWentIntoKeys, GetCOREInterface(), true);
             return 1;
         case WM_CLOSE:
             DestroyWindow(window);
@@ -164,19 +161,17 @@ void CloseMoveAllDialog(bool post) {
 }
 
 void ReopenMoveAllDialog(KavMaster& master) {
-    constexpr int DIALOG = 603;
     if (!modeSwitches.moveAllMode || IsMoveAllDialogOpen()) return;
-    CreateDialogParam(resourceLibrary, DIALOG, GetCOREInterface()->MainWindow(), MoveAllDialogProc,
-                      reinterpret_cast<LPARAM>(&master));
+    CreateDialogParam(resourceLibrary, move_all_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                      MoveAllDialogProc, reinterpret_cast<LPARAM>(&master));
 }
 
 void UpdateMoveAllDialog(KavMaster& master) {
-    constexpr int TITLE = 40459;
     const HWND window = TheFloater().window;
     if (!window) return;
     SetPageMaster(window, reinterpret_cast<LPARAM>(&master));
     const char* name = master.GetRootName();
-    SetWindowText(window, LoadResourceText(TITLE, name ? name : "").c_str());
+    SetWindowText(window, LoadResourceText(text::MoveAllOf, name ? name : "").c_str());
     const bool mayMove = MayMove(master);
     for (const Spinner& spinner : SPINNERS)
         for (int control : {spinner.id, spinner.edit}) EnableControl(window, control, mayMove);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/main_page.h"
@@ -15,8 +16,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int OPEN_BUTTON = 1514;
 
 int HeightOf(HWND window) {
     RECT area = {};
@@ -43,13 +42,12 @@ PageSections::PageSections(std::vector<Section> sections, void (*layout)(KavMast
     : sections(std::move(sections)), layout(layout) {}
 
 void PageSections::Make(HWND newPage, int newTop, LPARAM master) {
-    constexpr int HEADER = 420;
     Forget(page);
     page = newPage;
     top = newTop;
     OpenPages().push_back(this);
     for (Section& section : sections) {
-        section.header = CreateDialogParam(resourceLibrary, HEADER, page, HeaderProc, master);
+        section.header = CreateDialogParam(resourceLibrary, section_header::Dialog, page, HeaderProc, master);
         section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, master);
     }
 }
@@ -111,10 +109,10 @@ LRESULT PageSections::HeaderProc(HWND header, unsigned message, WPARAM wParam, L
         if (message == WM_DRAWITEM)
             DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), section->isExpanded,
                                      section->title);
-        if (message != WM_COMMAND || LOWORD(wParam) != OPEN_BUTTON) return 0;
+        if (message != WM_COMMAND || LOWORD(wParam) != section_header::Header) return 0;
         section->isExpanded = !section->isExpanded;
         open->layout(*master);
-        InvalidateRect(GetDlgItem(header, OPEN_BUTTON), nullptr, 1);
+        InvalidateRect(GetDlgItem(header, section_header::Header), nullptr, 1);
         return 0;
     }
     return 0;

@@ -11,13 +11,16 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/pivot_selection.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/dialog.h"
@@ -25,13 +28,15 @@
 namespace kavel {
 namespace {
 
+using namespace pivots_window;
+
 constexpr int DIGITS = 5, JOINTS = 4;
-constexpr int SOLE_BUTTONS[kSolePivots] = {1021, 1015, 1019, 1020, 1018, 1016, 1017};
-constexpr int DIGIT_BUTTONS[DIGITS][JOINTS] = {{1022, 1023, 1024, 1037},
-                                               {1028, 1029, 1030, 1039},
-                                               {1031, 1032, 1033, 1040},
-                                               {1034, 1035, 1036, 1041},
-                                               {1025, 1026, 1027, 1038}};
+constexpr int SOLE_BUTTONS[kSolePivots] = {Sole1, Sole2, Sole3, Sole4, Sole5, Sole6, Sole7};
+constexpr int DIGIT_BUTTONS[DIGITS][JOINTS] = {{Digit1Joint1, Digit1Joint2, Digit1Joint3, Digit1Joint4},
+                                               {Digit2Joint1, Digit2Joint2, Digit2Joint3, Digit2Joint4},
+                                               {Digit3Joint1, Digit3Joint2, Digit3Joint3, Digit3Joint4},
+                                               {Digit4Joint1, Digit4Joint2, Digit4Joint3, Digit4Joint4},
+                                               {Digit5Joint1, Digit5Joint2, Digit5Joint3, Digit5Joint4}};
 constexpr int SOLE_SIZE = 16, DIGIT_SIZE = 11;
 
 struct Floater {
@@ -168,11 +173,11 @@ class Layout {
 enum Image : int { Chosen, ChosenOnly, RightPivot, FixedPivot, NoPivot, LeftPivot };
 
 HIMAGELIST SoleImages() {
-    static const HIMAGELIST images = LoadButtonImages(12, 12, 6, 642, 644);
+    static const HIMAGELIST images = LoadButtonImages(12, 12, 6, strip::SolePivots, strip::SolePivotsMask);
     return images;
 }
 HIMAGELIST DigitImages() {
-    static const HIMAGELIST images = LoadButtonImages(7, 7, 6, 645, 646);
+    static const HIMAGELIST images = LoadButtonImages(7, 7, 6, strip::DigitPivots, strip::DigitPivotsMask);
     return images;
 }
 
@@ -207,10 +212,9 @@ bool HasPivot(KavMaster& master, const Hand& hand, int part) {
 }
 
 void ShowButtons(const Floater& floater, const Hand& hand) {
-    constexpr int CHOOSE_PIVOT = 40198;
     KavMaster& master = *floater.Master();
     const bool hasPanel = GetMotionPanel().panelInterface != nullptr;
-    const bool mayChoose = hasPanel && IsKeyActionEnabled(master, CHOOSE_PIVOT);
+    const bool mayChoose = hasPanel && IsKeyActionEnabled(master, rig_actions::ChoosePivot);
     const bool hasPivot = mayChoose || (hasPanel && HasPivot(master, hand, floater.part));
     const int current = GetCurrentPivotIndex(master, hand.limb);
     ForEachButton(master, hand.limb, [&](int button, int pivot) {
@@ -223,8 +227,8 @@ void ShowButtons(const Floater& floater, const Hand& hand) {
 }
 
 void ShowHand(Floater& floater, const Hand& hand) {
-    constexpr int LEFT_LEG = 40277, RIGHT_LEG = 40278, LEFT_ARM = 40291, RIGHT_ARM = 40292;
-    const int title = hand.isLeg ? (hand.isLeft ? LEFT_LEG : RIGHT_LEG) : (hand.isLeft ? LEFT_ARM : RIGHT_ARM);
+    const int title = hand.isLeg ? (hand.isLeft ? text::LeftFoot : text::RightFoot)
+                                 : (hand.isLeft ? text::LeftHand : text::RightHand);
     SetWindowText(floater.window, LoadResourceCStr(title).Data());
     const SkeletonRecord& record = *floater.Master()->records.record;
     for (int digit = 0; digit < DIGITS; ++digit) {
@@ -280,7 +284,6 @@ bool PivotFloater::IsOpen() {
 }
 
 void PivotFloater::OpenFor(KavMaster& master) {
-    constexpr int DIALOG = 641;
     const SkeletonRecord* record = master.records.record;
     if (IsOpen() || !record || IsPosedOtherwise(master) || master.modes.mixerMode ||
         (record->layerBelow && !record->layerActive))
@@ -289,7 +292,7 @@ void PivotFloater::OpenFor(KavMaster& master) {
     for (int i = 0; i < host->SelectedCount(); ++i)
         if (GetNodeMaster(host->SelectedNode(i)) != &master) return;
     TheFloater().master = WeakReference(&master);
-    CreateDialogParam(resourceLibrary, DIALOG, host->MainWindow(), PivotFloaterProc, 0);
+    CreateDialogParam(resourceLibrary, pivots_window::Dialog, host->MainWindow(), PivotFloaterProc, 0);
 }
 
 void PivotFloater::SetMaster(KavMaster& master) {

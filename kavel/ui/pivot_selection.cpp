@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -22,6 +23,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
@@ -225,10 +227,9 @@ void SelectPivotCMode::Show(LimbLink limb) {
 }
 
 void SelectPivotCMode::EnterMode() {
-    constexpr int PROMPT = 40077;
     ShowPivotButton(true);
     Show(IsValid() ? FindSelectedPivotLimb(*Master()) : LimbLink());
-    ShowPromptString(PROMPT, GetCOREInterface(), false);
+    ShowPromptString(text::ClickPivot, GetCOREInterface(), false);
 }
 
 void SelectPivotCMode::ExitMode() {
@@ -299,7 +300,6 @@ int GetCurrentPivotIndex(KavMaster& master, int part) {
 }
 
 void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool rekeys) {
-    constexpr int UNDO = 429;
     const int limbPart = LimbOf(part), now = GetCOREInterface()->GetTime();
     if (limbPart < 0 || !master.records.record) return;
     SkeletonRecord& record = *master.records.record;
@@ -308,7 +308,7 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
     const std::vector<DigitPivot> digitPivots = GetDigitPivots(record, limbPart);
     if (pivot < 0 || pivot >= kSolePivots + std::ssize(digitPivots) || !track.HasKeyAtTime(now)) return;
 
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::ChoosePivot);
     const int key = track.FindKeyAtOrBeforeTime(now);
     LimbKeyRecord& pose = limb.current;
     pose.digitPivot = pivot >= kSolePivots;

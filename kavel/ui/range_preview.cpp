@@ -4,6 +4,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_page.h"
@@ -14,19 +15,14 @@
 namespace kavel {
 namespace {
 
-enum Control {
-    BeforeEdit = 1620,
-    BeforeSpinner = 1621,
-    AfterEdit = 1622,
-    AfterSpinner = 1623,
-    RigOnlyCheck = 1624,
-    DisplayCheck = 1625
-};
+using namespace transition_editor;
+
 struct SpeedButton {
     int id, code;
 };
-constexpr SpeedButton kSpeeds[] = {
-    {1387, Interface::SPEED_QUARTER}, {1388, Interface::SPEED_HALF}, {1389, Interface::SPEED_NORMAL}};
+constexpr SpeedButton kSpeeds[] = {{QuarterSpeed, Interface::SPEED_QUARTER},
+                                   {HalfSpeed, Interface::SPEED_HALF},
+                                   {FullSpeed, Interface::SPEED_NORMAL}};
 
 void SetUpTime(HWND dialog, int id, int edit, int value) {
     constexpr int kLongest = 99999999;
@@ -140,8 +136,8 @@ void RangePreview::InitControls(HWND dialog) {
     controls = dialog;
     SetUpTime(dialog, BeforeSpinner, BeforeEdit, timeBefore);
     SetUpTime(dialog, AfterSpinner, AfterEdit, timeAfter);
-    CheckDlgButton(dialog, RigOnlyCheck, rigOnly != 0);
-    CheckDlgButton(dialog, DisplayCheck, displayOption != 0);
+    CheckDlgButton(dialog, RigOnly, rigOnly != 0);
+    CheckDlgButton(dialog, WithGhosts, displayOption != 0);
     for (const SpeedButton& button : kSpeeds) CheckDlgButton(dialog, button.id, button.code == speed);
 }
 
@@ -166,9 +162,9 @@ int RangePreview::OnCommand(HWND dialog, int id) {
         SetSpeed(button.code);
         return 1;
     }
-    if (id == RigOnlyCheck) {
+    if (id == RigOnly) {
         SetRigOnly(IsDlgButtonChecked(dialog, id) != 0);
-    } else if (id == DisplayCheck) {
+    } else if (id == WithGhosts) {
         displayOption = IsDlgButtonChecked(dialog, id) != 0;
         if (GetCOREInterface()->IsPlaying()) ShowTransitionDisplay = displayOption;
     } else {

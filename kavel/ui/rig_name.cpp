@@ -3,6 +3,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -18,7 +19,7 @@ void KavMaster::SetRootName(const char* name, bool renameNodes) {
     centre->SetName(name);
     if (sources.moflow->master) sources.moflow->UpdateGraphTitleAfterRename();
     if (renameNodes) RenameAllNodes(*this);
-    ShowText(PageMain, 1114, name);
+    ShowText(PageMain, main_page::NameField, name);
     NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_NAME_CHANGED);
 }
 

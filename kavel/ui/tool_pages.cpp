@@ -3,9 +3,11 @@
 #include "kavel/mixer/mix_dialogs.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
@@ -14,36 +16,35 @@
 namespace kavel {
 
 LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int MIXER = 1565, WORKBENCH = 1566;
     if (message == WM_INITDIALOG) {
         OpenMotionPage(PageApplications, page, lParam);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageApplications, page, message, wParam, lParam);
     if (master && message == WM_COMMAND) {
-        if (LOWORD(wParam) == MIXER) {
+        if (LOWORD(wParam) == windows_page::Mixer) {
             theHold.SuperBegin();  // the rig leaves its other modes for the mixer's
             OpenWindow(GetMixerMain(), GetCOREInterface()->MainWindow(), master);
             theHold.SuperAccept("");
         }
-        if (LOWORD(wParam) == WORKBENCH) OpenWorkbenchWindow();
+        if (LOWORD(wParam) == windows_page::Workbench) OpenWorkbenchWindow();
     }
     return 0;
 }
 
 LRESULT MixerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr int TOOLBAR = 1570, LOAD = 2014, SAVE = 2015;
-    constexpr PageButton BUTTONS[] = {{LOAD, BUTTON_PUSH, 0, 31}, {SAVE, BUTTON_PUSH, 2, 32}};
+    constexpr PageButton BUTTONS[] = {{mixer_page::LoadMix, BUTTON_PUSH, 0, text::LoadFile},
+                                      {mixer_page::SaveMix, BUTTON_PUSH, 2, text::SaveFile}};
     if (message == WM_INITDIALOG) {
         OpenMotionPage(PageMixerMode, page, lParam);
-        static const HIMAGELIST images = LoadButtonImages(16, 15, 4, 565, 566);
-        FillPageToolbar(GetDlgItem(page, TOOLBAR), images, BUTTONS, {16, 15, 28, 23});
+        static const HIMAGELIST images = LoadButtonImages(16, 15, 4, strip::Mixes, strip::MixesMask);
+        FillPageToolbar(GetDlgItem(page, mixer_page::Toolbar), images, BUTTONS, {16, 15, 28, 23});
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageMixerMode, page, message, wParam, lParam);
     if (master && message == WM_COMMAND) {
-        if (LOWORD(wParam) == LOAD) LoadMixWithDialog(*master);
-        if (LOWORD(wParam) == SAVE) SaveMixWithDialog(*master);
+        if (LOWORD(wParam) == mixer_page::LoadMix) LoadMixWithDialog(*master);
+        if (LOWORD(wParam) == mixer_page::SaveMix) SaveMixWithDialog(*master);
     }
     return 0;
 }

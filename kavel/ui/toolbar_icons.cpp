@@ -3,9 +3,18 @@
 #include <algorithm>
 #include <array>
 
+#include "kavel/copypaste/resources.h"
+#include "kavel/figure/resources.h"
+#include "kavel/files/resources.h"
+#include "kavel/footsteps/resources.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
@@ -21,36 +30,37 @@ struct IconList {
 };
 
 std::array<IconList, 30>& Lists() {
-    static std::array<IconList, 30> lists = {{{"kav_display", 16, 15, 24, 121, 124},
-                                              {"kav_copypaste", 16, 15, 24, 614, 615},
-                                              {"kav_comtrack", 12, 12, 12, 410, 411},
-                                              {"kav_copycol", 16, 15, 16, 610, 611},
-                                              {"kav_mixerio", 16, 15, 4, 565, 566},
-                                              {"kav_mixer", 16, 16, 20, 2204, 2205},
-                                              {"kav_mixwgt", 9, 9, 6, 2164, 2165},
-                                              {"kav_rsvr", 16, 15, 14, 576, 577},
-                                              {"kav_workbench", 16, 15, 10, 0, 0},
-                                              {"kav_segset", 16, 15, 6, 312, 313},
-                                              {"kav_layer", 16, 15, 24, 304, 305},
-                                              {"kav_mocap", 16, 15, 24, 273, 274},
-                                              {"kav_general", 16, 15, 30, 175, 177},
-                                              {"kav_modes", 20, 15, 10, 428, 429},
-                                              {"kav_keyframe", 16, 15, 46, 140, 142},
-                                              {"kav_footcre", 16, 15, 12, 168, 169},
-                                              {"kav_footops", 16, 15, 14, 162, 163},
-                                              {"kav_footsel", 16, 15, 6, 217, 218},
-                                              {"kav_extend", 10, 9, 2, 0, 0},
-                                              {"kav_keyadvance", 11, 9, 4, 295, 296},
-                                              {"kav_moflow", 16, 15, 10, 346, 347},
-                                              {"kav_mflshare", 24, 23, 2, 339, 340},
-                                              {"kav_mflscript", 16, 15, 22, 262, 263},
-                                              {"kav_mflgraph", 16, 15, 40, 227, 228},
-                                              {"kav_mfltrans", 16, 15, 26, 280, 281},
-                                              {"kav_tomoflow", 16, 15, 4, 0, 0},
-                                              {"kav_picknode", 12, 12, 2, 207, 208},
-                                              {"kav_ikkey", 16, 15, 10, 0, 0},
-                                              {"kav_branch", 16, 15, 10, 529, 486},
-                                              {"kav_pivselbig", 12, 12, 6, 642, 644}}};
+    static std::array<IconList, 30> lists = {
+        {{"kav_display", 16, 15, 24, strip::Display, strip::DisplayMask},
+         {"kav_copypaste", 16, 15, 24, strip::CopyTools, strip::CopyToolsMask},
+         {"kav_comtrack", 12, 12, 12, strip::SmallCopyTools, strip::SmallCopyToolsMask},
+         {"kav_copycol", 16, 15, 16, strip::Collections, strip::CollectionsMask},
+         {"kav_mixerio", 16, 15, 4, strip::Mixes, strip::MixesMask},
+         {"kav_mixer", 16, 16, 20, strip::Mixer, strip::MixerMask},
+         {"kav_mixwgt", 9, 9, 6, strip::MixerKeys, strip::MixerKeysMask},
+         {"kav_rsvr", 16, 15, 14, strip::Reservoir, strip::ReservoirMask},
+         {"kav_workbench", 16, 15, 10, 0, 0},
+         {"kav_segset", 16, 15, 6, strip::Ranges, strip::RangesMask},
+         {"kav_layer", 16, 15, 24, strip::Layers, strip::LayersMask},
+         {"kav_mocap", 16, 15, 24, strip::Capture, strip::CaptureMask},
+         {"kav_general", 16, 15, 30, strip::General, strip::GeneralMask},
+         {"kav_modes", 20, 15, 10, strip::Modes, strip::ModesMask},
+         {"kav_keyframe", 16, 15, 46, strip::Keyframing, strip::KeyframingMask},
+         {"kav_footcre", 16, 15, 12, strip::NewFootsteps, strip::NewFootstepsMask},
+         {"kav_footops", 16, 15, 14, strip::Footsteps, strip::FootstepsMask},
+         {"kav_footsel", 16, 15, 6, strip::FootstepTracks, strip::FootstepTracksMask},
+         {"kav_extend", 10, 9, 2, 0, 0},
+         {"kav_keyadvance", 11, 9, 4, strip::KeySteps, strip::KeyStepsMask},
+         {"kav_moflow", 16, 15, 10, strip::FlowFiles, strip::FlowFilesMask},
+         {"kav_mflshare", 24, 23, 2, strip::FlowScripts, strip::FlowScriptsMask},
+         {"kav_mflscript", 16, 15, 22, strip::FlowItems, strip::FlowItemsMask},
+         {"kav_mflgraph", 16, 15, 40, strip::Graph, strip::GraphMask},
+         {"kav_mfltrans", 16, 15, 26, strip::Transition, strip::TransitionMask},
+         {"kav_tomoflow", 16, 15, 4, 0, 0},
+         {"kav_picknode", 12, 12, 2, strip::PickNode, strip::PickNodeMask},
+         {"kav_ikkey", 16, 15, 10, 0, 0},
+         {"kav_branch", 16, 15, 10, strip::Xtras, strip::XtrasMask},
+         {"kav_pivselbig", 12, 12, 6, strip::SolePivots, strip::SolePivotsMask}}};
     return lists;
 }
 

@@ -3,16 +3,19 @@
 #include <algorithm>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/analysis_file.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/fix_panel.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -26,9 +29,9 @@
 namespace kavel {
 namespace {
 
-enum Control { TypeList = 1557, Analyse = 1564, FoundList = 1599, FileBar = 1066 };
-enum Button { LoadMarks = 2014, SaveMarks = 2015, ClearMarks = 2173 };
-constexpr int kTypes[] = {40363, 40364, 40440, 40441};
+using namespace analyse_page;
+
+constexpr int kTypes[] = {text::Noise, text::Spikes, text::KneeExtension, text::KneeWobble};
 
 INode* PositionReference(KavSlaveControl& track) {
     INode *own = track.GetNode(), *reference = nullptr;
@@ -82,12 +85,14 @@ void SaveListedMarks() {
 }
 
 void FillFileBar(HWND page) {
-    constexpr PageButton kClear[] = {{ClearMarks, BUTTON_PUSH, 38, 40207}},
-                         kFiles[] = {{LoadMarks, BUTTON_PUSH, 0, 40180}, {SaveMarks, BUTTON_PUSH, 2, 40181}};
-    static const HIMAGELIST clearImages = LoadButtonImages(16, 15, 46, 140, 142),
-                            fileImages = LoadButtonImages(16, 15, 30, 565, 566);
-    FillPageToolbar(GetDlgItem(page, FileBar), clearImages, kClear);
-    FillPageToolbar(GetDlgItem(page, FileBar), fileImages, kFiles);
+    constexpr PageButton kClear[] = {{ClearMarks, BUTTON_PUSH, 38, text::ClearMarks}},
+                         kFiles[] = {{LoadMarks, BUTTON_PUSH, 0, text::LoadMarks},
+                                     {SaveMarks, BUTTON_PUSH, 2, text::SaveMarks}};
+    static const HIMAGELIST clearImages =
+                                LoadButtonImages(16, 15, 46, strip::Keyframing, strip::KeyframingMask),
+                            fileImages = LoadButtonImages(16, 15, 30, strip::Mixes, strip::MixesMask);
+    FillPageToolbar(GetDlgItem(page, FileToolbar), clearImages, kClear);
+    FillPageToolbar(GetDlgItem(page, FileToolbar), fileImages, kFiles);
 }
 
 void OnCommand(HWND page, int control, int notification) {

@@ -8,9 +8,11 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/token_line.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
@@ -19,9 +21,7 @@ namespace kavel {
 namespace {
 
 constexpr int kFramesInLine = 10;
-constexpr int kFoldersPanel = 406;
 constexpr char kExtension[] = "anl";
-constexpr int kFilter = 40179, kLoadTitle = 40180, kSaveTitle = 40181;
 
 // Of tracks that bear the same name the last one.
 KavSlaveControl* ResolveAnalysisTrack(const std::vector<KavSlaveControl*>& tracks, const std::string& name) {
@@ -54,14 +54,14 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 void PrepareDialog(unsigned flags, int title) {
     static const FilterList filter = [] {
         FilterList made;
-        made.Append(LoadResourceCStr(kFilter).Data(), "*.anl");
+        made.Append(LoadResourceCStr(text::Analysis).Data(), "*.anl");
         return made;
     }();
     static std::string titleText;
     titleText = LoadResourceCStr(title).Data();
     FileDialogs& dialogs = GetFileDialogs();
     dialogs.ShowFilter(filter, false);
-    PrepareFileDialog(kFoldersPanel, HistoryHookProc, flags);
+    PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, flags);
     dialogs.FileDialogRecord.lpstrTitle = titleText.c_str();
     InitFileHistoryList(AnalysisHistory);
 }
@@ -111,14 +111,14 @@ bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl
 }
 
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
-    PrepareDialog(SAVE_FLAGS, kSaveTitle);
+    PrepareDialog(SAVE_FLAGS, text::SaveMarks);
     const char* path = GetFileDialogs().CurrentFilePath;
     if (ChooseFileToWrite("", kExtension) && !WriteAnalysisFile(path, tracks)) ReportFileError(path);
     EndDialog();
 }
 
 void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks) {
-    PrepareDialog(OPEN_FLAGS, kLoadTitle);
+    PrepareDialog(OPEN_FLAGS, text::LoadMarks);
     if (ChooseFileToRead("", kExtension)) {
         for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
         ReadAnalysisFile(GetFileDialogs().CurrentFilePath, tracks);

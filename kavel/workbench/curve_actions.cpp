@@ -9,6 +9,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
+#include "kavel/workbench/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/resources.h"
@@ -44,26 +45,39 @@ bool IsMeasuredFrom() {
 
 // The host keeps the ids with the user's shortcuts and menus, the negative one too.
 constexpr CurveAction kActions[] = {
-    {40112, 40334, 546, 11, IsOn<&CurveDisplay::showX>, ToggleShowX},
-    {40113, 40335, 547, 13, IsOn<&CurveDisplay::showY>, ToggleShowY},
-    {40114, 40336, 548, 15, IsOn<&CurveDisplay::showZ>, ToggleShowZ},
-    {40115, 40337, 40337, 5, IsOn<&CurveDisplay::layerEdit>, ToggleLayerEdit},
-    {40116, 40338, 40338, 3, IsOn<&CurveDisplay::drawDuringMove>, ToggleDrawDuringMove},
-    {40117, 40339, 40339, 7, [] { return subAnimOptions.enableSubAnims != 0; }, SwitchExtraTracks},
-    {40129, 40453, 40453, 9, [] { return subAnimOptions.manipSubAnims != 0; }, SwitchExtraTrackEdits},
-    {40118, 40340, 40340, 1, IsOn<&CurveDisplay::Limit180>, ToggleLimit180},
-    {40119, 40341, 40341, 19, IsKindShown<CURVES_ROTATION>, ShowKind<CURVES_ROTATION>},
-    {40120, 40342, 40342, 17, IsKindShown<CURVES_POSITION>, ShowKind<CURVES_POSITION>},
-    {40121, 40343, 40343, -1, IsKindShown<CURVES_ANGULAR_SPEED>, ShowKind<CURVES_ANGULAR_SPEED>},
-    {40122, 40344, 40344, -1, IsKindShown<CURVES_ANGULAR_ACCELERATION>,
-     ShowKind<CURVES_ANGULAR_ACCELERATION>},
-    {-25413, 40345, 40345, -1, IsKindShown<CURVES_ANGULAR_JERK>, ShowKind<CURVES_ANGULAR_JERK>},
-    {40124, 40346, 40346, -1, IsKindShown<CURVES_POSITION_SPEED>, ShowKind<CURVES_POSITION_SPEED>},
-    {40125, 40347, 40347, -1, IsKindShown<CURVES_POSITION_ACCELERATION>,
-     ShowKind<CURVES_POSITION_ACCELERATION>},
-    {40126, 40348, 40348, -1, IsKindShown<CURVES_POSITION_JERK>, ShowKind<CURVES_POSITION_JERK>},
-    {40127, 40349, 40349, -1, IsMeasuredFrom<SPACE_WORLD>, SetPositionSpaceWorld},
-    {40128, 40350, 40350, -1, IsMeasuredFrom<SPACE_RIG_ROOT>, SetPositionSpaceRigRoot},
+    {curve_actions::ShowX, text::ShowXOfCurves, text::X, 11, IsOn<&CurveDisplay::showX>, ToggleShowX},
+    {curve_actions::ShowY, text::ShowYOfCurves, text::Y, 13, IsOn<&CurveDisplay::showY>, ToggleShowY},
+    {curve_actions::ShowZ, text::ShowZOfCurves, text::Z, 15, IsOn<&CurveDisplay::showZ>, ToggleShowZ},
+    {curve_actions::BendRange, text::BendRangeAction, text::BendRangeAction, 5,
+     IsOn<&CurveDisplay::layerEdit>, ToggleLayerEdit},
+    {curve_actions::FollowWhileDragging, text::FollowWhileDraggingAction, text::FollowWhileDraggingAction, 3,
+     IsOn<&CurveDisplay::drawDuringMove>, ToggleDrawDuringMove},
+    {curve_actions::ExtraTracks, text::ExtraTracksCount, text::ExtraTracksCount, 7,
+     [] { return subAnimOptions.enableSubAnims != 0; }, SwitchExtraTracks},
+    {curve_actions::EditExtraTracks, text::EditExtraTracksAction, text::EditExtraTracksAction, 9,
+     [] { return subAnimOptions.manipSubAnims != 0; }, SwitchExtraTrackEdits},
+    {curve_actions::WithinHalfTurn, text::AnglesWithinHalfTurnAction, text::AnglesWithinHalfTurnAction, 1,
+     IsOn<&CurveDisplay::Limit180>, ToggleLimit180},
+    {curve_actions::Rotation, text::RotationCurves, text::RotationCurves, 19, IsKindShown<CURVES_ROTATION>,
+     ShowKind<CURVES_ROTATION>},
+    {curve_actions::Position, text::PositionCurves, text::PositionCurves, 17, IsKindShown<CURVES_POSITION>,
+     ShowKind<CURVES_POSITION>},
+    {curve_actions::AngularSpeed, text::AngularSpeedCurves, text::AngularSpeedCurves, -1,
+     IsKindShown<CURVES_ANGULAR_SPEED>, ShowKind<CURVES_ANGULAR_SPEED>},
+    {curve_actions::AngularAcceleration, text::AngularAccelerationCurves, text::AngularAccelerationCurves, -1,
+     IsKindShown<CURVES_ANGULAR_ACCELERATION>, ShowKind<CURVES_ANGULAR_ACCELERATION>},
+    {-25413, text::AngularJerkCurves, text::AngularJerkCurves, -1, IsKindShown<CURVES_ANGULAR_JERK>,
+     ShowKind<CURVES_ANGULAR_JERK>},
+    {curve_actions::Speed, text::SpeedCurves, text::SpeedCurves, -1, IsKindShown<CURVES_POSITION_SPEED>,
+     ShowKind<CURVES_POSITION_SPEED>},
+    {curve_actions::Acceleration, text::AccelerationCurves, text::AccelerationCurves, -1,
+     IsKindShown<CURVES_POSITION_ACCELERATION>, ShowKind<CURVES_POSITION_ACCELERATION>},
+    {curve_actions::Jerk, text::JerkCurves, text::JerkCurves, -1, IsKindShown<CURVES_POSITION_JERK>,
+     ShowKind<CURVES_POSITION_JERK>},
+    {curve_actions::FromWorld, text::PositionsInWorld, text::PositionsInWorld, -1,
+     IsMeasuredFrom<SPACE_WORLD>, SetPositionSpaceWorld},
+    {curve_actions::FromRigRoot, text::PositionsFromRoot, text::PositionsFromRoot, -1,
+     IsMeasuredFrom<SPACE_RIG_ROOT>, SetPositionSpaceRigRoot},
 };
 
 const CurveAction* FindAction(int id) {
@@ -95,14 +109,13 @@ class CurveTable : public ActionTable {
 
 ActionTable* CurveActionTable() {
     constexpr uint32_t kContext = 0x5AE40DB2;
-    constexpr int kName = 40351, kKeys = 597;
     static ActionTable* const table = [] {
         std::vector<ActionDescription> descriptions;
         for (const CurveAction& action : kActions)
-            descriptions.push_back({action.id, action.text, action.shortText, kName});
-        return new CurveTable(CURVE_ACTION_TABLE, kContext, LoadResourceCStr(kName).Data(),
-                              LoadAccelerators(resourceLibrary, kKeys), int(descriptions.size()),
-                              descriptions.data(), resourceLibrary);
+            descriptions.push_back({action.id, action.text, action.shortText, text::RigCurves});
+        return new CurveTable(CURVE_ACTION_TABLE, kContext, LoadResourceCStr(text::RigCurves).Data(),
+                              LoadAccelerators(resourceLibrary, curve_actions::Keys),
+                              int(descriptions.size()), descriptions.data(), resourceLibrary);
     }();
     GetCOREInterface()->Actions()->RegisterContext(kContext, table->Name());
     return table;

@@ -7,6 +7,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/filter_panel.h"
 #include "kavel/workbench/fixer_undo.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
@@ -16,20 +17,20 @@
 namespace kavel {
 namespace {
 
-constexpr int kFilterTracks = 40437, kPicker = 572;
-enum PanelItem { CollapsesPosition = 1195, CollapsesRotation = 1580, Collapse = 1201 };
-
 struct Switch {
     int control;
     bool (KavelSubAnims::*get)();
     void (KavelSubAnims::*set)(bool on);
 };
 constexpr Switch kSwitches[] = {
-    {1579, &KavelSubAnims::GetPosSubAnimParam, &KavelSubAnims::SetPosSubAnimParam},
-    {1196, &KavelSubAnims::GetRotSubAnimParam, &KavelSubAnims::SetRotSubAnimParam},
-    {1197, &KavelSubAnims::GetScaleSubAnimParam, &KavelSubAnims::SetScaleSubAnimParam},
-    {1583, &KavelSubAnims::GetPerFrameParam, &KavelSubAnims::SetPerFrameParam},
-    {1577, &KavelSubAnims::GetKeepParam, &KavelSubAnims::SetKeepParam},
+    {extra_track_panel::PositionCounts, &KavelSubAnims::GetPosSubAnimParam,
+     &KavelSubAnims::SetPosSubAnimParam},
+    {extra_track_panel::RotationCounts, &KavelSubAnims::GetRotSubAnimParam,
+     &KavelSubAnims::SetRotSubAnimParam},
+    {extra_track_panel::ScaleCounts, &KavelSubAnims::GetScaleSubAnimParam,
+     &KavelSubAnims::SetScaleSubAnimParam},
+    {extra_track_panel::KeyPerFrame, &KavelSubAnims::GetPerFrameParam, &KavelSubAnims::SetPerFrameParam},
+    {extra_track_panel::KeepTracks, &KavelSubAnims::GetKeepParam, &KavelSubAnims::SetKeepParam},
 };
 
 struct AddButton {
@@ -37,9 +38,10 @@ struct AddButton {
     ExtraTrack kind;
     unsigned controllers;  // their super class
 };
-constexpr AddButton kAddButtons[] = {{1198, ExtraTrack::Position, SUPER_CLASS_POSITION},
-                                     {1199, ExtraTrack::Rotation, SUPER_CLASS_ROTATION},
-                                     {1200, ExtraTrack::Scale, SUPER_CLASS_SCALE}};
+constexpr AddButton kAddButtons[] = {
+    {extra_track_panel::AddPosition, ExtraTrack::Position, SUPER_CLASS_POSITION},
+    {extra_track_panel::AddRotation, ExtraTrack::Rotation, SUPER_CLASS_ROTATION},
+    {extra_track_panel::AddScale, ExtraTrack::Scale, SUPER_CLASS_SCALE}};
 
 // What the user chooses from the host's controllers of one kind.
 struct SubAnimPick {
@@ -49,12 +51,11 @@ struct SubAnimPick {
 };
 
 LRESULT SubAnimControllerPickerProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
-    enum { ClassList = 1585, AddsAgain = 1586 };
     if (message == WM_INITDIALOG) SetWindowLong(dialog, GWL_USERDATA, lParam);
     auto* pick = reinterpret_cast<SubAnimPick*>(GetWindowLong(dialog, GWL_USERDATA));
     if (!pick) return 0;
     const ClassDirectory& classes = ClassDirectory::Get();
-    const HWND list = GetDlgItem(dialog, ClassList);
+    const HWND list = GetDlgItem(dialog, add_extra_track_dialog::ClassList);
     if (message == WM_INITDIALOG) {
         for (int i = 0; i < classes.PublicCount(pick->superClass); ++i)
             SendMessage(list, LB_ADDSTRING, 0,
@@ -67,7 +68,7 @@ LRESULT SubAnimControllerPickerProc(HWND dialog, unsigned message, WPARAM wParam
         const LRESULT row = SendMessage(list, LB_GETCURSEL, 0, 0);
         if (ClassDesc* found = row == LB_ERR ? nullptr : classes.PublicClass(pick->superClass, int(row)))
             pick->chosen = static_cast<Control*>(classes.NewObject(pick->superClass, found->ClassID()));
-        pick->onlyIfMissing = IsDlgButtonChecked(dialog, AddsAgain) == BST_UNCHECKED;
+        pick->onlyIfMissing = IsDlgButtonChecked(dialog, add_extra_track_dialog::AddsAgain) == BST_UNCHECKED;
         EndDialog(dialog, 1);
     }
     if (LOWORD(wParam) == IDCANCEL) EndDialog(dialog, 0);
@@ -77,11 +78,11 @@ LRESULT SubAnimControllerPickerProc(HWND dialog, unsigned message, WPARAM wParam
 void AddController(const AddButton& button, const std::vector<KavSlaveControl*>& tracks) {
     Interface* host = GetCOREInterface();
     SubAnimPick pick{button.controllers};
-    host->ModalDialog(resourceLibrary, kPicker, host->MainWindow(), SubAnimControllerPickerProc,
-                      reinterpret_cast<LPARAM>(&pick));
+    host->ModalDialog(resourceLibrary, add_extra_track_dialog::Dialog, host->MainWindow(),
+                      SubAnimControllerPickerProc, reinterpret_cast<LPARAM>(&pick));
     if (!pick.chosen) return;
     if (IsSubAnimControllerAllowed(button.kind, pick.chosen)) {
-        const WorkbenchEdit step(kFilterTracks);
+        const WorkbenchEdit step(text::FilterTracks);
         for (KavSlaveControl* track : tracks)
             AppendExtraTrack(*track, button.kind, *pick.chosen, pick.onlyIfMissing);
     }
@@ -90,9 +91,9 @@ void AddController(const AddButton& button, const std::vector<KavSlaveControl*>&
 
 void CollapseTracks(HWND panel, const std::vector<KavSlaveControl*>& tracks) {
     const std::optional<Interval> range = filterOptions.choice.Range();
-    const bool position = IsDlgButtonChecked(panel, CollapsesPosition) == BST_CHECKED,
-               rotation = IsDlgButtonChecked(panel, CollapsesRotation) == BST_CHECKED;
-    const WorkbenchEdit step(kFilterTracks);
+    const bool position = IsDlgButtonChecked(panel, extra_track_panel::CollapsePosition) == BST_CHECKED,
+               rotation = IsDlgButtonChecked(panel, extra_track_panel::CollapseRotation) == BST_CHECKED;
+    const WorkbenchEdit step(text::FilterTracks);
     for (KavSlaveControl* track : tracks) {
         if (!track->subAnims) continue;
         if (position) track->subAnims->CollapsePosition(range ? *range : GetCollapseRange(*track));
@@ -114,7 +115,7 @@ void OnCommand(HWND panel, int control) {
             if (KavelSubAnims* extra = track->subAnims) (extra->*option.set)(on);
         }
     }
-    if (control == Collapse) {
+    if (control == extra_track_panel::Collapse) {
         CollapseTracks(panel, tracks);
         RefreshSubAnimSubPanel(panel);
     }
@@ -124,8 +125,8 @@ void OnCommand(HWND panel, int control) {
 
 void RefreshSubAnimSubPanel(HWND panel) {
     CollectSelectedRigTracks();
-    CheckDlgButton(panel, CollapsesPosition, BST_CHECKED);
-    CheckDlgButton(panel, CollapsesRotation, BST_CHECKED);
+    CheckDlgButton(panel, extra_track_panel::CollapsePosition, BST_CHECKED);
+    CheckDlgButton(panel, extra_track_panel::CollapseRotation, BST_CHECKED);
     const std::vector<KavSlaveControl*> shown = GetShownTracks();
     KavelSubAnims* extra = shown.empty() ? nullptr : shown[0]->subAnims;
     if (!extra) return;

@@ -1,9 +1,11 @@
 #include "kavel/workbench/filter_panel.h"
 
+#include "kavel/files/resources.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/track_repairs.h"
@@ -14,8 +16,10 @@
 namespace kavel {
 namespace {
 
-enum Control { ModeList = 1573, Filter = 1574 };
-constexpr int kModes[] = {40365, 40366, 40367, 40368, 40369, 40370, 40371, 40321, 40373, 40440, 40441};
+constexpr int kModes[] = {text::SmoothAngles,       text::BlurAngles,      text::BoostAngles,
+                          text::SmoothAroundSpikes, text::SmoothPositions, text::BlurPositions,
+                          text::BoostPositions,     text::ExtraTracks,     text::ReduceKeys,
+                          text::KneeExtension,      text::KneeWobble};
 
 std::unique_ptr<BaseFilter> MakeFilter() {
     const FilterOptions& options = filterOptions;
@@ -27,13 +31,13 @@ std::unique_ptr<BaseFilter> MakeFilter() {
 }
 
 void OnCommand(HWND page, int control, int notification) {
-    if (control == Filter) RunFilter();
-    if (control != ModeList) return;
+    if (control == filter_page::Filter) RunFilter();
+    if (control != filter_page::ModeList) return;
     if (notification == CBN_SELCHANGE) {
-        filterOptions.mode = int(SendMessage(GetDlgItem(page, ModeList), CB_GETCURSEL, 0, 0));
+        filterOptions.mode = int(SendMessage(GetDlgItem(page, filter_page::ModeList), CB_GETCURSEL, 0, 0));
         ShowFilterSubPanel();
     }
-    if (notification == CBN_DROPDOWN) FillDropList(page, ModeList, kModes, filterOptions.mode);
+    if (notification == CBN_DROPDOWN) FillDropList(page, filter_page::ModeList, kModes, filterOptions.mode);
     if (notification == CBN_CLOSEUP) LayoutWorkbenchPanels();
     SwitchAccelerators(notification, CBN_SETFOCUS, CBN_KILLFOCUS);
 }
@@ -60,7 +64,7 @@ void RunFilter() {
 }
 
 void ShowFilterOptions(HWND page) {
-    FillDropList(page, ModeList, kModes, filterOptions.mode);
+    FillDropList(page, filter_page::ModeList, kModes, filterOptions.mode);
     ShowTrackChoice(page, filterOptions.choice);
 }
 

@@ -6,13 +6,12 @@
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
 #include "kavel/workbench/knee_filters.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
 #include "kavel/workbench/workbench_interfaces.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kFilterTracks = 40437;
 
 constexpr FPParameter kNodes{"nodeTab", ParamType::NodeTableByReference}, kWidth{"width", ParamType::Int},
     kDamping{"damping", ParamType::Float}, kRange{"range", ParamType::Range}, kEnable{"enable", ParamType::OnOff},
@@ -111,13 +110,13 @@ class Filter : public IFilter {
     static void Collapse(const NodeTab& nodes, ExtraTrack kind, bool perFrame, bool remove) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
         if (tracks.empty()) return;
-        const WorkbenchEdit step(kFilterTracks);
+        const WorkbenchEdit step(text::FilterTracks);
         for (KavSlaveControl* track : tracks) CollapseExtraTrack(*track, kind, perFrame, !remove);
     }
     static void Create(const NodeTab& nodes, ExtraTrack kind, Control* control, bool onlyIfMissing) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
         if (!IsSubAnimControllerAllowed(kind, control) || tracks.empty()) return;
-        const WorkbenchEdit step(kFilterTracks);
+        const WorkbenchEdit step(text::FilterTracks);
         for (KavSlaveControl* track : tracks) AppendExtraTrack(*track, kind, *control, onlyIfMissing);
     }
 };

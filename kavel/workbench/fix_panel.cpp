@@ -10,6 +10,7 @@
 #include "kavel/workbench/knee_filters.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/track_repairs.h"
@@ -23,15 +24,11 @@
 namespace kavel {
 namespace {
 
-enum Control {
-    ModeList = 1559,
-    ByTrack = 1572,
-    ByFrame = 1332,
-    MarkList = 1558,
-    FixSelected = 1573,
-    FixAll = 1576
-};
-constexpr int kModes[] = {40365, 40366, 40368, 40369, 40370, 40372, 40440, 40441};
+using namespace fix_page;
+
+constexpr int kModes[] = {text::SmoothAngles,    text::BlurAngles,    text::SmoothAroundSpikes,
+                          text::SmoothPositions, text::BlurPositions, text::RemoveKeys,
+                          text::KneeExtension,   text::KneeWobble};
 
 struct Mark {
     int track;  // in WorkbenchRigs::tracks

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -14,6 +15,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/filters.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "kavel/workbench/workbench_window.h"
@@ -23,9 +25,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int kReduceKeys = 95;
-constexpr int kWarningTitle = 40362, kWarning = 40438, kShowAgain = 40439;
 
 // The group that is reduced with a part; None for what has none.
 CapturePart GroupOf(int part) {
@@ -60,9 +59,11 @@ bool IsAppendage(int part) {
 // Once for a run, and only while the workbench is open.
 void WarnOfSeparateTracks() {
     if (!IsWorkbenchOpen() || !workbenchSettings.AWB_ShowBadKeyReduceDlg) return;
-    const std::string text = std::string(LoadResourceCStr(kWarning).Data()) + "\n" + LoadResourceCStr(kShowAgain).Data();
-    const int answer = MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(kWarningTitle).Data(),
-                                  MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
+    const std::string text = std::string(LoadResourceCStr(text::LinkTracksLeftAlone).Data()) + "\n" +
+                             LoadResourceCStr(text::ShowWarningAgain).Data();
+    const int answer =
+        MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Filter).Data(),
+                   MB_YESNO | MB_ICONEXCLAMATION | MB_DEFBUTTON2);
     workbenchSettings.AWB_ShowBadKeyReduceDlg = answer == IDYES;
 }
 
@@ -84,7 +85,7 @@ void KeyReducerFilter::Run(const std::vector<KavSlaveControl*>& tracks, const In
             if (MayEditKeys(*own.front())) ReduceRig(*master, own, range);
         }
     }
-    AcceptUndo(kReduceKeys);
+    AcceptUndo(text::SetMultipleKeysUndo);
 }
 
 void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveControl*>& tracks,

@@ -28,6 +28,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -37,8 +38,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int SET_KEY_UNDO = 94;
 
 int FindKey(const NodeKeys& keys, int t) {
     const SharedList<Key>& all = keys.track->keys;
@@ -100,7 +99,7 @@ void UpdatePropKey(KavMaster& master, int t, PropKeyRecord& key, PropKeyList& li
 }  // namespace
 
 void KeyWriter::Begin() {
-    if (!step) step.emplace(*track.master, SET_KEY_UNDO);
+    if (!step) step.emplace(*track.master, text::SetKeyUndo);
 }
 
 KeyWriter::~KeyWriter() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_toolbar.h"
@@ -13,7 +14,6 @@
 namespace kavel {
 namespace {
 
-constexpr int kTabs = 1584, kScrollBar = 1598, kEmptyLabel = 1582;
 constexpr int kFullHeight = 440;  // of a window whose pages need no scrolling
 
 int scrollPosition = 0, scrollOffset = 0;  // of kFullHeight; in pixels
@@ -49,10 +49,11 @@ void LayoutWorkbenchPanels() {
         std::all_of(std::begin(shown.pages), std::end(shown.pages), [](HWND page) { return page; });
     if (!isComplete || shown.minimised) return;
     const RECT area = SizeOf(window);
-    const HWND tabs = GetDlgItem(window, kTabs), bar = GetDlgItem(window, kScrollBar);
+    const HWND tabs = GetDlgItem(window, workbench_window::Tabs),
+               bar = GetDlgItem(window, workbench_window::ScrollBar);
     const bool hasRigs = !GetWorkbenchRigs().rigs.empty(), hasTracks = !GetWorkbenchRigs().tracks.empty();
     const bool hasPages = hasRigs && !shown.panelsHidden, isLow = area.bottom < kFullHeight;
-    Show(GetDlgItem(window, kEmptyLabel), !hasTracks);
+    Show(GetDlgItem(window, workbench_window::EmptyLabel), !hasTracks);
     Show(shown.toolbar, hasRigs);
     Show(shown.curvePane, hasTracks);
     Show(tabs, hasPages);
@@ -109,7 +110,7 @@ void ScrollWorkbenchPanels(int command, int thumb) {
             return;
     }
     scrollPosition = std::clamp(scrollPosition, 0, kFullHeight);
-    const HWND bar = GetDlgItem(workbenchWindow.window, kScrollBar);
+    const HWND bar = GetDlgItem(workbenchWindow.window, workbench_window::ScrollBar);
     SetScrollPos(bar, SB_CTL, scrollPosition, 1);
     const int offset = int(float(kFullHeight - SizeOf(bar).bottom) * (float(scrollPosition) / kFullHeight));
     for (HWND page : workbenchWindow.pages) {
@@ -121,7 +122,7 @@ void ScrollWorkbenchPanels(int command, int thumb) {
 
 void ResetPanelScroll() {
     scrollPosition = scrollOffset = 0;
-    const HWND bar = GetDlgItem(workbenchWindow.window, kScrollBar);
+    const HWND bar = GetDlgItem(workbenchWindow.window, workbench_window::ScrollBar);
     SetScrollRange(bar, SB_CTL, 0, kFullHeight, 0);
     SetScrollPos(bar, SB_CTL, 0, 0);
 }

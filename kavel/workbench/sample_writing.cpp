@@ -7,6 +7,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/workbench/curve_display.h"
@@ -20,8 +21,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int SET_KEY_UNDO = 94;
 
 std::vector<int> KeyTimes(KavSlaveControl& track, bool selectedOnly) {
     std::vector<int> times;
@@ -94,7 +93,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
         !track.GetNode())
         return;
     const AnimateScope setsKeys(true);
-    const RigEdit step(*track.master, SET_KEY_UNDO);
+    const RigEdit step(*track.master, text::SetKeyUndo);
     {
         const EditScope quiet;
         KeyWriter writer(track);

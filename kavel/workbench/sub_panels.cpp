@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "kavel/curves/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/extra_track_panel.h"
@@ -10,30 +11,13 @@
 #include "kavel/workbench/fix_panel.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
 namespace {
-
-enum Template {
-    NoisePanel = 550,
-    SmoothingPanel = 552,
-    KeyReductionPanel = 590,
-    ExtraTrackPanel = 3038,
-    SpikePanel = 3039,
-    RemoveKeysPanel = 3041,
-    KneeExtensionPanel = 3042,
-    KneeWobblePanel = 3043
-};
-enum Control {
-    NoiseKindList = 1550,
-    DeleteKeys = 1579,
-    KeyPerFrame = 1597,
-    SmoothingWidth = 1587,
-    RunFilterButton = 1574
-};
 
 struct SubPanel {
     WorkbenchPage page;
@@ -42,19 +26,19 @@ struct SubPanel {
     HWND window = nullptr;
 };
 SubPanel panels[] = {
-    {PAGE_ANALYSE, NoisePanel, ANALYSE_NOISE, ANALYSE_NOISE},
-    {PAGE_ANALYSE, SpikePanel, ANALYSE_SPIKES, ANALYSE_SPIKES},
-    {PAGE_ANALYSE, KneeExtensionPanel, ANALYSE_KNEE_EXTENSION, ANALYSE_KNEE_EXTENSION},
-    {PAGE_ANALYSE, KneeWobblePanel, ANALYSE_KNEE_WOBBLE, ANALYSE_KNEE_WOBBLE},
-    {PAGE_FIX, SmoothingPanel, 0, FIX_REMOVE_KEYS - 1},
-    {PAGE_FIX, RemoveKeysPanel, FIX_REMOVE_KEYS, FIX_REMOVE_KEYS},
-    {PAGE_FIX, KneeExtensionPanel, FIX_KNEE_EXTENSION, FIX_KNEE_EXTENSION},
-    {PAGE_FIX, KneeWobblePanel, FIX_KNEE_WOBBLE, FIX_KNEE_WOBBLE},
-    {PAGE_FILTER, SmoothingPanel, 0, FILTER_EXTRA_TRACKS - 1},
-    {PAGE_FILTER, ExtraTrackPanel, FILTER_EXTRA_TRACKS, FILTER_EXTRA_TRACKS},
-    {PAGE_FILTER, KeyReductionPanel, FILTER_REDUCE_KEYS, FILTER_REDUCE_KEYS},
-    {PAGE_FILTER, KneeExtensionPanel, FILTER_KNEE_EXTENSION, FILTER_KNEE_EXTENSION},
-    {PAGE_FILTER, KneeWobblePanel, FILTER_KNEE_WOBBLE, FILTER_KNEE_WOBBLE},
+    {PAGE_ANALYSE, noise_panel::Dialog, ANALYSE_NOISE, ANALYSE_NOISE},
+    {PAGE_ANALYSE, spikes_panel::Dialog, ANALYSE_SPIKES, ANALYSE_SPIKES},
+    {PAGE_ANALYSE, knee_extension_panel::Dialog, ANALYSE_KNEE_EXTENSION, ANALYSE_KNEE_EXTENSION},
+    {PAGE_ANALYSE, knee_wobble_panel::Dialog, ANALYSE_KNEE_WOBBLE, ANALYSE_KNEE_WOBBLE},
+    {PAGE_FIX, smoothing_panel::Dialog, 0, FIX_REMOVE_KEYS - 1},
+    {PAGE_FIX, remove_keys_panel::Dialog, FIX_REMOVE_KEYS, FIX_REMOVE_KEYS},
+    {PAGE_FIX, knee_extension_panel::Dialog, FIX_KNEE_EXTENSION, FIX_KNEE_EXTENSION},
+    {PAGE_FIX, knee_wobble_panel::Dialog, FIX_KNEE_WOBBLE, FIX_KNEE_WOBBLE},
+    {PAGE_FILTER, smoothing_panel::Dialog, 0, FILTER_EXTRA_TRACKS - 1},
+    {PAGE_FILTER, extra_track_panel::Dialog, FILTER_EXTRA_TRACKS, FILTER_EXTRA_TRACKS},
+    {PAGE_FILTER, key_reduction_panel::Dialog, FILTER_REDUCE_KEYS, FILTER_REDUCE_KEYS},
+    {PAGE_FILTER, knee_extension_panel::Dialog, FILTER_KNEE_EXTENSION, FILTER_KNEE_EXTENSION},
+    {PAGE_FILTER, knee_wobble_panel::Dialog, FILTER_KNEE_WOBBLE, FILTER_KNEE_WOBBLE},
 };
 
 struct NoiseKind {
@@ -62,8 +46,9 @@ struct NoiseKind {
     bool angular;
     int noiseType;
 };
-constexpr NoiseKind kNoiseKinds[] = {{40377, true, 0},  {40379, true, 1},  {40388, true, 2},
-                                     {40381, false, 0}, {40382, false, 1}, {40383, false, 2}};
+constexpr NoiseKind kNoiseKinds[] = {{text::AngularSpeed, true, 0},  {text::AngularAcceleration, true, 1},
+                                     {text::AngularJerk, true, 2},   {text::Speed, false, 0},
+                                     {text::Acceleration, false, 1}, {text::Jerk, false, 2}};
 
 KneeExtensionLimits& KneeExtensionOf(int page) {
     return page == PAGE_ANALYSE ? analyseOptions.kneeExtension
@@ -87,25 +72,37 @@ std::vector<PanelField> FieldsOf(const SubPanel& panel) {
     constexpr double kMost = 9999999;
     FilterOptions& filter = filterOptions;
     switch (panel.dialog) {
-        case NoisePanel:
-            return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.noise.deviation}};
-        case SpikePanel:
-            return {{1586, 1551, 0.25f, 0, 500, &analyseOptions.spikeDeviation}};
-        case KneeExtensionPanel:
-            return {{1611, 1610, 0.4f, 0, kMost, &KneeExtensionOf(panel.page).kneeAngle}};
-        case KneeWobblePanel:
-            return {{1614, 1009, 1, 1, kMost, &KneeWobbleOf(panel.page).frameThreshold},
-                    {1613, 1612, 0.4f, 0, kMost, &KneeWobbleOf(panel.page).fluctuationThreshold}};
-        case SmoothingPanel:
-            return {{SmoothingWidth, 1577, 2, 3, 255, &SmoothingOf(panel.page).width},
-                    {1588, 1578, 0.2f, 0.0001, 999999.875, &SmoothingOf(panel.page).damping}};
-        case RemoveKeysPanel:
-            return {{1581, 1580, 1, 0, kMost, &fixOptions.intervalWidth}};
-        case KeyReductionPanel:
-            return {{1593, 1592, 0.2f, 0.01, 360, &filter.tolerance},
-                    {1596, 1595, 1, 1, 999, &filter.keySpacing},
-                    {1598, 1594, 0.2f, 0.01, 360, &filter.COMTolerance},
-                    {1600, 1599, 1, 1, 999, &filter.COMKeySpacing}};
+        case noise_panel::Dialog:
+            return {{noise_panel::DeviationSpinner, noise_panel::DeviationEdit, 0.25f, 0, 500,
+                     &analyseOptions.noise.deviation}};
+        case spikes_panel::Dialog:
+            return {{noise_panel::DeviationSpinner, noise_panel::DeviationEdit, 0.25f, 0, 500,
+                     &analyseOptions.spikeDeviation}};
+        case knee_extension_panel::Dialog:
+            return {{knee_extension_panel::KneeAngleSpinner, knee_extension_panel::KneeAngleEdit, 0.4f, 0,
+                     kMost, &KneeExtensionOf(panel.page).kneeAngle}};
+        case knee_wobble_panel::Dialog:
+            return {{knee_wobble_panel::WithinFramesSpinner, knee_wobble_panel::WithinFramesEdit, 1, 1, kMost,
+                     &KneeWobbleOf(panel.page).frameThreshold},
+                    {knee_wobble_panel::DegreesSpinner, knee_wobble_panel::DegreesEdit, 0.4f, 0, kMost,
+                     &KneeWobbleOf(panel.page).fluctuationThreshold}};
+        case smoothing_panel::Dialog:
+            return {{smoothing_panel::WidthSpinner, smoothing_panel::WidthEdit, 2, 3, 255,
+                     &SmoothingOf(panel.page).width},
+                    {smoothing_panel::AmountSpinner, smoothing_panel::AmountEdit, 0.2f, 0.0001, 999999.875,
+                     &SmoothingOf(panel.page).damping}};
+        case remove_keys_panel::Dialog:
+            return {{remove_keys_panel::FramesAroundSpinner, remove_keys_panel::FramesAroundEdit, 1, 0, kMost,
+                     &fixOptions.intervalWidth}};
+        case key_reduction_panel::Dialog:
+            return {{key_reduction_panel::ToleranceSpinner, key_reduction_panel::ToleranceEdit, 0.2f, 0.01,
+                     360, &filter.tolerance},
+                    {key_reduction_panel::FramesBetweenSpinner, key_reduction_panel::FramesBetweenEdit, 1, 1,
+                     999, &filter.keySpacing},
+                    {key_reduction_panel::BodyToleranceSpinner, key_reduction_panel::BodyToleranceEdit, 0.2f,
+                     0.01, 360, &filter.COMTolerance},
+                    {key_reduction_panel::BodyFramesBetweenSpinner,
+                     key_reduction_panel::BodyFramesBetweenEdit, 1, 1, 999, &filter.COMKeySpacing}};
         default:
             return {};
     }
@@ -119,22 +116,23 @@ void FillNoiseKindList(HWND panel) {
         if (kNoiseKinds[i].angular == noise.angular && kNoiseKinds[i].noiseType == noise.noiseType)
             current = i;
     }
-    FillDropList(panel, NoiseKindList, texts, current);
+    FillDropList(panel, noise_panel::NoiseKindList, texts, current);
 }
 
 void Refresh(const SubPanel& panel) {
     ShowPanelFields(panel.window, FieldsOf(panel),
-                    panel.dialog != KeyReductionPanel || !filterOptions.keyPerFrame);
-    if (panel.dialog == NoisePanel) FillNoiseKindList(panel.window);
-    if (panel.dialog == RemoveKeysPanel) CheckDlgButton(panel.window, DeleteKeys, fixOptions.deleteKeys);
-    if (panel.dialog == KeyReductionPanel)
-        CheckDlgButton(panel.window, KeyPerFrame, filterOptions.keyPerFrame);
-    if (panel.dialog == ExtraTrackPanel) RefreshSubAnimSubPanel(panel.window);
+                    panel.dialog != key_reduction_panel::Dialog || !filterOptions.keyPerFrame);
+    if (panel.dialog == noise_panel::Dialog) FillNoiseKindList(panel.window);
+    if (panel.dialog == remove_keys_panel::Dialog)
+        CheckDlgButton(panel.window, remove_keys_panel::DeleteKeys, fixOptions.deleteKeys);
+    if (panel.dialog == key_reduction_panel::Dialog)
+        CheckDlgButton(panel.window, key_reduction_panel::KeyPerFrame, filterOptions.keyPerFrame);
+    if (panel.dialog == extra_track_panel::Dialog) RefreshSubAnimSubPanel(panel.window);
 }
 
 void OnNoiseKind(HWND panel, int notification) {
     if (notification == CBN_SELCHANGE) {
-        const LRESULT row = SendMessage(GetDlgItem(panel, NoiseKindList), CB_GETCURSEL, 0, 0);
+        const LRESULT row = SendMessage(GetDlgItem(panel, noise_panel::NoiseKindList), CB_GETCURSEL, 0, 0);
         if (row < 0 || row >= LRESULT(std::size(kNoiseKinds))) return;
         analyseOptions.noise.angular = kNoiseKinds[row].angular;
         analyseOptions.noise.noiseType = kNoiseKinds[row].noiseType;
@@ -154,9 +152,10 @@ LRESULT SubPanelProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam
         return 1;
     }
     if (message == WM_DESTROY) panel->window = nullptr;
-    if (panel->dialog == ExtraTrackPanel) return FilterSubAnimSubPanelProc(window, message, wParam, lParam);
-    if (StorePanelField(window, FieldsOf(*panel), message, wParam) && panel->dialog == SmoothingPanel &&
-        LOWORD(wParam) == SmoothingWidth) {
+    if (panel->dialog == extra_track_panel::Dialog)
+        return FilterSubAnimSubPanelProc(window, message, wParam, lParam);
+    if (StorePanelField(window, FieldsOf(*panel), message, wParam) &&
+        panel->dialog == smoothing_panel::Dialog && LOWORD(wParam) == smoothing_panel::WidthSpinner) {
         int& width = SmoothingOf(panel->page).width;
         width = NormaliseSmoothingWidth(width);
         ShowPanelFields(window, FieldsOf(*panel));
@@ -164,9 +163,11 @@ LRESULT SubPanelProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam
     if (message != WM_COMMAND) return message == WM_CLOSE;
     const int control = LOWORD(wParam);
     const bool isChecked = IsDlgButtonChecked(window, control) == BST_CHECKED;
-    if (panel->dialog == NoisePanel && control == NoiseKindList) OnNoiseKind(window, HIWORD(wParam));
-    if (panel->dialog == RemoveKeysPanel && control == DeleteKeys) fixOptions.deleteKeys = isChecked;
-    if (panel->dialog == KeyReductionPanel && control == KeyPerFrame) {
+    if (panel->dialog == noise_panel::Dialog && control == noise_panel::NoiseKindList)
+        OnNoiseKind(window, HIWORD(wParam));
+    if (panel->dialog == remove_keys_panel::Dialog && control == remove_keys_panel::DeleteKeys)
+        fixOptions.deleteKeys = isChecked;
+    if (panel->dialog == key_reduction_panel::Dialog && control == key_reduction_panel::KeyPerFrame) {
         filterOptions.keyPerFrame = isChecked;
         Refresh(*panel);
     }
@@ -193,7 +194,9 @@ void CreateWorkbenchSubPanels() {
 }
 
 void PlaceSubPanels(int page) {
-    constexpr int kFrames[WORKBENCH_PAGE_COUNT] = {0, 1575, 1567, 1578}, kBelowList = 40;
+    constexpr int kFrames[WORKBENCH_PAGE_COUNT] = {0, analyse_page::PanelFrame, fix_page::PanelFrame,
+                                                   filter_page::PanelFrame},
+                  kBelowList = 40;
     RECT frame{}, around{};
     if (!GetWindowRect(GetDlgItem(workbenchWindow.pages[page], kFrames[page]), &frame)) return;
     GetWindowRect(workbenchWindow.pages[page], &around);
@@ -216,7 +219,7 @@ void ShowFixSubPanel() {
 void ShowFilterSubPanel() {
     ShowSubPanel(PAGE_FILTER, filterOptions.mode);
     // Extra tracks have buttons of their own.
-    ShowWindow(GetDlgItem(workbenchWindow.pages[PAGE_FILTER], RunFilterButton),
+    ShowWindow(GetDlgItem(workbenchWindow.pages[PAGE_FILTER], filter_page::Filter),
                filterOptions.mode == FILTER_EXTRA_TRACKS ? SW_HIDE : SW_SHOW);
 }
 

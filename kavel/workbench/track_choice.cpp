@@ -4,6 +4,7 @@
 #include <climits>
 
 #include "kavel/workbench/panel_fields.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
@@ -13,11 +14,13 @@
 namespace kavel {
 namespace {
 
-constexpr int kScopes[] = {1387, 1388}, kRanges[] = {1389, 1583, 1390};
+constexpr int kScopes[] = {analyse_page::ShownTracks, analyse_page::AllTracks},
+              kRanges[] = {analyse_page::AtAllKeys, analyse_page::InAnimationRange, analyse_page::InFrames};
 
 std::array<PanelField, 2> Fields(TrackChoice& choice) {
     constexpr double kMost = 99999999;
-    return {{{1584, 1568, 1, 0, kMost, &choice.firstFrame}, {1585, 1569, 1, 0, kMost, &choice.lastFrame}}};
+    return {{{analyse_page::FirstFrameSpinner, analyse_page::FirstFrameEdit, 1, 0, kMost, &choice.firstFrame},
+             {analyse_page::LastFrameSpinner, analyse_page::LastFrameEdit, 1, 0, kMost, &choice.lastFrame}}};
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_toolbar.h"
@@ -27,17 +28,7 @@
 namespace kavel {
 namespace {
 
-enum Item {
-    NodeList = 1594,
-    NamePattern = 1593,
-    NamedSets = 1598,
-    SelectNone = 1391,
-    SelectAll = 1595,
-    Invert = 1392,
-    Indents = 1596,
-    SelectsSubtrees = 1597,
-    FollowsScene = 1599
-};
+using namespace track_choice_page;
 
 HWND List() {
     return GetDlgItem(workbenchWindow.pages[PAGE_TRACKS], NodeList);

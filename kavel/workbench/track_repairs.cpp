@@ -6,13 +6,12 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
+#include "kavel/workbench/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
 namespace {
-
-constexpr int kFixTracks = 40361, kFilterTracks = 40437;
 
 struct RunProgress {
     int tracks = 0;  // of the run in hand
@@ -57,7 +56,7 @@ void ShowRepairProgress(float fraction) {
 
 void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks) {
     if (tracks.empty()) return;
-    RepairRun run(kFixTracks, tracks.size());
+    RepairRun run(text::Fix, tracks.size());
     for (const MarkedTrack& marked : tracks) {
         TVCurveHandler& handler = *marked.track->curveHandler;
         if (theHold.Holding() && handler.GetAnalysisResult()) theHold.Put(new FixerUndoRedo(*marked.track));
@@ -71,7 +70,7 @@ void FixTracks(BaseFixer& fixer, const std::vector<MarkedTrack>& tracks) {
 
 void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
     if (tracks.empty()) return;
-    RepairRun run(kFilterTracks, tracks.size());
+    RepairRun run(text::FilterTracks, tracks.size());
     for (KavSlaveControl* track : tracks) {
         range ? filter.Filter(*track, *range) : filter.FilterTrack(*track, false);
         track->curveHandler->CreateGhostCurves();
@@ -81,7 +80,7 @@ void FilterTracks(BaseFilter& filter, const std::vector<KavSlaveControl*>& track
 
 void ReduceTracks(KeyReducerFilter& reducer, const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
     if (tracks.empty()) return;
-    const RepairRun run(kFilterTracks, tracks.size());
+    const RepairRun run(text::FilterTracks, tracks.size());
     range ? reducer.ReduceRange(tracks, *range) : reducer.ReduceAll(tracks);
     for (KavSlaveControl* track : tracks) track->curveHandler->CreateGhostCurves();
 }

@@ -4,16 +4,21 @@
 
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/resources.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/files/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/base/cstr.h"
@@ -29,27 +34,17 @@
 namespace kavel {
 namespace {
 
-enum Item {
-    World = 1098,
-    RigRoot = 1388,
-    ThisNode = 1390,
-    PickNode = 1072,  // a toolbar and its only button
-    ShowX = 1579,
-    ShowY = 1582,
-    ShowZ = 1583,
-    CurveTools = 1591,  // a toolbar with the next four
-    Limit180 = 1588,
-    DrawDuringMove = 1585,
-    LayerEdit = 1586,
-    ExtraTracks = 1587,
-    KindList = 1554,
-    OrderList = 1555,
-    Panels = 1100,
-    TrackViewOption = 1099
-};
-constexpr int kKinds[] = {40374, 40376, 40387, 40380, 40375, 40381, 40382, 40383},
-              kOrders[] = {40474, 40476, 40479, 40481, 40483, 40485};
-constexpr int kRigRoot = 40385, kParent = 40386, kNoNode = 40316;
+using namespace curve_toolbar;
+
+constexpr int kKinds[] = {text::RotationKind,
+                          text::AngularSpeedKind,
+                          text::AngularAccelerationKind,
+                          text::AngularJerkKind,
+                          text::PositionKind,
+                          text::Speed,
+                          text::Acceleration,
+                          text::Jerk},
+              kOrders[] = {text::XYZ, text::XZY, text::YXZ, text::YZX, text::ZXY, text::ZYX};
 
 template <class Action>
 void WithButton(int id, Action action) {
@@ -61,14 +56,14 @@ void WithButton(int id, Action action) {
 
 void FillToolbars(HWND toolbar) {
     constexpr PageButton kPick[] = {{PickNode, BUTTON_CHECK, 0, 0}},
-                         kTools[] = {{Limit180, BUTTON_CHECK, 0, 40178, true},
-                                     {DrawDuringMove, BUTTON_CHECK, 2, 40175},
-                                     {LayerEdit, BUTTON_CHECK, 4, 40176},
-                                     {ExtraTracks, BUTTON_CHECK, 6, 40177}};
-    static const HIMAGELIST toolImages = LoadButtonImages(16, 15, 10, 581, 582),
-                            pickImages = LoadButtonImages(12, 12, 10, 207, 208);
+                         kTools[] = {{WithinHalfTurn, BUTTON_CHECK, 0, text::AnglesWithinHalfTurn, true},
+                                     {DrawDuringMove, BUTTON_CHECK, 2, text::FollowWhileDragging},
+                                     {LayerEdit, BUTTON_CHECK, 4, text::BendRange},
+                                     {ExtraTracks, BUTTON_CHECK, 6, text::ExtraTracksTool}};
+    static const HIMAGELIST toolImages = LoadButtonImages(16, 15, 10, strip::Curves, strip::CurvesMask),
+                            pickImages = LoadButtonImages(12, 12, 10, strip::PickNode, strip::PickNodeMask);
     FillPageToolbar(GetDlgItem(toolbar, PickNode), pickImages, kPick, {12, 12, 18, 17});
-    FillPageToolbar(GetDlgItem(toolbar, CurveTools), toolImages, kTools);
+    FillPageToolbar(GetDlgItem(toolbar, CurveToolbar), toolImages, kTools);
     const ColorManager* colours = GetColorManager();
     const auto highlight = [&](ICustButton& button) {
         button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT_2));
@@ -80,7 +75,7 @@ void FillToolbars(HWND toolbar) {
         });
     }
     for (const PageButton& tool : kTools)
-        WithToolbarButton(workbenchWindow.toolbar, CurveTools, tool.id, highlight);
+        WithToolbarButton(workbenchWindow.toolbar, CurveToolbar, tool.id, highlight);
     WithToolbarButton(workbenchWindow.toolbar, PickNode, PickNode,
                       [&](ICustButton& button) { button.SetHighlight(colours->Colour(COLOUR_HIGHLIGHT)); });
 }
@@ -108,11 +103,12 @@ void UpdatePositionSpaceButtons() {
         });
     }
     WithButton(RigRoot, [&](ICustButton& button) {
-        button.SetText(GetText(showsPositions ? kRigRoot : kParent).c_str());
+        button.SetText(GetText(showsPositions ? text::RigRoot : text::Parent).c_str());
     });
     const INode* node = curveDisplay.ReferenceNode();
-    WithButton(ThisNode,
-               [&](ICustButton& button) { button.SetText(node ? node->Name() : GetText(kNoNode).c_str()); });
+    WithButton(ThisNode, [&](ICustButton& button) {
+        button.SetText(node ? node->Name() : GetText(text::Several).c_str());
+    });
     WithToolbarButton(workbenchWindow.toolbar, PickNode, PickNode, [&](ICustButton& button) {
         button.SetChecked(false);
         button.Enable(showsPositions);
@@ -131,8 +127,8 @@ void FillRotationOrderList() {
 // The node from which positions are measured.
 class MyHitByNameClass : public HitByNameDlgCallback {
   public:
-    const char* Title() override { return (title = GetText(40389)).c_str(); }
-    const char* ButtonText() override { return (buttonText = GetText(40060)).c_str(); }
+    const char* Title() override { return (title = GetText(text::MeasurePositionsFrom)).c_str(); }
+    const char* ButtonText() override { return (buttonText = GetText(text::Select)).c_str(); }
     bool SingleSelection() override { return true; }
     bool UseResult() override { return true; }
     void Result(INodeTab& nodes) override { picked = nodes.Count() > 0 ? nodes[0] : nullptr; }
@@ -183,7 +179,7 @@ void OnCommand(HWND toolbar, int id, int notification) {
         case ShowZ:
             ToggleShowZ();
             break;
-        case Limit180:
+        case WithinHalfTurn:
             ToggleLimit180();
             break;
         case DrawDuringMove:
@@ -236,7 +232,7 @@ void RefreshWorkbenchToolbar() {
         WithButton(id, [on](ICustButton& button) { button.SetChecked(on); });
     };
     const auto showTool = [](int id, bool on) {
-        ShowToolbarCheck(workbenchWindow.toolbar, CurveTools, id, on);
+        ShowToolbarCheck(workbenchWindow.toolbar, CurveToolbar, id, on);
     };
     FillDropList(workbenchWindow.toolbar, KindList, kKinds, curveDisplay.curveKind);
     FillRotationOrderList();
@@ -245,7 +241,7 @@ void RefreshWorkbenchToolbar() {
     show(ShowX, curveDisplay.showX);
     show(ShowY, curveDisplay.showY);
     show(ShowZ, curveDisplay.showZ);
-    showTool(Limit180, curveDisplay.Limit180);
+    showTool(WithinHalfTurn, curveDisplay.Limit180);
     showTool(DrawDuringMove, curveDisplay.drawDuringMove);
     showTool(LayerEdit, curveDisplay.layerEdit);
     showTool(ExtraTracks, subAnimOptions.enableSubAnims);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -11,6 +12,7 @@
 #include "kavel/workbench/filter_panel.h"
 #include "kavel/workbench/fix_panel.h"
 #include "kavel/workbench/panel_layout.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/sub_panels.h"
 #include "kavel/workbench/track_panel.h"
@@ -29,18 +31,7 @@
 namespace kavel {
 namespace {
 
-enum Template {
-    FloatingWindow = 547,
-    EmbeddedWindow = 583,
-    FilterPage = 549,
-    CollapsedStrip = 553,
-    CurvePane = 554,
-    FixPage = 555,
-    AnalysePage = 556,
-    TrackPage = 557,
-    Toolbar = 595
-};
-constexpr int kTabs = 1584, kTabTexts[] = {40060, 40393, 40361, 40362};
+constexpr int kTabTexts[] = {text::Select, text::Analyse, text::Fix, text::Filter};
 
 LRESULT CurvePaneProc(HWND pane, unsigned message, WPARAM, LPARAM) {
     if (message == WM_INITDIALOG) workbenchWindow.curvePane = pane;
@@ -138,7 +129,7 @@ void InitWorkbenchWindow(HWND window) {
         curveDisplay.referenceNode = WeakReference(host->Root());
         curveDisplay.positionSpace = SPACE_RIG_ROOT;
     }
-    const HWND tabs = GetDlgItem(window, kTabs);
+    const HWND tabs = GetDlgItem(window, workbench_window::Tabs);
     for (int i = 0; i < WORKBENCH_PAGE_COUNT; ++i) {
         const CStr text = LoadResourceCStr(kTabTexts[i]);
         const TCITEM tab{TCIF_TEXT, text.Data()};
@@ -148,15 +139,15 @@ void InitWorkbenchWindow(HWND window) {
     const auto create = [window](int dialog, WNDPROC procedure) {
         CreateDialogParam(resourceLibrary, dialog, window, procedure, 0);
     };
-    create(CurvePane, CurvePaneProc);
+    create(curve_pane::Dialog, CurvePaneProc);
     OpenTrackView();
     ResetPanelScroll();
-    create(FilterPage, FilterPaneProc);
-    create(AnalysePage, AnalysePaneProc);
-    create(FixPage, FixPaneProc);
-    create(TrackPage, TrackPanelProc);
-    create(CollapsedStrip, CollapsedStripProc);
-    create(Toolbar, WorkbenchToolbarProc);
+    create(filter_page::Dialog, FilterPaneProc);
+    create(analyse_page::Dialog, AnalysePaneProc);
+    create(fix_page::Dialog, FixPaneProc);
+    create(track_choice_page::Dialog, TrackPanelProc);
+    create(workbench_side::Dialog, CollapsedStripProc);
+    create(curve_toolbar::Dialog, WorkbenchToolbarProc);
     CreateWorkbenchSubPanels();
     ListenToSceneSelection(true);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_OPEN);
@@ -209,7 +200,7 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
             return 1;
         case WM_NOTIFY: {
             const auto* header = reinterpret_cast<const NMHDR*>(lParam);
-            if (header->idFrom != kTabs || header->code != TCN_SELCHANGE) return 0;
+            if (header->idFrom != workbench_window::Tabs || header->code != TCN_SELCHANGE) return 0;
             workbenchWindow.currentTab = int(SendMessage(header->hwndFrom, TCM_GETCURSEL, 0, 0));
             LayoutWorkbenchPanels();
             return 0;
@@ -232,8 +223,8 @@ HWND Open(HWND parent, bool floating) {
     if (rigs.empty()) return nullptr;
     for (KavMaster* rig : rigs) AddRigToWorkbench(*rig, true);
     workbenchWindow.floating = floating;
-    return CreateDialogParam(resourceLibrary, floating ? FloatingWindow : EmbeddedWindow, parent,
-                             WorkbenchWindowProc, 0);
+    return CreateDialogParam(resourceLibrary, floating ? workbench_window::Dialog : workbench_view::Dialog,
+                             parent, WorkbenchWindowProc, 0);
 }
 
 HWND CreateEmbeddedWorkbench(HWND parent, int x, int y, int width, int height) {
@@ -250,7 +241,7 @@ class AnalyzeViewWindow : public ViewWindow {
   public:
     const char* Name() override {
         static std::string name;
-        return (name = LoadResourceCStr(40360).Data()).c_str();
+        return (name = LoadResourceCStr(text::Workbench).Data()).c_str();
     }
     HWND Create(HWND parent, int x, int y, int width, int height) override {
         return CreateEmbeddedWorkbench(parent, x, y, width, height);

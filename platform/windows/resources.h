@@ -14,6 +14,8 @@
 //     cursor 242
 //     keys 170
 //       ctrl+f 40005
+//
+// The sources in kavel/ also have names for the numbers, which make_resources turns into headers.
 #pragma once
 
 #include <map>

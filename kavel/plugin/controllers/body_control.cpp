@@ -3,6 +3,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/scene/cloning.h"
 
@@ -22,8 +23,7 @@ KavBodyControl::~KavBodyControl() {
 }
 
 void KavBodyControl::GetClassName(CStr& name) {
-    constexpr int CLASS_NAME = 75;
-    name = LoadResourceCStr(CLASS_NAME);
+    name = LoadResourceCStr(text::VerticalHorizontalTurn);
 }
 
 ReferenceTarget* KavBodyControl::GetReference(int i) {
@@ -64,8 +64,7 @@ Animatable* KavBodyControl::SubAnim(int i) {
 }
 
 CStr KavBodyControl::SubAnimName(int i) {
-    constexpr int FIRST_NAME = 203;
-    return i >= 0 && i < NumSubs() ? LoadResourceCStr(FIRST_NAME + i) : CStr();
+    return i >= 0 && i < NumSubs() ? LoadResourceCStr(text::Vertical + i) : CStr();
 }
 
 ReferenceTarget* KavBodyControl::Clone(RemapDir& remap) {

@@ -14,6 +14,7 @@
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/edit/command_modes.h"
 
@@ -86,10 +87,9 @@ void KavBodyControl::MouseCycleCompleted(int t) {
 
 void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previous) {
     if (!master || !ip) return;
-    constexpr int LEVEL_NAME = 40065;
     RemoveKeyModes(ip);
     CurrentKeyModes() = std::make_unique<KeyModes>(this, ip);
-    const CStr name = LoadResourceCStr(LEVEL_NAME);
+    const CStr name = LoadResourceCStr(text::Keys);
     const char* names[] = {name.Data()};
     ip->AddLevels(this, names, 1);
     master->BeginEditParams(ip, flags, previous);

@@ -30,6 +30,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -39,12 +40,10 @@
 namespace kavel {
 namespace {
 
-constexpr int DELETING_WITH_INACTIVE_FOOTSTEPS = 158;
-
 // Footsteps without keys stand in the way of deleting any.
 bool MayDeleteWithFootsteps(const SkeletonRecord& record) {
     if (!record.footsteps.HasInactiveFootsteps()) return true;
-    ShowResourceMessage(DELETING_WITH_INACTIVE_FOOTSTEPS, AS_WARNING);
+    ShowResourceMessage(text::KeysBeforeDeleting, AS_WARNING);
     return false;
 }
 

@@ -23,6 +23,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
@@ -32,8 +33,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int PASTING_WITH_INACTIVE_FOOTSTEPS = 206;
 
 // The motion of the whole rig, as the keys' postures depend on all of it.
 class KavClipObject : public TrackClipObject {
@@ -188,7 +187,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     const auto& clip = static_cast<const KavClipObject&>(*copied);
     SkeletonRecord& record = *keys.record;
     if (record.footsteps.HasInactiveFootsteps()) {
-        ShowResourceMessage(PASTING_WITH_INACTIVE_FOOTSTEPS, AS_WARNING);
+        ShowResourceMessage(text::KeysBeforePasting, AS_WARNING);
         return;
     }
     kavel::SaveUndo(*master, 0);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/drawing.h"
@@ -12,12 +13,11 @@ namespace {
 // For as long as the program runs.
 HFONT LabelFont() {
     static const HFONT font = [] {
-        constexpr int FACE = 384;
         LOGFONT description = {};
         GetObject(GetStockObject(SYSTEM_FONT), sizeof description, &description);
         description.lfHeight = 2;
         description.lfWidth = description.lfWeight = 0;
-        GetStringBuf(FACE, description.lfFaceName, sizeof description.lfFaceName);
+        GetStringBuf(text::LabelFont, description.lfFaceName, sizeof description.lfFaceName);
         return CreateFontIndirect(&description);
     }();
     return font;

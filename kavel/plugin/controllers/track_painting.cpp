@@ -3,6 +3,7 @@
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/key_painter.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/controllers/track_label.h"
@@ -15,16 +16,16 @@ namespace kavel {
 
 int KavSlaveControl::PaintTrack(ParamDimension*, HDC dc, const RECT& track, const RECT& paint, float zoom,
                                 int scroll, unsigned flags) {
-    constexpr int BY_MOTION_FLOW = 418, BY_MIXER = 40204, MARGIN = 8;
+    constexpr int MARGIN = 8;
     constexpr unsigned SHOW_SELECTION = 1;
     const NodeKeys keys(*this);
     if (!keys || zoom <= 0) return 1;
     if (IsDrivenByMotionFlow(*master)) {
-        DrawTrackLabel(dc, track, BY_MOTION_FLOW);
+        DrawTrackLabel(dc, track, text::MotionFlowMovesRig);
         return 1;
     }
     if (master->modes.mixerMode) {
-        DrawTrackLabel(dc, track, BY_MIXER);
+        DrawTrackLabel(dc, track, text::MixerMovesRig);
         return 1;
     }
     const auto timeAt = [=](int x) { return std::floor((double(x) + scroll) / zoom + 0.5); };

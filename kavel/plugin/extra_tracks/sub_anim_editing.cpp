@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/controllers/list_controller.h"
@@ -22,19 +23,9 @@
 namespace kavel {
 namespace {
 
-constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
+using namespace extra_tracks_dialog;
 
-constexpr int OPTIONS_DIALOG = 570;
-enum OptionControl : int {
-    CollapsePositionToo = 1195,
-    CollapseRotationToo = 1580,
-    PositionCounts = 1579,
-    RotationCounts = 1196,
-    ScaleCounts = 1197,
-    KeepKeys = 1577,
-    KeyEveryFrame = 1583,
-    CollapseButton = 1201,
-};
+constexpr Class_ID REFUSED_POSITION_CLASS_ID(0x79697D2A, 0xF2B8A1C8);
 
 struct Option {
     int control;
@@ -95,8 +86,8 @@ std::intptr_t SubAnimParamsDlgProc(HWND dialog, unsigned message, WPARAM wParam,
 void KavelSubAnims::EditTrackParams(int, ParamDimension*, const char*, HWND, IObjParam*, unsigned) {
     const KavSlaveControl* owner = Owner();
     if (!owner || owner->part == part::Vertical) return;
-    DialogBoxParam(resourceLibrary, OPTIONS_DIALOG, GetCOREInterface()->MainWindow(), SubAnimParamsDlgProc,
-                   reinterpret_cast<LPARAM>(this));
+    DialogBoxParam(resourceLibrary, extra_tracks_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                   SubAnimParamsDlgProc, reinterpret_cast<LPARAM>(this));
 }
 
 void KavelSubAnims::BeginEditTracks(KavMaster* master, IObjParam* ip, unsigned flags, Animatable* previous) {
@@ -156,8 +147,7 @@ void KavelSubAnims::RefuseEntries() {
         list->DeleteEntry(i);
         isRefused = true;
     }
-    constexpr int REFUSED = 40454;
-    if (isRefused) ShowResourceMessage(REFUSED, 0);
+    if (isRefused) ShowResourceMessage(text::NoExtraPositionTrack, 0);
 }
 
 }  // namespace kavel

@@ -6,7 +6,9 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/workbench/resources.h"
 #include "platform/host/controllers/composite_control.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/class_desc.h"
@@ -26,14 +28,14 @@ ParamDef Switch(int id, const char* name, int textId) {
 ParamBlockDesc2 parameters(0, "Params", 0, ClassDescriptor(PluginClass::SubAnims),
                            ParamBlockDesc2::AUTO_CONSTRUCT, 0,
                            {
-                               Switch(POSITION_ON, "posactive", 40171),
-                               Switch(ROTATION_ON, "rotactive", 40172),
-                               Switch(SCALE_ON, "scaleactive", 40170),
+                               Switch(POSITION_ON, "posactive", text::PositionActive),
+                               Switch(ROTATION_ON, "rotactive", text::RotationActive),
+                               Switch(SCALE_ON, "scaleactive", text::ScaleActive),
                                Switch(3, "", 0),
                                Switch(4, "", 0),
-                               Switch(KEEP, "keep", 40182),
-                               Switch(PER_FRAME, "perframe", 40173),
-                               Switch(7, "", 40210),
+                               Switch(KEEP, "keep", text::Keep),
+                               Switch(PER_FRAME, "perframe", text::PerFrame),
+                               Switch(7, "", text::Unused),
                            });
 
 }  // namespace
@@ -47,8 +49,7 @@ KavelSubAnims::~KavelSubAnims() {
 }
 
 void KavelSubAnims::GetClassName(CStr& name) {
-    constexpr int CLASS_NAME = 40169;
-    name = LoadResourceCStr(CLASS_NAME);
+    name = LoadResourceCStr(text::KavelExtraTracks);
 }
 
 ReferenceTarget* KavelSubAnims::GetReference(int i) {
@@ -104,8 +105,7 @@ Animatable* KavelSubAnims::SubAnim(int i) {
 }
 
 CStr KavelSubAnims::SubAnimName(int i) {
-    constexpr int NAMES = 40393;  // of scale, rotation and position by their reference
-    return i >= 0 && i < NumSubs() ? LoadResourceCStr(NAMES + SubAnimReference(i)) : CStr();
+    return i >= 0 && i < NumSubs() ? LoadResourceCStr(text::Analyse + SubAnimReference(i)) : CStr();
 }
 
 Interval KavelSubAnims::GetTimeRange(unsigned) {

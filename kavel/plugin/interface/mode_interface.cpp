@@ -26,6 +26,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/motion_modes.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -75,12 +76,11 @@ void LeaveFootstepMode(KavMaster& master) {
 
 void SetInPlace(KavMaster& master, bool on, int kind) {
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
-    constexpr int TOOLBAR = 3041, BUTTON = 2076;
     base.inPlace = on;
-    ShowToolbarCheck(PageMain, TOOLBAR, BUTTON, on);
+    ShowToolbarCheck(PageMain, main_page::AidToolbar, main_page::InPlace, on);
     if (on) {
         base.inPlaceKind = kind;
-        ShowToolbarFlyoff(PageMain, TOOLBAR, BUTTON, kind);
+        ShowToolbarFlyoff(PageMain, main_page::AidToolbar, main_page::InPlace, kind);
     }
     master.evaluation.evalValid = 0;
     InvalidatePart(master, part::Horizontal, 0);

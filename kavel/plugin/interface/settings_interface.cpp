@@ -20,12 +20,15 @@
 #include "kavel/figure/node_display.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/figure/resources.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/mocap/capture_display.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -37,6 +40,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -47,19 +51,21 @@
 namespace kavel {
 namespace {
 
+using namespace dynamics_page;
+
 enum DisplayBit : int { Bones = 1, Objects = 2, Footsteps = 4, FootstepNumbers = 8, Trajectories = 16 };
 
 constexpr float GRAVITY_UNIT = 900;  // a record's gravity is the user's value over this
 
-constexpr int ADAPT_LOCK_CHECKS[AdaptLockCount] = {1100, 1101, 1102, 1104, 1103, 1105, 1106};
+constexpr int ADAPT_LOCK_CHECKS[AdaptLockCount] = {HorizontalKeys, VerticalKeys,    TurnKeys, LeftLeg,
+                                                   RightLeg,       FreeFormPeriods, Times};
 
 void TellRigChanged(KavMaster& master) {
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 void ShowCaptureButton(int button, int on) {
-    constexpr int TOOLBAR = 1285;
-    ShowToolbarCheck(PageMotionCapture, TOOLBAR, button, on != 0);
+    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, button, on != 0);
 }
 
 // Of the gait that new footsteps have; null for none.
@@ -98,8 +104,9 @@ void KavMaster::SetDisplaySettings(int mask) {
 
 int KavMaster::DisplayPrefsDlg() {
     Interface* host = GetCOREInterface();
-    return static_cast<int>(host->ModalDialog(resourceLibrary, kDisplayPreferencesDialog, host->MainWindow(),
-                                              DisplayPrefsDlgProc, reinterpret_cast<LPARAM>(this)));
+    return static_cast<int>(host->ModalDialog(resourceLibrary, display_preferences::Dialog,
+                                              host->MainWindow(), DisplayPrefsDlgProc,
+                                              reinterpret_cast<LPARAM>(this)));
 }
 
 int KavMaster::GetDisplayBuffer() {
@@ -107,9 +114,8 @@ int KavMaster::GetDisplayBuffer() {
 }
 
 void KavMaster::SetDisplayBuffer(int on) {
-    constexpr int BUTTON = 2098;
     display.displayBuffer = on;
-    ShowCaptureButton(BUTTON, on);
+    ShowCaptureButton(capture_page::ShowFigure, on);
 }
 
 int KavMaster::GetDisplayBufferTraj() {
@@ -117,10 +123,9 @@ int KavMaster::GetDisplayBufferTraj() {
 }
 
 void KavMaster::SetDisplayBufferTraj(int on) {
-    constexpr int BUTTON = 2099;
     display.displayBufferTrajectories = on;
     if (on) BuildCaptureJointCache();
-    ShowCaptureButton(BUTTON, on);
+    ShowCaptureButton(capture_page::ShowTrajectories, on);
 }
 
 void KavMaster::RefreshRollouts() {
@@ -139,9 +144,8 @@ void KavMaster::SetDynamicsType(int type) {
     SkeletonRecord& record = *records.record;
     record.dynamicsType = type;
     record.balanceFactor = record.horizontalCurrent.balanceFactor = type && !record.freeForm ? 1 : 0;
-    constexpr int FIRST_TYPE = 1362, SECOND_TYPE = 1363;
-    ShowCheck(PageDynamics, FIRST_TYPE, type == 0);
-    ShowCheck(PageDynamics, SECOND_TYPE, type != 0);
+    ShowCheck(PageDynamics, BodiesFall, type == 0);
+    ShowCheck(PageDynamics, HeightsFromKeys, type != 0);
 }
 
 float KavMaster::GetGravAccel() {
@@ -162,8 +166,7 @@ void KavMaster::SetGravAccel(float acceleration) {
     } else if (base.footsteps.count > 0) {
         RecomputeSelectedFootstepMotion(*this, true);
     }
-    constexpr int SPINNER = 1072;
-    ShowSpinner(PageDynamics, SPINNER, acceleration);
+    ShowSpinner(PageDynamics, GravitySpinner, acceleration);
 }
 
 int KavMaster::GetAdaptLock(int index) {
@@ -189,9 +192,8 @@ int KavMaster::GetFSGroundDuration() {
 }
 
 void KavMaster::SetFSGroundDuration(int ticks) {
-    constexpr int SPINNER = 1074;
     if (FootstepTiming* timing = CurrentTiming()) timing->ground = ticks;
-    ShowSpinner(PageFootstepCreation, SPINNER, ticks);
+    ShowSpinner(PageFootstepCreation, new_footsteps_page::GroundSpinner, ticks);
 }
 
 int KavMaster::GetFSAirDuration() {
@@ -200,27 +202,27 @@ int KavMaster::GetFSAirDuration() {
 }
 
 void KavMaster::SetFSAirDuration(int ticks) {
-    constexpr int SPINNER = 1081;
     if (FootstepTiming* timing = CurrentTiming()) timing->air = ticks;
-    ShowSpinner(PageFootstepCreation, SPINNER, ticks);
+    ShowSpinner(PageFootstepCreation, new_footsteps_page::AirSpinner, ticks);
 }
 
 void KavMaster::MultipleFSDlg() {
-    constexpr int TOOLBAR = 1079, BUTTON = 2052;
     LeaveFootstepCreation(*this);
-    ShowToolbarCheck(PageFootstepCreation, TOOLBAR, BUTTON, true);
+    ShowToolbarCheck(PageFootstepCreation, new_footsteps_page::Toolbar, new_footsteps_page::CreateSeveral,
+                     true);
     Interface* host = GetCOREInterface();
-    host->ModalDialog(resourceLibrary, kMultipleFootstepsDialog, host->MainWindow(), MultipleFootstepsDlgProc,
-                      reinterpret_cast<LPARAM>(this));
-    ShowToolbarCheck(PageFootstepCreation, TOOLBAR, BUTTON, false);
+    host->ModalDialog(resourceLibrary, create_footsteps_dialog::Dialog, host->MainWindow(),
+                      MultipleFootstepsDlgProc, reinterpret_cast<LPARAM>(this));
+    ShowToolbarCheck(PageFootstepCreation, new_footsteps_page::Toolbar, new_footsteps_page::CreateSeveral,
+                     false);
     if (GetMotionPanel().pages[PageFootstepCreation].window) UpdateGaitControls();
 }
 
 void KavMaster::DoSetMultipleKeysDlg() {
-    constexpr int DIALOG = 215;
     if (multipleKeysDialog) return;
-    multipleKeysDialog = CreateDialogParam(resourceLibrary, DIALOG, GetCOREInterface()->MainWindow(),
-                                           SetMultipleKeysDlgProc, reinterpret_cast<LPARAM>(this));
+    multipleKeysDialog =
+        CreateDialogParam(resourceLibrary, multiple_keys_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                          SetMultipleKeysDlgProc, reinterpret_cast<LPARAM>(this));
 }
 
 // Drawing of layers.

@@ -19,9 +19,11 @@
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/resources.h"
 #include "kavel/figure/structure_pages.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
@@ -29,29 +31,17 @@
 namespace kavel {
 namespace {
 
+using namespace structure_page;
+
 constexpr int HORSE_LEG = 4;
 
-// Controls of both structure pages.
-enum StructureControl : int {
-    AnkleSpinner = 1019,
-    Prop3Check = 1022,
-    Prop2Check = 1023,
-    Prop1Check = 1024,
-    ToesSpinner = 1073,
-    FingerLinksSpinner = 1077,
-    FingersSpinner = 1079,
-    TrianglePelvisCheck = 1386,
-    TriangleNeckCheck = 1673,
-    ForeFeetCheck = 1674,
-    ShortThumbCheck = 1677,
-};
 constexpr MotionPage STRUCTURE_PAGES[] = {PageCreationStructure, PageFigureStructure};
 
-void ShowStructureCheck(StructureControl control, bool on) {
+void ShowStructureCheck(int control, bool on) {
     for (MotionPage page : STRUCTURE_PAGES) ShowCheck(page, control, on);
 }
 
-void ShowStructureValue(StructureControl control, double value) {
+void ShowStructureValue(int control, double value) {
     for (MotionPage page : STRUCTURE_PAGES) ShowSpinner(page, control, value);
 }
 
@@ -162,8 +152,7 @@ bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
     return true;
 }
 
-void SetProp(KavMaster& master, int part, StructureControl check, int on) {
-    constexpr int UNDO_TEXT = 40161;
+void SetProp(KavMaster& master, int part, int check, int on) {
     if (!MayShape(master)) return;
     theHold.Begin();
     SaveUndo(master, 0);
@@ -172,7 +161,7 @@ void SetProp(KavMaster& master, int part, StructureControl check, int on) {
     ShowStructureCheck(check, on);
     RunForwardKinematics(*master.records.record, true);
     RedrawWithPanel(master);
-    AcceptUndo(UNDO_TEXT);
+    AcceptUndo(text::ChangeProps);
 }
 
 }  // namespace
@@ -291,7 +280,7 @@ void KavMaster::SetTrianglePelvis(int on) {
     structureParams.trianglePelvis = on;
     ReparentThighs(*this, on);
     records.record->trianglePelvis = on;
-    ShowStructureCheck(TrianglePelvisCheck, on);
+    ShowStructureCheck(TrianglePelvis, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -306,7 +295,7 @@ void KavMaster::SetTriangleNeck(int on) {
     structureParams.triangleNeck = on;
     ReparentClavicles(*this, on);
     records.record->triangleNeck = on;
-    ShowStructureCheck(TriangleNeckCheck, on);
+    ShowStructureCheck(TriangleNeck, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -316,7 +305,7 @@ int KavMaster::GetProp1Exists() {
 }
 
 void KavMaster::SetProp1Exists(int on) {
-    SetProp(*this, part::Prop1, Prop1Check, on);
+    SetProp(*this, part::Prop1, Prop1, on);
 }
 
 int KavMaster::GetProp2Exists() {
@@ -324,7 +313,7 @@ int KavMaster::GetProp2Exists() {
 }
 
 void KavMaster::SetProp2Exists(int on) {
-    SetProp(*this, part::Prop2, Prop2Check, on);
+    SetProp(*this, part::Prop2, Prop2, on);
 }
 
 int KavMaster::GetProp3Exists() {
@@ -332,7 +321,7 @@ int KavMaster::GetProp3Exists() {
 }
 
 void KavMaster::SetProp3Exists(int on) {
-    SetProp(*this, part::Prop3, Prop3Check, on);
+    SetProp(*this, part::Prop3, Prop3, on);
 }
 
 bool KavMaster::GetTwists() {
@@ -372,7 +361,7 @@ void KavMaster::SetForeFeet(int on) {
     record.foreFeet = structureParams.foreFeet = on;
     LayoutBothHands(record);
     UpdateHandObjectsForeFeet(*this);
-    ShowStructureCheck(ForeFeetCheck, on);
+    ShowStructureCheck(ForeFeet, on);
     RunForwardKinematics(record, true);
     RefreshStructurePage(*this);
     TellFigureChanged(*this);
@@ -437,7 +426,7 @@ void KavMaster::SetShortThumb(int on) {
     SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
     record.shortThumb = structureParams.shortThumb = on;
     RunForwardKinematics(record, true);
-    ShowStructureCheck(ShortThumbCheck, on);
+    ShowStructureCheck(ShortThumb, on);
     TellFigureChanged(*this);
 }
 

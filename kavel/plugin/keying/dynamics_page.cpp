@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/spinner.h"
@@ -12,17 +13,18 @@
 namespace kavel {
 namespace {
 
-enum Control : int { GravityEdit = 1071, GravitySpinner = 1072, FirstType = 1362, SecondType = 1363 };
-constexpr int LOCKS[AdaptLockCount] = {1100, 1101, 1102, 1104, 1103, 1105, 1106};
+using namespace dynamics_page;
+
+constexpr int LOCKS[AdaptLockCount] = {HorizontalKeys, VerticalKeys,    TurnKeys, LeftLeg,
+                                       RightLeg,       FreeFormPeriods, Times};
 
 void OpenPage(HWND page) {
     SetUpSpinner(page, GravitySpinner, GravityEdit, 0.01, 1e30, 1, SPINNER_POSITIVE_LENGTH);
 }
 
 void SetType(KavMaster& master, int type) {
-    constexpr int UNDO = 290;
     SkeletonRecord& record = *master.records.record;
-    const RigEdit step(master, UNDO);
+    const RigEdit step(master, text::DynamicsAndAdaptation);
     record.dynamicsType = type;
     if (record.horizontalKeys.records.empty())
         record.balanceFactor = record.horizontalCurrent.balanceFactor = 0;
@@ -30,20 +32,19 @@ void SetType(KavMaster& master, int type) {
 
 // The motion is made anew only once, at the end of a drag.
 void OnGravity(KavMaster& master, unsigned message, bool isAccepted) {
-    constexpr int UNDO = 145;
     static bool isDragged = false;
     if (message == SPINNER_BUTTON_DOWN) isDragged = true;
     if (message == SPINNER_BUTTON_UP) isDragged = false;
     if (isDragged) return;
     if (message == SPINNER_CHANGED || isAccepted) {
-        const RigEdit step(master, UNDO);
+        const RigEdit step(master, text::Gravity);
         master.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
     }
     UpdateDynamicsRollout(master);
 }
 
 void Command(KavMaster& master, HWND page, int id) {
-    if (id == FirstType || id == SecondType) SetType(master, id == SecondType);
+    if (id == BodiesFall || id == HeightsFromKeys) SetType(master, id == HeightsFromKeys);
     for (int lock = 0; lock < AdaptLockCount; ++lock)
         if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
     UpdateDynamicsRollout(master);
@@ -55,10 +56,10 @@ void UpdateDynamicsRollout(KavMaster& rig) {
     if (!rig.life.panelOpen || !rig.records.record || !GetMotionPanel().pages[PageDynamics].window) return;
     const SkeletonRecord& record = *rig.records.record;
     const bool isEnabled = !record.figureMode && !record.layerBelow;
-    ShowCheck(PageDynamics, FirstType, record.dynamicsType == 0);
-    ShowCheck(PageDynamics, SecondType, record.dynamicsType != 0);
+    ShowCheck(PageDynamics, BodiesFall, record.dynamicsType == 0);
+    ShowCheck(PageDynamics, HeightsFromKeys, record.dynamicsType != 0);
     ShowSpinner(PageDynamics, GravitySpinner, rig.GetGravAccel());
-    for (int control : {FirstType, SecondType, GravitySpinner, GravityEdit})
+    for (int control : {BodiesFall, HeightsFromKeys, GravitySpinner, GravityEdit})
         EnableControl(PageDynamics, control, isEnabled);
     for (int lock = 0; lock < AdaptLockCount; ++lock) {
         ShowCheck(PageDynamics, LOCKS[lock], rig.GetAdaptLock(lock) != 0);

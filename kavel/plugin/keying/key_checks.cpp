@@ -18,6 +18,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/window_helpers.h"
@@ -26,11 +27,10 @@
 namespace kavel {
 namespace {
 
-constexpr int TITLE = 12;
-constexpr int FIRST_REASON = 385;  // why the check ran, one text for each kind
-constexpr int FOOTSTEP_WARNING[] = {190, 191, 192, 193};
-constexpr int NEGATIVE_TIMES = 389, OUTSIDE_FOOTSTEPS = 390, OUT_OF_ORDER = 391, ASK_TO_REPAIR = 392;
-constexpr int KEY_EDIT_REFUSED[] = {195, 196, 198, 199};
+constexpr int FOOTSTEP_WARNING[] = {text::FootstepsOverlap, text::FootstepLastsTwoFrames,
+                                    text::FootLeavesGround, text::MoveOrShortenFootsteps};
+constexpr int KEY_EDIT_REFUSED[] = {text::KeysCantGoThere, text::KeysKeepOrder, text::KeysStayWithinFootsteps,
+                                    text::EditTakenBack};
 
 class Message {
   public:
@@ -38,8 +38,8 @@ class Message {
     void AddLine(const std::string& line) { text += line + "\n"; }
 
     int Show(unsigned buttons) const {
-        return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
-                          MB_ICONEXCLAMATION | buttons);
+        return MessageBox(GetCOREInterface()->MainWindow(), text.c_str(),
+                          LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION | buttons);
     }
     // Nobody can answer while a scene is read: the log takes it.
     void Tell() const {
@@ -47,7 +47,7 @@ class Message {
             Show(MB_OK);
             return;
         }
-        GetCOREInterface()->Log(Interface::LOG_WARNING, true, LoadResourceCStr(TITLE).Data(), "%s",
+        GetCOREInterface()->Log(Interface::LOG_WARNING, true, LoadResourceCStr(text::Title).Data(), "%s",
                                 text.c_str());
     }
 
@@ -58,7 +58,7 @@ class Message {
 Message BeginWarning(int kind) {
     Message message;
     if (!loadReports.ReportedFileName.empty()) message.AddLine(loadReports.ReportedFileName);
-    message.Add(FIRST_REASON + kind - 1);
+    message.Add(text::CantSaveMotion + kind - 1);
     return message;
 }
 
@@ -147,15 +147,15 @@ int CheckKeyTimes(KavMaster& rig, int kind, int ask) {
     if (!faults.Any()) return 0;
 
     Message message = BeginWarning(kind);
-    if (faults.outside && !record->freeForm) message.Add(OUTSIDE_FOOTSTEPS);
-    if (faults.outside && record->freeForm && !faults.unordered) message.Add(NEGATIVE_TIMES);
-    if (faults.unordered) message.Add(OUT_OF_ORDER);
+    if (faults.outside && !record->freeForm) message.Add(text::KeysOutsideFootsteps);
+    if (faults.outside && record->freeForm && !faults.unordered) message.Add(text::KeysBeforeTimeZero);
+    if (faults.unordered) message.Add(text::KeysOutOfOrder);
     if (!ask || GetCOREInterface()->IsQuiet()) {
         message.Tell();
         return 1;
     }
     message.AddLine("");
-    message.Add(ASK_TO_REPAIR);
+    message.Add(text::DeleteTheseKeys);
     if (message.Show(MB_YESNO) != IDYES) return 1;
     RemoveInvalidKeys(rig);
     return FindKeyTimeFaults(*record).Any();

@@ -9,6 +9,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -22,26 +23,17 @@
 namespace kavel {
 namespace {
 
+using namespace multiple_keys_dialog;
+
 void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
                                int phase2, int phase0, int phase1, int phase3, int select);
 
-enum Control : int {
-    Apply = 1122,
-    SelectButton = 1123,
-    DeselectButton = 1124,
-    TouchDown = 1130,
-    LiftOff = 1132,
-    Inside = 1133,
-    Outside = 1134,
-    LeftLeg = 1135,
-    RightLeg,
-    HorizontalTrack,
-    VerticalTrack,
-};
 struct FactorSpinner {
     int spinner, edit;
 };
-constexpr FactorSpinner FACTORS[3] = {{1073, 1074}, {1076, 1075}, {1078, 1077}};  // by the tail's values
+constexpr FactorSpinner FACTORS[3] = {{FirstTailSpinner, FirstTailEdit},
+                                      {SecondTailSpinner, SecondTailEdit},
+                                      {ThirdTailSpinner, ThirdTailEdit}};  // by the tail's values
 
 bool IsAnyChecked(HWND dialog, std::initializer_list<int> boxes) {
     for (int box : boxes)
@@ -128,11 +120,10 @@ void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int ho
 }  // namespace
 
 void ScaleTailKeys(KavMaster& rig, float factor, int component) {
-    constexpr int UNDO = 127;
     if (!rig.records.record || component < 0 || component > 2) return;
     SkeletonRecord& record = *rig.records.record;
     const WaitCursor wait;
-    const RigEdit step(rig, UNDO);
+    const RigEdit step(rig, text::ScaleTailKeys);
     ScaleSelectedTailKeys(record, factor, component);
     InvalidatePart(rig, part::Tail, 0);
     if (record.figureMode || record.talentFigMode) return;

@@ -18,6 +18,7 @@
 #include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/keying_checks.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
@@ -26,6 +27,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -34,9 +36,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int IN_FIGURE_MODE = 152, INACTIVE_FOOTSTEPS = 156, IN_MOTION_FLOW = 270;
-constexpr int REMOVE_KEY_UNDO = 93, SET_KEY_UNDO = 94, SNAP_KEY_UNDO = 307;
 
 // What one command keys.
 struct KeyRequest {
@@ -60,9 +59,9 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
 
 bool MayRemoveKeys(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
-    const int refusal = IsDrivenByMotionFlow(master)              ? IN_MOTION_FLOW
-                        : record.figureMode                       ? IN_FIGURE_MODE
-                        : record.footsteps.HasInactiveFootsteps() ? INACTIVE_FOOTSTEPS
+    const int refusal = IsDrivenByMotionFlow(master)              ? text::LeaveMotionFlowFirst
+                        : record.figureMode                       ? text::LeaveFigureModeFirst
+                        : record.footsteps.HasInactiveFootsteps() ? text::KeysForNewFootstepsFirst
                                                                   : 0;
     if (refusal) ShowResourceMessage(refusal, AS_WARNING);
     return !refusal;
@@ -114,7 +113,7 @@ int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, 
     if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
 
     std::optional<RigEdit> step;
-    if (undo) step.emplace(rig, removes ? REMOVE_KEY_UNDO : SET_KEY_UNDO);
+    if (undo) step.emplace(rig, removes ? text::DeleteKeyUndo : text::SetKeyUndo);
     if (!removes && HasNoFootsteps(rig)) EnterFreeForm(rig);
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     if (!removes) TakeExtraTracksOff(rig, request.parts, t);
@@ -185,7 +184,7 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
 
 void KavMaster::SetSnapKey(int, INode* node) {
     if (!records.record || !records.record->layerBelow) return;
-    RigEdit step(*this, SNAP_KEY_UNDO);
+    RigEdit step(*this, text::SnapKey);
     ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
     if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))

@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/master_descriptor.h"
 #include "kavel/plugin/master/master_notifications.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/toolbar_icons.h"
@@ -130,8 +131,7 @@ KavMaster::~KavMaster() {
 }
 
 void KavMaster::GetClassName(CStr& name) {
-    constexpr int CLASS_NAME = 12;
-    name = LoadResourceCStr(CLASS_NAME);
+    name = LoadResourceCStr(text::Title);
 }
 
 unsigned KavMaster::SuperClassID() {

@@ -23,6 +23,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
@@ -36,9 +37,8 @@ ReferenceTarget* KavMasterClassDesc::Create(int) {
 }
 
 const char* KavMasterClassDesc::Category() {
-    constexpr int CATEGORY = 188;
     static std::string text;
-    if (text.empty()) text = LoadResourceCStr(CATEGORY).Data();
+    if (text.empty()) text = LoadResourceCStr(text::Category).Data();
     return text.c_str();
 }
 

@@ -32,6 +32,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/mode_switches.h"
@@ -97,12 +98,12 @@ void CheckTicksPerFrame(KavMaster& rig) {
     if (ticks == rig.evaluation.savedTicksPerFrame) return;
 
     if (rig.modes.motionFlowMode) {  // the flow's clips keep their times
-        constexpr int TITLE = 12, WARNING = 414;
         static unsigned state = BOX_STATE_SHOW_AGAIN;
         if (!(state & BOX_STATE_SHOW_AGAIN)) return;
         const char* name = rig.GetRootName();
-        const std::string text = std::string(name ? name : "") + ": " + LoadResourceCStr(WARNING).Data();
-        TavoMsgBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(TITLE).Data(),
+        const std::string text =
+            std::string(name ? name : "") + ": " + LoadResourceCStr(text::ClipsKeepTimes).Data();
+        TavoMsgBox(GetCOREInterface()->MainWindow(), text.c_str(), LoadResourceCStr(text::Title).Data(),
                    MB_ICONEXCLAMATION, BOX_DO_NOT_SHOW_AGAIN, &state);
         return;
     }

@@ -1,14 +1,16 @@
 // The two parameter blocks of every master: options of random motion and of motion along a path.
 #include "kavel/motionflow/random_motion.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/class_descriptors.h"
+#include "kavel/plugin/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/param_block.h"
 
 namespace kavel {
 namespace {
 
-constexpr int LOCAL_NAME = 433;
-constexpr int PICK_PROMPT = 435;
+using namespace random_motion_dialog;
+
 constexpr int RANDOM_BLOCK = 1, RANDOM_REFERENCE = 0;
 constexpr int PATH_BLOCK = 0, PATH_REFERENCE = 1;
 
@@ -39,7 +41,7 @@ ParamDef Text(int id, const char* name, const char* text, int edit) {
             .name = name,
             .type = ParamType::Text,
             .text = text,
-            .textId = LOCAL_NAME,
+            .textId = text::MotionParameters,
             .control = Edit(edit)};
 }
 
@@ -48,7 +50,7 @@ ParamDef File(int id, const char* name, const char* text, int edit) {
             .name = name,
             .type = ParamType::FileName,
             .text = text,
-            .textId = LOCAL_NAME,
+            .textId = text::MotionParameters,
             .control = Edit(edit)};
 }
 
@@ -57,7 +59,7 @@ ParamDef Switch(int id, const char* name, int value, int check, PBAccessor* acce
             .name = name,
             .type = ParamType::OnOff,
             .value = double(value),
-            .textId = LOCAL_NAME,
+            .textId = text::MotionParameters,
             .accessor = accessor,
             .control = Check(check)};
 }
@@ -69,7 +71,7 @@ ParamDef Choice(int id, const char* name, int value, int first, int second) {
             .value = double(value),
             .minimum = 0,
             .maximum = 1,
-            .textId = LOCAL_NAME,
+            .textId = text::MotionParameters,
             .control = Radio(first, second)};
 }
 
@@ -81,7 +83,7 @@ ParamDef Number(int id, const char* name, double value, double minimum, double m
             .value = value,
             .minimum = minimum,
             .maximum = maximum,
-            .textId = LOCAL_NAME,
+            .textId = text::MotionParameters,
             .control = control};
 }
 
@@ -90,50 +92,51 @@ ParamDef Nodes(int id, const char* name) {
             .name = name,
             .type = ParamType::NodeTable,
             .flags = ParamDef::VARIABLE_SIZE,
-            .textId = LOCAL_NAME};
+            .textId = text::MotionParameters};
 }
 
 EDAccessor controlsFollow;
 
-ParamBlockDesc2 randMotion(RANDOM_BLOCK, "RandMotionParams", LOCAL_NAME, ClassDescriptor(PluginClass::Master),
-                           ParamBlockDesc2::AUTO_CONSTRUCT, RANDOM_REFERENCE,
-                           {
-                               Text(0, "scriptName", "randscript", 1249),
-                               Number(10, "startRange0", 0, -9999999, 9999999, Ticks(1428, 1429)),
-                               Number(11, "startRange1", 0, -9999999, 9999999, Ticks(1384, 1385)),
-                               Number(1, "minLength", 500, 1, 1000000, Count(1380, 1381)),
-                               Choice(12, "startType", 1, 1391, 1392),
-                               Choice(13, "", 0, 1393, 1394),
-                               File(2, "fileName", "rand", 1110),
-                               File(3, "dirName", "C:", 1427),
-                               {.id = 4, .type = ParamType::Radio, .textId = LOCAL_NAME},
-                               Switch(5, "makeScript", 1, 1420, &controlsFollow),
-                               Switch(14, "appendScript", 0, 1423),
-                               Switch(6, "makeMotion", 1, 1421),
-                               Switch(7, "storeKav", 0, 1422, &controlsFollow),
-                               Choice(8, "", 0, 1389, 1390),
-                               Nodes(9, ""),
-                               Switch(15, "applyToSharedMoflow", 0, 1448),
-                           });
+ParamBlockDesc2 randMotion(
+    RANDOM_BLOCK, "RandMotionParams", text::MotionParameters, ClassDescriptor(PluginClass::Master),
+    ParamBlockDesc2::AUTO_CONSTRUCT, RANDOM_REFERENCE,
+    {
+        Text(0, "scriptName", "randscript", ScriptName),
+        Number(10, "startRange0", 0, -9999999, 9999999, Ticks(FirstBeginEdit, FirstBeginSpinner)),
+        Number(11, "startRange1", 0, -9999999, 9999999, Ticks(LastBeginEdit, LastBeginSpinner)),
+        Number(1, "minLength", 500, 1, 1000000, Count(LeastLengthEdit, LeastLengthSpinner)),
+        Choice(12, "startType", 1, WhereScriptIs, WhereRigStands),
+        Choice(13, "", 0, 1393, 1394),
+        File(2, "fileName", "rand", FileName),
+        File(3, "dirName", "C:", Folder),
+        {.id = 4, .type = ParamType::Radio, .textId = text::MotionParameters},
+        Switch(5, "makeScript", 1, MakeScript, &controlsFollow),
+        Switch(14, "appendScript", 0, AppendScript),
+        Switch(6, "makeMotion", 1, MakeMotion),
+        Switch(7, "storeKav", 0, SaveMotion, &controlsFollow),
+        Choice(8, "", 0, 1389, 1390),
+        Nodes(9, ""),
+        Switch(15, "applyToSharedMoflow", 0, ForAllThatShare),
+    });
 
 ParamBlockDesc2 pathMotion(
-    PATH_BLOCK, "PathMotionParams", LOCAL_NAME, ClassDescriptor(PluginClass::Master),
+    PATH_BLOCK, "PathMotionParams", text::MotionParameters, ClassDescriptor(PluginClass::Master),
     ParamBlockDesc2::AUTO_CONSTRUCT, PATH_REFERENCE,
     {
-        Text(0, "scriptName", "pathscript", 1249),
-        Number(1, "length", 100, 1, 1000000, Count(1380, 1381)),
-        File(2, "fileName", "path", 1110),
-        File(3, "dirName", "C:", 1427),
+        Text(0, "scriptName", "pathscript", ScriptName),
+        Number(1, "length", 100, 1, 1000000, Count(LeastLengthEdit, LeastLengthSpinner)),
+        File(2, "fileName", "path", FileName),
+        File(3, "dirName", "C:", Folder),
         Choice(4, "Multiple", 0, 1387, 1388),
-        Switch(6, "makeScript", 0, 1420),
-        Switch(7, "makeMotion", 1, 1421),
-        Switch(8, "storeKav", 0, 1422),
+        Switch(6, "makeScript", 0, MakeScript),
+        Switch(7, "makeMotion", 1, MakeMotion),
+        Switch(8, "storeKav", 0, SaveMotion),
         Choice(9, "whichMoflow", 0, 1389, 1390),
         {.id = 5,
          .name = "refObj",
          .type = ParamType::Node,
-         .textId = LOCAL_NAME,
-         .control = {.kind = Control::PickNode, .ids = {1139}, .promptText = PICK_PROMPT}},
+         .textId = text::MotionParameters,
+         .control = {.kind = Control::PickNode, .ids = {1139}, .promptText = text::PickPath}},
         Nodes(10, "multipleKavels"),
         Nodes(11, "multipleReferences"),
     });

@@ -11,6 +11,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -142,7 +143,7 @@ Animatable* KavMaster::SubAnim(int i) {
 }
 
 CStr KavMaster::SubAnimName(int i) {
-    constexpr int NAMES[] = {437, 436};
+    constexpr int NAMES[] = {text::RandomMotionParameters, text::PathMotionParameters};
     return i >= 0 && i < NumSubs() ? LoadResourceCStr(NAMES[i]) : CStr();
 }
 

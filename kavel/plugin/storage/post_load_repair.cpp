@@ -41,6 +41,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -59,18 +60,9 @@ namespace {
 
 enum BodyKind : int { CENTRE_KIND = 4, SPINE_KIND = 9 };
 
-enum RepairText : int {
-    TITLE = 12,
-    SCRIPTS_WITHOUT_CLIPS = 40048,
-    NECK_MADE = 40324,
-    NECK_NEEDS_PANEL = 40325,
-    NO_NECK = 40326,
-    DAMAGED_RIG = 40600,
-};
-
 void Report(const std::string& text) {
     Interface* host = GetCOREInterface();
-    const std::string title = LoadResourceCStr(TITLE).Data();
+    const std::string title = LoadResourceCStr(text::Title).Data();
     if (ResolveQuietPromptMode(AskUser) == AskUser)
         MessageBox(host->MainWindow(), text.c_str(), title.c_str(), MB_ICONEXCLAMATION);
     else
@@ -79,7 +71,7 @@ void Report(const std::string& text) {
 
 void ReportDamage() {
     sceneStorage.damageTold = true;
-    Report(LoadResourceCStr(DAMAGED_RIG).Data());
+    Report(LoadResourceCStr(text::DamagedRig).Data());
 }
 
 bool IsConnectedToRig(INode* node) {
@@ -106,7 +98,7 @@ class RigCheck : public PostLoadCallback {
         if (sceneStorage.damageTold) return;
         for (INode* node : GetCOREInterface()->Root()->Subtree())
             if (IsRigNode(node) && !IsConnectedToRig(node)) {
-                Report(LoadResourceCStr(DAMAGED_RIG).Data());
+                Report(LoadResourceCStr(text::DamagedRig).Data());
                 return;
             }
     }
@@ -196,12 +188,12 @@ void RigRepair::RepairSpineMeshes() {
 // The first rigs had none: head and arms hung from the spine.
 void RigRepair::RepairNeck() {
     if (version > 0) {
-        if (GetLinkCount(record, part::Neck) == 0) ShowResourceMessage(NO_NECK, 1);
+        if (GetLinkCount(record, part::Neck) == 0) ShowResourceMessage(text::NoNeck, 1);
         return;
     }
     sceneStorage.damageTold = true;
     if (!GetMotionPanel().panelInterface) {
-        ShowResourceMessage(NECK_NEEDS_PANEL, 1);
+        ShowResourceMessage(text::NeckNeedsPanel, 1);
         return;
     }
     INode* head = master.GetNode(part::Head, 0);
@@ -214,7 +206,7 @@ void RigRepair::RepairNeck() {
     Adopt(GetLastNode(master, part::Neck), head);
     if (record.armCount > 0)
         for (INode* arm : arms) Adopt(master.GetNode(part::Neck, 0), arm);
-    ShowResourceMessage(NECK_MADE, 1);
+    ShowResourceMessage(text::NeckMade, 1);
 }
 
 void RigRepair::AddHeadTip() {
@@ -306,7 +298,7 @@ void RigRepair::ConnectMotionFlow() {
     if (flow.sharedFlow || flow.NumScripts() == 0 || flow.NumSnippets() > 0 || sceneStorage.sharedFlowsFound)
         return;
     flow.DeleteAllScripts();
-    Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(SCRIPTS_WITHOUT_CLIPS).Data());
+    Report(std::string(master.GetRootName()) + "\n\n" + LoadResourceCStr(text::ScriptsWithoutClips).Data());
 }
 
 void RigRepair::DropUnwantedCollections() {

@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/resources.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/keytools/limb_anchors.h"
@@ -452,9 +453,8 @@ void FollowFootsteps(SkeletonRecord& record) {
 
 // A referenced rig that took its motion along has it in a layer of this name.
 bool HasReferencedMotion(const SkeletonRecord& base) {
-    constexpr int REFERENCED_LAYER = 579;
     char name[sizeof base.layerName];
-    return GetStringBuf(REFERENCED_LAYER, name, sizeof name) && std::strcmp(name, base.layerName) == 0;
+    return GetStringBuf(text::Referenced, name, sizeof name) && std::strcmp(name, base.layerName) == 0;
 }
 
 void RigReader::Finish() {

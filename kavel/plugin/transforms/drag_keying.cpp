@@ -30,6 +30,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -172,8 +173,7 @@ void ClearRetimedMarks(KavMaster& master) {
 void SettleRetimedKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) {
-        constexpr int FOOTSTEPS_SELECTED = 117;
-        ShowResourceMessage(FOOTSTEPS_SELECTED, AS_INFORMATION);
+        ShowResourceMessage(text::KeysOrFootsteps, AS_INFORMATION);
         return;
     }
     RetimedParts retimed;

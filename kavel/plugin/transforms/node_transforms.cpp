@@ -21,6 +21,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/changed_nodes.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -34,8 +35,6 @@
 
 namespace kavel {
 namespace {
-
-constexpr int SET_KEY_UNDO = 94;
 
 using Request = PartTransformRecord;
 
@@ -191,7 +190,7 @@ void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* no
     const bool turnsRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part) && rig.records.record &&
                           !rig.records.record->figureMode && !rig.life.beingCreated;
     if (!turnsRig) return SetLinkWorldRotation(rig, rotation, t, part, link, true, key, true, refresh);
-    RigEdit step(rig, SET_KEY_UNDO);
+    RigEdit step(rig, text::SetKeyUndo);
     Request request;
     request.command = Request::ROTATE;
     request.rotation = Inverse(rig.GetKavelRotation(t, node, 0)) * rotation;
@@ -202,7 +201,8 @@ void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* no
 void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link, bool apply,
                           bool key, bool compensate, bool refresh) {
     if (rig.life.beingCreated || !rig.records.record || !IsTurned(part)) return;
-    RigEdit step(rig, SET_KEY_UNDO);  // before the rig is posed for the edit: a pose without keys comes back
+    RigEdit step(rig,
+                 text::SetKeyUndo);  // before the rig is posed for the edit: a pose without keys comes back
     PoseRigAt(rig, t);
     Quat wanted = rotation;
     std::optional<ExtraTracksOff> tracksOff;
@@ -234,7 +234,7 @@ void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int
 void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool apply) {
     int part = 0, link = 0;
     if (!rig.records.record || !GetNodePartLink(rig, node, part, link) || !IsTurned(part)) return;
-    RigEdit step(rig, SET_KEY_UNDO);
+    RigEdit step(rig, text::SetKeyUndo);
     PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
     if (apply) SetRotationInRig(rig, part, link, t, rotation);
@@ -257,7 +257,7 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
     if (rig.life.beingCreated || !rig.records.record || !GetNodePartLink(rig, node, part, link) ||
         !IsMoved(part))
         return;
-    RigEdit step(rig, SET_KEY_UNDO);
+    RigEdit step(rig, text::SetKeyUndo);
     Request request = MoveTo(rig, position, t, node);
     const ExtraTracksOff tracksOff(rig, t);
     for (int track : PositionTracks(part)) {
@@ -271,7 +271,7 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
                   bool update, bool refreshPanel) {
     if (rig.life.beingCreated || !rig.records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
     SkeletonRecord& record = *rig.records.record;
-    RigEdit step(rig, SET_KEY_UNDO);
+    RigEdit step(rig, text::SetKeyUndo);
     if (part == part::Head) record.headCurrent.headBlend = 0;
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
@@ -331,7 +331,7 @@ void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* 
     if (part != part::Vertical && part != part::Horizontal) return;
 
     // A place on the ground at the origin, or a height of 0, stays as it is.
-    RigEdit step(rig, SET_KEY_UNDO);
+    RigEdit step(rig, text::SetKeyUndo);
     const Point& com = record.comMatrix.origin;
     const Point& offset = record.comOffset;
     const auto keyUnlessFigure = [&](int track) {

@@ -24,6 +24,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
@@ -231,8 +232,8 @@ void KavMasterRest::Restore(int isUndo) {
     if (isUndo) {
         TellRestored(*rig, former);
         if (flags & UNDO_PROMPT_FOOTSTEP && GetMotionPanel().panelInterface) {
-            constexpr int FIRST_RIGHT = 81, FIRST_LEFT = 82;
-            const char* text = GetString(GetFootstepCreationSettings().nextSide ? FIRST_LEFT : FIRST_RIGHT);
+            const char* text = GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep
+                                                                                : text::ClickRightFootstep);
             GetMotionPanel().panelInterface->ReplacePrompt(text ? text : "");
         }
         return;

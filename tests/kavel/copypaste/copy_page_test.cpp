@@ -7,6 +7,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/copy_pictures.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
@@ -25,23 +26,6 @@
 namespace kavel {
 namespace {
 
-enum Control {
-    Height = 1068,
-    Pictures = 1077,
-    DeleteCopy = 1210,
-    CopyNames = 1492,
-    CollectionNames = 1493,
-    CopyBar = 1497,
-    BodyBar = 1498,
-    PoseType = 1500,
-    TrackType = 1501,
-    Picture = 1502,
-    KeyModes = 1387,
-    NewCollection = 2175,
-    Copy = 2200,
-    Paste = 2201,
-};
-
 class CopyPasteEditing : public RigTest {
   protected:
     CopyPasteEditing() {
@@ -50,7 +34,7 @@ class CopyPasteEditing : public RigTest {
         GetMotionPanel().panelInterface = core;
         GetMotionPanel().panelMaster = &rig;
         rig.life.panelOpen = 1;
-        page = CreateDialogParam(resourceLibrary, 609, core->MainWindow(), CopyPasteRolloutProc,
+        page = CreateDialogParam(resourceLibrary, copy_page::Dialog, core->MainWindow(), CopyPasteRolloutProc,
                                  reinterpret_cast<LPARAM>(&rig));
     }
     ~CopyPasteEditing() override {
@@ -79,7 +63,7 @@ class CopyPasteEditing : public RigTest {
         SendMessage(page, WM_COMMAND, MAKEWPARAM(list, CBN_EDITUPDATE), 0);
     }
     bool ShowsPicture() {
-        ICustImage* image = GetICustImage(GetDlgItem(page, Picture));
+        ICustImage* image = GetICustImage(GetDlgItem(page, copy_page::Picture));
         const bool isShown = image->ImageIndex() >= 0;
         ReleaseICustImage(image);
         return isShown;
@@ -96,25 +80,25 @@ class CopyPasteEditing : public RigTest {
 
 TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     ASSERT_TRUE(page);
-    EXPECT_FALSE(IsEnabled(CopyBar, Copy)) << "there is no collection";
+    EXPECT_FALSE(IsEnabled(copy_page::CopyToolbar, copy_page::Copy)) << "there is no collection";
     EXPECT_FALSE(ShowsPicture());
-    Press(NewCollection);
-    EXPECT_EQ(Shown(CollectionNames), "Collection01");
-    EXPECT_FALSE(IsEnabled(CopyBar, Paste));
+    Press(copy_page::NewCollection);
+    EXPECT_EQ(Shown(copy_page::CollectionNames), "Collection01");
+    EXPECT_FALSE(IsEnabled(copy_page::CopyToolbar, copy_page::Paste));
 
     core->Select(rig.GetNode(part::LeftArm, 1));
-    Press(Copy);
-    EXPECT_EQ(Shown(CopyNames), "LeftArm01");
+    Press(copy_page::Copy);
+    EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm01");
     EXPECT_TRUE(ShowsPicture());
     ASSERT_TRUE(GetCurrentCopy()->thumbnail);
-    EXPECT_TRUE(IsEnabled(CopyBar, Paste));
-    EXPECT_FALSE(IsEnabled(BodyBar, Height)) << "the body isn't in the copy";
-    Press(Copy);
-    EXPECT_EQ(Shown(CopyNames), "LeftArm02");
+    EXPECT_TRUE(IsEnabled(copy_page::CopyToolbar, copy_page::Paste));
+    EXPECT_FALSE(IsEnabled(copy_page::BodyToolbar, copy_page::WithHeight)) << "the body isn't in the copy";
+    Press(copy_page::Copy);
+    EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm02");
 
     // What is typed may be the name of another copy for a moment.
     CopyInfo* edited = GetCurrentCopy();
-    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", "A"}) Type(CopyNames, text);
+    for (const char* text : {"LeftArm0", "LeftArm01", "LeftArm01b", "A"}) Type(copy_page::CopyNames, text);
     EXPECT_EQ(GetCurrentCopy(), edited);
     EXPECT_EQ(edited->name, "A");
     EXPECT_EQ(GetActiveCollection()->copies[PostureCopy][1]->name, "LeftArm01");
@@ -122,27 +106,27 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     const Point3 before = PlaceOf(rig.GetNode(part::LeftArm, 2));
     core->SetTime(TicksPerSecond / 2);
     EXPECT_GT(Length(PlaceOf(rig.GetNode(part::LeftArm, 2)) - before), 1);
-    Press(Paste);
-    Press(DeleteCopy);
-    EXPECT_EQ(Shown(CopyNames), "LeftArm01");
+    Press(copy_page::Paste);
+    Press(copy_page::DeleteCopy);
+    EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm01");
     EXPECT_EQ(core->GetTime(), TicksPerSecond / 2);
 }
 
 TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {
-    Press(NewCollection);
-    Press(PoseType);
-    Press(Copy);
-    EXPECT_EQ(Shown(CopyNames), "Pose01");
-    EXPECT_TRUE(IsEnabled(BodyBar, Height));
-    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
+    Press(copy_page::NewCollection);
+    Press(copy_page::PoseType);
+    Press(copy_page::Copy);
+    EXPECT_EQ(Shown(copy_page::CopyNames), "Pose01");
+    EXPECT_TRUE(IsEnabled(copy_page::BodyToolbar, copy_page::WithHeight));
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
     {
         const AnimateScope animate(true);
         UpdatePasteButtons(rig);
-        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
-        Press(TrackType);
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, KeyModes)));
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
+        Press(copy_page::TrackType);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
     }
-    EXPECT_EQ(Shown(CopyNames), "");
+    EXPECT_EQ(Shown(copy_page::CopyNames), "");
     EnterFigureMode(rig);
     UpdateCopyPasteRollout(rig, true);
     EXPECT_EQ(GetCopyCollections().currentCopyType, PostureCopy) << "a figure has no tracks";
@@ -154,7 +138,7 @@ TEST_F(CopyPasteEditing, IsShorterWithoutPictures) {
     const int height = PageHeight();
     EXPECT_EQ(height, 452);
     for (int expected : {336, 452, 336}) {
-        Press(Pictures);
+        Press(copy_page::Fold);
         EXPECT_EQ(PageHeight(), expected);
         ApplyThumbnailLayout(page);
         EXPECT_EQ(PageHeight(), expected);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "kavel/copypaste/layers_page.h"
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -11,6 +12,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
@@ -250,7 +252,7 @@ class LayersPage : public Retargeting {
         GetMotionPanel().panelInterface = core;
         GetMotionPanel().panelMaster = &rig;
         rig.life.panelOpen = 1;
-        page = CreateDialogParam(resourceLibrary, 303, core->MainWindow(), LayersRolloutProc,
+        page = CreateDialogParam(resourceLibrary, layers_page::Dialog, core->MainWindow(), LayersRolloutProc,
                                  reinterpret_cast<LPARAM>(&rig));
     }
     ~LayersPage() override {
@@ -269,23 +271,21 @@ class LayersPage : public Retargeting {
 };
 
 TEST_F(LayersPage, ShowsAndChangesTheLayers) {
-    enum { Number = 1351, Name = 1212, Active = 1349, RightArm = 1065, Insert = 2114, Previous = 2113 };
-    constexpr int INSERT_ACTION = 40171, DELETE_ACTION = 40172, RIGHT_ARM_ACTION = 40192;
     ASSERT_TRUE(page);
-    EXPECT_EQ(Text(Number), "0");
-    EXPECT_FALSE(IsLayerActionEnabled(rig, DELETE_ACTION));
-    Press(Insert);
-    EXPECT_EQ(Text(Number), "1");
-    EXPECT_EQ(Text(Name), "Layer 1");
-    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, Active)));
-    Press(RightArm);
+    EXPECT_EQ(Text(layers_page::LayerNumber), "0");
+    EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::DeleteLayer));
+    Press(layers_page::InsertLayer);
+    EXPECT_EQ(Text(layers_page::LayerNumber), "1");
+    EXPECT_EQ(Text(layers_page::LayerName), "Layer 1");
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, layers_page::IsActive)));
+    Press(layers_page::RightArm);
     EXPECT_TRUE(rig.GetLimbRetargetState(part::RightArm));
-    EXPECT_FALSE(IsLayerActionEnabled(rig, INSERT_ACTION)) << "a limb is marked";
-    Press(RightArm);
-    Press(Insert);
-    EXPECT_FALSE(IsLayerActionEnabled(rig, RIGHT_ARM_ACTION)) << "two layers";
-    Press(Previous);
-    EXPECT_EQ(Text(Number), "1");
+    EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::InsertLayer)) << "a limb is marked";
+    Press(layers_page::RightArm);
+    Press(layers_page::InsertLayer);
+    EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::RetargetRightArm)) << "two layers";
+    Press(layers_page::PreviousLayer);
+    EXPECT_EQ(Text(layers_page::LayerNumber), "1");
 }
 
 }  // namespace

@@ -4,11 +4,17 @@
 #include <string>
 #include <vector>
 
+#include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/figure/resources.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/resources.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/panel_test.h"
@@ -17,6 +23,8 @@
 
 namespace kavel {
 namespace {
+
+using namespace main_page;
 
 using Panel = PanelTest;
 
@@ -49,7 +57,7 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
     const struct {
         int button;
         MotionPage ownPage;
-    } MODES[] = {{1079, PageCOMTracks}, {2153, PageMixerMode}, {2027, PageDynamics}};
+    } MODES[] = {{FigureMode, PageCOMTracks}, {MixerMode, PageMixerMode}, {FootstepMode, PageDynamics}};
     for (const auto& [button, ownPage] : MODES) {
         SCOPED_TRACE(button);
         ASSERT_TRUE(Press(button));
@@ -70,7 +78,8 @@ TEST_F(Panel, GoesFromModeToModeInOneStep) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
     const int own = rig.GetActiveModes();
-    constexpr int BUTTONS[] = {1079, 2153, 2075, 1079, 2075, 2153, 1079};
+    constexpr int BUTTONS[] = {FigureMode,     MixerMode, MotionFlowMode, FigureMode,
+                               MotionFlowMode, MixerMode, FigureMode};
     std::vector<int> modes = {own};
     for (int button : BUTTONS) {
         ASSERT_TRUE(Press(button));
@@ -95,23 +104,25 @@ TEST_F(Panel, KeepsItsPagesWhileACaptureIsLoadedAndShaped) {
     const std::string file = TemporaryFolder() + "/person.bvh";
     WriteAll(file, RecordedPerson().Bvh(10, 1 / 30.0));
     User::ChooseFile({file}, 2);
-    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
-    ASSERT_TRUE(User::Press(page, 2121));
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+    ASSERT_TRUE(User::Press(page, capture_page::LoadCapture));
     EXPECT_TRUE(rig.records.record->freeForm);
     EXPECT_EQ(Shown(), pages);
     EXPECT_EQ(Page(PageMotionCapture), page);
 
-    const auto isShown = [page] { return IsToolbarChecked(page, 1286, 2126); };
-    ASSERT_TRUE(User::Press(page, 2126));
+    const auto isShown = [page] {
+        return IsToolbarChecked(page, capture_page::TalentToolbar, capture_page::TalentMode);
+    };
+    ASSERT_TRUE(User::Press(page, capture_page::TalentMode));
     EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
     ASSERT_TRUE(theHold.Undo());
     EXPECT_FALSE(rig.records.record->talentFigMode || isShown());
     ASSERT_TRUE(theHold.Redo());
     EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
-    ASSERT_TRUE(User::Press(page, 2126));
-    ASSERT_TRUE(User::Press(page, 2109));
+    ASSERT_TRUE(User::Press(page, capture_page::TalentMode));
+    ASSERT_TRUE(User::Press(page, capture_page::AdjustPose));
     EXPECT_EQ(Shown(), pages);
-    EXPECT_FALSE(IsToolbarChecked(PageMain, 3042, 1079));
+    EXPECT_FALSE(IsToolbarChecked(PageMain, ModeToolbar, FigureMode));
     GetMocapImport().SetDefaults();
 }
 
@@ -136,7 +147,7 @@ TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {
     INode* spine = rig.GetNode(part::Spine, 0);
     Open(rig);
     OpenPage(PageLayers);
-    ASSERT_TRUE(Press(1072, PageLayers));
+    ASSERT_TRUE(Press(layers_page::PickReference, PageLayers));
     ASSERT_TRUE(HostUser::Click(reference.GetNode(part::Spine, 0)));
     ASSERT_EQ(rig.retarget.retargetMaster, &reference);
     core->SetTool(Interface::TOOL_MOVE);
@@ -170,8 +181,12 @@ TEST_F(Panel, MainPageDoesWhatItsButtonsSay) {
     Open(rig);
     const struct {
         int toolbar, button, mode;
-    } BUTTONS[] = {{3042, 1079, ModeFigure},  {3042, 2153, ModeMixer},   {3042, 2075, ModeMotionFlow},
-                   {3040, 2171, ModeMoveAll}, {3041, 2076, ModeInPlace}, {3042, 2027, ModeFootstep}};
+    } BUTTONS[] = {{ModeToolbar, FigureMode, ModeFigure},
+                   {ModeToolbar, MixerMode, ModeMixer},
+                   {ModeToolbar, MotionFlowMode, ModeMotionFlow},
+                   {CommandToolbar, MoveAllMode, ModeMoveAll},
+                   {AidToolbar, InPlace, ModeInPlace},
+                   {ModeToolbar, FootstepMode, ModeFootstep}};
     for (const auto& [toolbar, button, mode] : BUTTONS) {
         SCOPED_TRACE(button);
         ASSERT_TRUE(Press(button));
@@ -181,26 +196,26 @@ TEST_F(Panel, MainPageDoesWhatItsButtonsSay) {
         EXPECT_FALSE(rig.GetActiveModes() & mode);
         EXPECT_FALSE(IsToolbarChecked(PageMain, toolbar, button));
     }
-    EXPECT_FALSE(Press(2057)) << "only figures are shaped with a rubber band";
-    EXPECT_FALSE(Press(1081)) << "the footstep buffer is empty";
+    EXPECT_FALSE(Press(RubberBand)) << "only figures are shaped with a rubber band";
+    EXPECT_FALSE(Press(BufferMode)) << "the footstep buffer is empty";
 
-    ASSERT_TRUE(HostUser::PickFlyoff(Page(PageMain), 2076, 2));
+    ASSERT_TRUE(HostUser::PickFlyoff(Page(PageMain), InPlace, 2));
     EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
-    ASSERT_TRUE(Press(2076));
+    ASSERT_TRUE(Press(InPlace));
     EXPECT_TRUE(rig.GetActiveModes() & ModeInPlaceY);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
 
     const std::string name = rig.GetRootName();
-    ASSERT_TRUE(HostUser::Return(Page(PageMain), 1114, "Ann"));
+    ASSERT_TRUE(HostUser::Return(Page(PageMain), NameField, "Ann"));
     EXPECT_STREQ(rig.GetRootName(), "Ann");
     EXPECT_EQ(std::string(rig.GetNode(part::Spine, 0)->Name()).find("Ann"), 0u);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(rig.GetRootName(), name);
     EXPECT_NE(std::string(rig.GetNode(part::Spine, 0)->Name()).find(name), std::string::npos);
 
-    User::InDialog(308, [](HWND dialog) { User::Press(dialog, 1); });
-    ASSERT_TRUE(Press(2124));
+    User::InDialog(to_free_form_dialog::Dialog, [](HWND dialog) { User::Press(dialog, 1); });
+    ASSERT_TRUE(Press(Convert));
     EXPECT_TRUE(rig.records.record->freeForm);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_FALSE(rig.records.record->freeForm);
@@ -210,16 +225,16 @@ TEST_F(Panel, DisplayButtonsShowPartsOfTheRig) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
     const HWND page = Page(PageMain);
-    ASSERT_TRUE(HostUser::PickFlyoff(page, 2001, 1));
+    ASSERT_TRUE(HostUser::PickFlyoff(page, Body, 1));
     EXPECT_EQ(rig.display.boneDisplay, 2);
-    ASSERT_TRUE(HostUser::PickFlyoff(page, 2002, 2));
+    ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 2));
     EXPECT_TRUE(rig.GetNode(part::Footprints, 0)->Hidden());
-    ASSERT_TRUE(HostUser::PickFlyoff(page, 2002, 1));
+    ASSERT_TRUE(HostUser::PickFlyoff(page, Footsteps, 1));
     EXPECT_TRUE(rig.display.showFootsteps && rig.display.showFootstepNumbers);
-    for (int button : {2152, 2003}) {
+    for (int button : {LegStates, Trajectories}) {
         const int before = rig.GetDisplaySettings();
         ASSERT_TRUE(Press(button));
-        EXPECT_TRUE(IsToolbarChecked(PageMain, 1045, button));
+        EXPECT_TRUE(IsToolbarChecked(PageMain, DisplayToolbar, button));
         ASSERT_TRUE(Press(button));
         EXPECT_EQ(rig.GetDisplaySettings(), before);
     }
@@ -230,17 +245,17 @@ TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
     Open(rig);
     const unsigned standard = rig.display.footstepColors[0];
     for (const int button : {2, 1}) {
-        User::InDialog(287, [button](HWND dialog) {
+        User::InDialog(display_preferences::Dialog, [button](HWND dialog) {
             User::AnswerBox(6);
-            EXPECT_TRUE(User::Press(dialog, 1321));
-            EXPECT_TRUE(User::Press(dialog, 1325));
-            EXPECT_TRUE(User::Select(dialog, 1208, {1}));
-            EXPECT_TRUE(User::Press(dialog, 1329));
+            EXPECT_TRUE(User::Press(dialog, display_preferences::RandomColours));
+            EXPECT_TRUE(User::Press(dialog, display_preferences::HideSteps));
+            EXPECT_TRUE(User::Select(dialog, display_preferences::PlayedRigs, {1}));
+            EXPECT_TRUE(User::Press(dialog, display_preferences::StopPlaying));
             if (const char* folder = std::getenv("PICTURES"))
                 User::SavePicture(dialog, std::string(folder) + "/preferences.png");
             User::Press(dialog, button);
         });
-        ASSERT_TRUE(Press(2007));
+        ASSERT_TRUE(Press(Preferences));
         const bool isKept = button == 1;
         EXPECT_EQ(rig.display.footstepColors[0] != standard, isKept);
         EXPECT_EQ(rig.display.showFootsteps == 0, isKept);
@@ -251,18 +266,18 @@ TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
 TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     KavMaster& rig = MakeWalkingRig(6);
     Open(rig);
-    ASSERT_TRUE(Press(2027));
+    ASSERT_TRUE(Press(FootstepMode));
     const HWND creation = Page(PageFootstepCreation), operations = Page(PageFootstepOperations);
     ASSERT_TRUE(creation && operations);
-    ASSERT_TRUE(User::Press(creation, 2033));
+    ASSERT_TRUE(User::Press(creation, new_footsteps_page::Run));
     EXPECT_EQ(rig.GetFSGaitMode(), 2);
-    ASSERT_TRUE(HostUser::TypeValue(creation, 1074, "7"));
+    ASSERT_TRUE(HostUser::TypeValue(creation, new_footsteps_page::GroundSpinner, "7"));
     EXPECT_EQ(rig.GetFSGroundDuration(), 7 * 160);
 
     FootprintTrack& track = rig.records.record->footsteps;
     const int before = track.count;
-    EXPECT_FALSE(User::Press(operations, 2039)) << "nothing is selected";
-    EXPECT_FALSE(HostUser::Spin(operations, 1086, {10}));
+    EXPECT_FALSE(User::Press(operations, footsteps_page::DeleteFootsteps)) << "nothing is selected";
+    EXPECT_FALSE(HostUser::Spin(operations, footsteps_page::BendSpinner, {10}));
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
     RefreshRollouts(rig, false, true);
     const auto placesNow = [&track] {
@@ -271,20 +286,20 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
         return values;
     };
     const std::vector<float> places = placesNow();
-    ASSERT_TRUE(HostUser::Spin(operations, 1086, {10, 40}));
+    ASSERT_TRUE(HostUser::Spin(operations, footsteps_page::BendSpinner, {10, 40}));
     EXPECT_NE(placesNow(), places);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(placesNow(), places);
-    ASSERT_TRUE(HostUser::Spin(operations, 1074, {2}, false));
+    ASSERT_TRUE(HostUser::Spin(operations, footsteps_page::ScaleSpinner, {2}, false));
     EXPECT_EQ(placesNow(), places);
-    ASSERT_TRUE(HostUser::TypeValue(operations, 1074, "2"));
+    ASSERT_TRUE(HostUser::TypeValue(operations, footsteps_page::ScaleSpinner, "2"));
     EXPECT_NE(placesNow(), places);
     ASSERT_TRUE(theHold.Undo());
 
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
     RefreshRollouts(rig, false, true);
-    ASSERT_TRUE(User::Press(operations, 2030));
-    ASSERT_TRUE(User::Press(operations, 2039));
+    ASSERT_TRUE(User::Press(operations, footsteps_page::CopyFootsteps));
+    ASSERT_TRUE(User::Press(operations, footsteps_page::DeleteFootsteps));
     EXPECT_EQ(track.count, before - 3);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(track.count, before);
@@ -307,26 +322,26 @@ TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
     Open(rig);
     const HWND page = OpenPage(PageDynamics);
     const float before = rig.GetGravAccel();
-    ASSERT_TRUE(HostUser::Spin(page, 1072, {100, 200, 450}));
+    ASSERT_TRUE(HostUser::Spin(page, dynamics_page::GravitySpinner, {100, 200, 450}));
     const float spun = rig.GetGravAccel();
     EXPECT_NE(spun, before);
-    ASSERT_TRUE(HostUser::Spin(page, 1072, {100}, false));
+    ASSERT_TRUE(HostUser::Spin(page, dynamics_page::GravitySpinner, {100}, false));
     EXPECT_EQ(rig.GetGravAccel(), spun);
-    ASSERT_TRUE(HostUser::TypeValue(page, 1072, "900"));
+    ASSERT_TRUE(HostUser::TypeValue(page, dynamics_page::GravitySpinner, "900"));
     EXPECT_FLOAT_EQ(rig.records.record->gravity, 1);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(rig.GetGravAccel(), spun);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(rig.GetGravAccel(), before);
 
-    ASSERT_TRUE(User::Press(page, 1103));
+    ASSERT_TRUE(User::Press(page, dynamics_page::RightLeg));
     EXPECT_TRUE(rig.GetAdaptLock(4)) << "the right leg";
-    ASSERT_TRUE(User::Press(page, 1103));
-    ASSERT_TRUE(User::Press(page, 1363));
+    ASSERT_TRUE(User::Press(page, dynamics_page::RightLeg));
+    ASSERT_TRUE(User::Press(page, dynamics_page::HeightsFromKeys));
     EXPECT_EQ(rig.GetDynamicsType(), 1);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_EQ(rig.GetDynamicsType(), 0);
-    ASSERT_TRUE(Press(1079));
+    ASSERT_TRUE(Press(FigureMode));
     EXPECT_FALSE(Shows(PageDynamics));
 }
 

@@ -4,8 +4,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/figure/resources.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -15,13 +18,15 @@
 namespace kavel {
 namespace {
 
+using namespace xtras_section;
+
 class StructurePages : public PanelTest {
   protected:
     static void OpenSections(HWND page) {
         for (int header : {0, 1}) {
-            const HWND line = User::Find(420, header);
+            const HWND line = User::Find(section_header::Dialog, header);
             if (line && GetParent(line) == page && !IsWindowVisible(header ? GetXtrasPanel() : GetTwistLinksPanel()))
-                User::Press(line, 1514);
+                User::Press(line, section_header::Header);
         }
     }
 };
@@ -29,14 +34,18 @@ class StructurePages : public PanelTest {
 TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
-    ASSERT_TRUE(Press(1079));
+    ASSERT_TRUE(Press(main_page::FigureMode));
     const HWND page = OpenPage(PageFigureStructure);
     ASSERT_TRUE(page);
     Draw("structure");
     const struct {
         int spinner, part, count;
-    } COUNTS[] = {{1065, part::Tail, 3},        {1045, part::Spine, 6},    {1071, part::LeftLeg, 4},
-                  {1077, part::LeftFingers, 2}, {1075, part::LeftToes, 1}, {1043, part::Neck, 2}};
+    } COUNTS[] = {{structure_page::TailSpinner, part::Tail, 3},
+                  {structure_page::SpineSpinner, part::Spine, 6},
+                  {structure_page::LegsSpinner, part::LeftLeg, 4},
+                  {structure_page::FingerLinksSpinner, part::LeftFingers, 2},
+                  {structure_page::ToeLinksSpinner, part::LeftToes, 1},
+                  {structure_page::NeckSpinner, part::Neck, 2}};
     for (const auto& [spinner, part, count] : COUNTS) {
         SCOPED_TRACE(spinner);
         const int before = rig.GetNumLinks(part);
@@ -47,35 +56,33 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
         EXPECT_EQ(ReadSpinner(page, spinner), before);
     }
     const float height = rig.GetHeight();
-    ASSERT_TRUE(HostUser::Spin(page, 1017, {10, 40}));
+    ASSERT_TRUE(HostUser::Spin(page, structure_page::HeightSpinner, {10, 40}));
     EXPECT_NEAR(rig.GetHeight(), height + 40, 0.1);
-    ASSERT_TRUE(HostUser::Spin(page, 1017, {10}, false));
+    ASSERT_TRUE(HostUser::Spin(page, structure_page::HeightSpinner, {10}, false));
     EXPECT_NEAR(rig.GetHeight(), height + 40, 0.1);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_NEAR(rig.GetHeight(), height, 0.1);
 
-    ASSERT_TRUE(User::Press(page, 1021));
+    ASSERT_TRUE(User::Press(page, structure_page::Arms));
     EXPECT_FALSE(rig.GetArms());
-    EXPECT_FALSE(User::Press(page, 1675)) << "there are no knuckles without arms";
+    EXPECT_FALSE(User::Press(page, structure_page::Knuckles)) << "there are no knuckles without arms";
     ASSERT_TRUE(theHold.Undo());
     EXPECT_TRUE(rig.GetArms());
-    EXPECT_TRUE(IsDlgButtonChecked(page, 1021));
-    ASSERT_TRUE(User::Press(page, 1024));
+    EXPECT_TRUE(IsDlgButtonChecked(page, structure_page::Arms));
+    ASSERT_TRUE(User::Press(page, structure_page::Prop1));
     EXPECT_TRUE(rig.GetProp1Exists());
     OpenSections(page);
     Draw("sections");
-    ASSERT_TRUE(User::Press(GetTwistLinksPanel(), 1393));
+    ASSERT_TRUE(User::Press(GetTwistLinksPanel(), twist_links_section::TwistLinks));
     EXPECT_TRUE(rig.GetTwists());
-    ASSERT_TRUE(HostUser::TypeValue(GetTwistLinksPanel(), 1638, "3"));
+    ASSERT_TRUE(HostUser::TypeValue(GetTwistLinksPanel(), twist_links_section::ThighSpinner, "3"));
     EXPECT_EQ(rig.GetNumLinks(part::LeftThighTwist), 3);
 }
 
 TEST_F(StructurePages, MakeAndHangExtraChains) {
-    enum { Pick = 1080, SelectNodes = 1123, Links = 1641, Create = 1662, Delete = 1665, Parent = 1666, List = 1669,
-           Name = 1670, Symmetric = 2031, Opposites = 2086 };
     KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
     Open(rig);
-    ASSERT_TRUE(Press(1079));
+    ASSERT_TRUE(Press(main_page::FigureMode));
     OpenSections(OpenPage(PageFigureStructure));
     const HWND panel = GetXtrasPanel();
     const SkeletonRecord& record = *rig.records.record;
@@ -85,15 +92,15 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
         GetWindowText(GetDlgItem(panel, control), shown, sizeof shown);
         return std::string(shown);
     };
-    EXPECT_FALSE(User::Press(panel, Delete));
+    EXPECT_FALSE(User::Press(panel, DeleteXtras));
     EXPECT_FALSE(User::Press(panel, Opposites));
 
-    ASSERT_TRUE(User::Press(panel, Create));
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
     ASSERT_EQ(GetXtraCount(record), 1);
     EXPECT_TRUE(node(0)->Selected());
-    ASSERT_TRUE(HostUser::Return(panel, Name, "Wing"));
+    ASSERT_TRUE(HostUser::Return(panel, NameField, "Wing"));
     EXPECT_STREQ(rig.GetXtraName(node(0)), "Wing");
-    ASSERT_TRUE(HostUser::Spin(panel, Links, {10, 20}));
+    ASSERT_TRUE(HostUser::Spin(panel, LinksSpinner, {10, 20}));
     const int links = GetPartLinkCount(rig, part::FirstXtra);
     EXPECT_GT(links, 1);
     ASSERT_TRUE(theHold.Undo());
@@ -102,15 +109,15 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
 
     ASSERT_TRUE(User::Press(panel, Pick));
     HostUser::Click(other.GetNode(part::Spine, 0));
-    EXPECT_NE(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+    EXPECT_NE(text(ParentField), rig.GetNode(part::LeftArm, 0)->Name());
     HostUser::Click(rig.GetNode(part::LeftArm, 0));
     EXPECT_EQ(node(0)->Parent(), rig.GetNode(part::LeftArm, 0));
-    EXPECT_EQ(text(Parent), rig.GetNode(part::LeftArm, 0)->Name());
+    EXPECT_EQ(text(ParentField), rig.GetNode(part::LeftArm, 0)->Name());
 
     ASSERT_TRUE(User::Press(panel, Opposites));
     ASSERT_TRUE(User::Select(panel, List, {0, 1}));
     ASSERT_TRUE(theHold.Undo());
-    ASSERT_TRUE(HostUser::Return(panel, Name, "Fin")) << "the other one is still selected";
+    ASSERT_TRUE(HostUser::Return(panel, NameField, "Fin")) << "the other one is still selected";
     EXPECT_STREQ(rig.GetXtraName(node(0)), "Fin");
     ASSERT_TRUE(User::Press(panel, Opposites));
     ASSERT_EQ(GetXtraCount(record), 2);
@@ -120,14 +127,14 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     ASSERT_TRUE(User::Press(panel, Symmetric));
     ASSERT_TRUE(User::Select(panel, List, {1}));
     EXPECT_TRUE(node(0)->Selected() && node(1)->Selected());
-    EXPECT_EQ(text(Name), "");
-    ASSERT_TRUE(User::Press(panel, Create));
+    EXPECT_EQ(text(NameField), "");
+    ASSERT_TRUE(User::Press(panel, CreateXtra));
     EXPECT_EQ(node(2)->Parent(), rig.GetNode(part::Horizontal, 0)) << "beside none of the two";
     ASSERT_TRUE(theHold.Undo());
     HostUser::Click(rig.GetNode(part::Spine, 0));
-    EXPECT_FALSE(User::Press(panel, Delete)) << "the list follows the scene";
+    EXPECT_FALSE(User::Press(panel, DeleteXtras)) << "the list follows the scene";
     HostUser::Click(node(0));
-    ASSERT_TRUE(User::Press(panel, Delete));
+    ASSERT_TRUE(User::Press(panel, DeleteXtras));
     EXPECT_EQ(GetXtraCount(record), 0);
     const auto shown = [&] { return SendMessage(GetDlgItem(panel, List), LB_GETCOUNT, 0, 0); };
     EXPECT_EQ(shown(), 0);
@@ -142,9 +149,9 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
 TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
-    ASSERT_TRUE(Press(1079));
+    ASSERT_TRUE(Press(main_page::FigureMode));
     const float height = rig.GetHeight();
-    const HWND spinner = GetDlgItem(OpenPage(PageFigureStructure), 1017);
+    const HWND spinner = GetDlgItem(OpenPage(PageFigureStructure), structure_page::HeightSpinner);
     User::Mouse(spinner, WM_LBUTTONDOWN, 3, 10);
     User::Mouse(spinner, WM_MOUSEMOVE, 3, -200);
     EXPECT_GT(rig.GetHeight(), height + 1);
@@ -161,19 +168,19 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     const HWND page = Page(PageCreationStructure);
     ASSERT_TRUE(page);
     Draw("creation");
-    ASSERT_TRUE(HostUser::TypeValue(page, 1065, "3"));
+    ASSERT_TRUE(HostUser::TypeValue(page, structure_page::TailSpinner, "3"));
     EXPECT_EQ(structureParams.tailLinks, 3);
     ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 250}}));
     ASSERT_TRUE(GetMotionPanel().panelMaster);
     KavMaster& rig = static_cast<KavMaster&>(*GetMotionPanel().panelMaster);
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 3);
-    ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), 1045, "6"));
+    ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), structure_page::SpineSpinner, "6"));
     EXPECT_EQ(rig.GetNumLinks(part::Spine), 6) << "it can still be shaped";
 
     INode* centre = rig.GetNode(part::Horizontal, 0);
     const Point3 place = PlaceOf(centre);
     User::ChooseFile({file});
-    ASSERT_TRUE(User::Press(Page(PageCreationStructure), 1443));
+    ASSERT_TRUE(User::Press(Page(PageCreationStructure), new_structure_page::Load));
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 7);
     EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.1f);
     EXPECT_NEAR(PlaceOf(centre).x, place.x, 0.01f);

@@ -8,6 +8,7 @@
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_save_options.h"
 #include "kavel/files/other_file_dialogs.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "platform/windows/dialog.h"
@@ -47,9 +48,9 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
 
     KavMaster& rig = MakeRig();
     User::ChooseFile({"dance.kav"}, 1, [](HWND panel) {  // in the folder that was used last
-        EXPECT_TRUE(User::Press(panel, 1453));
-        EXPECT_TRUE(User::Press(panel, 1455));
-        EXPECT_FALSE(User::Press(panel, 1555)) << "no objects in it";
+        EXPECT_TRUE(User::Press(panel, motion_open_panel::MatchStructure));
+        EXPECT_TRUE(User::Press(panel, motion_open_panel::ZeroHeight));
+        EXPECT_FALSE(User::Press(panel, motion_open_panel::LoadObjects)) << "no objects in it";
     });
     ExpectStepUndoable(rig, [&] { rig.LoadFileDlg(); });
     EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 2);
@@ -58,7 +59,7 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
 
     motionLoadOptions.MatchFileStructure = 0;
     User::ChooseFile({}, 1, [](HWND panel) {
-        EXPECT_TRUE(User::Press(panel, 1453));
+        EXPECT_TRUE(User::Press(panel, motion_open_panel::MatchStructure));
         User::Press(GetParent(panel), IDCANCEL);
     });
     rig.LoadFileDlg();
@@ -80,7 +81,7 @@ TEST_F(FileDialogsOfRigs, SaveAWalkAndItsFootsteps) {
     KavMaster& free = MakeMovingRig();
     User::ChooseFile({folder + "/none"}, 2);
     free.SaveFileDlg();
-    EXPECT_EQ(User::log.back().text, Text(214));
+    EXPECT_EQ(User::log.back().text, Text(text::NoFootstepsToSave));
     EXPECT_FALSE(FileExists(folder + "/none.stp"));
 }
 
@@ -90,30 +91,30 @@ TEST_F(FileDialogsOfRigs, AskBeforeAFileIsReplacedAndCountOn) {
         User::ChooseFile({folder + "/" + name}, 1, [button](HWND panel) { User::Press(panel, button); });
         return rig.SaveFileDlg();
     };
-    constexpr int SAVE = 1618, NEXT_NUMBER = 1620;
-    EXPECT_EQ(save("walk.kav", SAVE), 1);
-    EXPECT_EQ(save("walk.kav", NEXT_NUMBER), 1);
-    EXPECT_EQ(save("walk01.kav", NEXT_NUMBER), 1);
-    EXPECT_EQ(save("walk99.kav", NEXT_NUMBER), 1);
+    EXPECT_EQ(save("walk.kav", motion_save_panel::Save), 1);
+    EXPECT_EQ(save("walk.kav", motion_save_panel::SaveNextNumber), 1);
+    EXPECT_EQ(save("walk01.kav", motion_save_panel::SaveNextNumber), 1);
+    EXPECT_EQ(save("walk99.kav", motion_save_panel::SaveNextNumber), 1);
     for (const char* name : {"walk01.kav", "walk02.kav", "walk100.kav"})
         EXPECT_TRUE(FileExists(folder + "/" + name));
 
     const auto before = std::filesystem::last_write_time(folder + "/walk.kav");
-    EXPECT_EQ(save("walk.kav", SAVE), 0) << "without an answer it is a no";
-    EXPECT_EQ(User::log.back().text, folder + "/walk.kav " + Text(171));
+    EXPECT_EQ(save("walk.kav", motion_save_panel::Save), 0) << "without an answer it is a no";
+    EXPECT_EQ(User::log.back().text, folder + "/walk.kav " + Text(text::ExistsReplace));
     EXPECT_EQ(std::filesystem::last_write_time(folder + "/walk.kav"), before);
     User::AnswerBox(IDYES);
-    EXPECT_EQ(save("walk.kav", SAVE), 1);
+    EXPECT_EQ(save("walk.kav", motion_save_panel::Save), 1);
     EXPECT_NE(std::filesystem::last_write_time(folder + "/walk.kav"), before);
 }
 
 TEST_F(FileDialogsOfRigs, SaveASegment) {
     KavMaster& rig = MakeMovingRig();
     User::ChooseFile({folder + "/part.kav"}, 1, [](HWND panel) {
-        EXPECT_FALSE(HostUser::TypeValue(panel, 1377, "10")) << "not while all is saved";
-        EXPECT_TRUE(User::Press(panel, 1515));
-        EXPECT_TRUE(HostUser::TypeValue(panel, 1377, "10"));
-        EXPECT_TRUE(HostUser::TypeValue(panel, 1378, "25"));
+        EXPECT_FALSE(HostUser::TypeValue(panel, motion_save_panel::StartSpinner, "10"))
+            << "not while all is saved";
+        EXPECT_TRUE(User::Press(panel, motion_save_panel::OnlySegment));
+        EXPECT_TRUE(HostUser::TypeValue(panel, motion_save_panel::StartSpinner, "10"));
+        EXPECT_TRUE(HostUser::TypeValue(panel, motion_save_panel::EndSpinner, "25"));
     });
     EXPECT_EQ(rig.SaveFileDlg(), 1);
     EXPECT_EQ(motionSaveOptions.SegmentStart, 1600);
@@ -139,8 +140,10 @@ TEST_F(FileDialogsOfRigs, RefuseOtherFilesAndAskAgain) {
         for (const Shown& one : User::log)
             if (one.kind == Shown::Box) told.push_back(one.text);
         ASSERT_EQ(told.size(), 2u);
-        EXPECT_EQ(told[0], Text(105) + " (bvh). " + Text(figure ? 128 : 167));
-        EXPECT_NE(told[1].find(Text(169) + "\n" + Text(170)), std::string::npos);
+        EXPECT_EQ(told[0], Text(text::WrongExtension) + " (bvh). " +
+                               Text(figure ? text::FigureFileWanted : text::MotionFileWanted));
+        EXPECT_NE(told[1].find(Text(text::FileUnusable) + "\n" + Text(text::FileMissingOrInUse)),
+                  std::string::npos);
     }
 }
 
@@ -159,9 +162,8 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenFigures) {
         rig.LoadFileDlg();
         return rig.GetHeight();
     };
-    constexpr int TWISTS = 1456, WITHOUT_TWISTS = 1643;
-    EXPECT_EQ(load(TWISTS), height);
-    EXPECT_NEAR(load(WITHOUT_TWISTS), model.GetHeight(), 1e-3f);
+    EXPECT_EQ(load(figure_file_panel::OnlyTwistLinks), height);
+    EXPECT_NEAR(load(figure_file_panel::WithoutTwistLinks), model.GetHeight(), 1e-3f);
     EXPECT_EQ(FigureFilePath, folder + "/small.fig") << "for new rigs";
 }
 
@@ -173,7 +175,8 @@ TEST_F(FileDialogsOfRigs, OpenSeveralFilesForNoRig) {
         std::fclose(OpenFile(paths.back().c_str(), "w"));
     }
     FileDialogs& dialogs = GetFileDialogs();
-    User::ChooseFile(paths, 3, [](HWND panel) { EXPECT_FALSE(User::Press(panel, 1453)); });
+    User::ChooseFile(paths, 3,
+                     [](HWND panel) { EXPECT_FALSE(User::Press(panel, motion_open_panel::MatchStructure)); });
     EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory), paths);
     EXPECT_EQ(dialogs.FileDialogRecord.lpstrFile, dialogs.CurrentFilePath) << "room for one name again";
     User::ChooseFile({"b.kav"}, 3);

@@ -4,6 +4,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
+#include "kavel/files/resources.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
@@ -31,9 +32,9 @@ class OtherFrameRate : public RigTest {
 
 TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
     motionLoadOptions.ZeroFootHeight = 0;
-    enum { KEEP = 1388, CONVERT = 1389, OLD_FRAME = 160, NEW_FRAME = 200 };
+    enum { OLD_FRAME = 160, NEW_FRAME = 200 };
     for (const bool walks : {true, false}) {
-        for (const int answer : {CONVERT, KEEP}) {
+        for (const int answer : {frame_rate_dialog::ConvertTimes, frame_rate_dialog::KeepTimes}) {
             SCOPED_TRACE(testing::Message() << (walks ? "walking" : "in free form") << ", answer " << answer);
             SetFrameRate(30);
             KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
@@ -50,13 +51,14 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
             SetFrameRate(24);
             KavMaster& rig = MakeRig();
             User::Reset();
-            User::InDialog(326, [&](HWND dialog) {
+            User::InDialog(frame_rate_dialog::Dialog, [&](HWND dialog) {
                 User::Press(dialog, answer);
                 User::Press(dialog, IDOK);
             });
             ASSERT_TRUE(LoadMotionFile(rig, file.c_str(), true, ReportNothing, true));
             EXPECT_EQ(User::log.size(), 1u);
-            const std::vector<Point3> found = Places(rig, answer == CONVERT ? NEW_FRAME : OLD_FRAME);
+            const std::vector<Point3> found =
+                Places(rig, answer == frame_rate_dialog::ConvertTimes ? NEW_FRAME : OLD_FRAME);
             ASSERT_EQ(found.size(), wanted.size());
             float apart = 0;
             for (size_t i = 0; i < wanted.size(); ++i) apart = std::max(apart, Length(found[i] - wanted[i]));

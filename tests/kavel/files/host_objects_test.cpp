@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/resources.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -305,26 +306,25 @@ TEST_F(HostObjects, HangFromTheLinkThatStandsForTheirs) {
 }
 
 TEST_F(HostObjects, AreChosenInTheDialogs) {
-    constexpr int PICK = 1072, PICTURE = 1502, SLIDER = 1552, OBJECTS = 1562, ONLY_SELECTED = 1393;
     KavMaster& actor = MakeActor();
     AddBox("Tree", {80, 80, 0});
     User::ChooseFile({file}, 1, [&](HWND panel) {
         HostUser::PickNodes({"Tree"});
-        EXPECT_TRUE(User::Press(panel, PICK));
+        EXPECT_TRUE(User::Press(panel, motion_save_panel::PickObjects));
     });
     ASSERT_EQ(actor.SaveFileDlg(), 1);
 
     core->ResetScene();
     KavMaster& rig = MakeRig();
     User::ChooseFile({file}, 1, [&](HWND panel) {
-        ICustImage* picture = GetICustImage(GetDlgItem(panel, PICTURE));
+        ICustImage* picture = GetICustImage(GetDlgItem(panel, motion_open_panel::Picture));
         for (const int frame : {0, 4, 2}) {
-            EXPECT_TRUE(User::Slide(panel, SLIDER, frame));
+            EXPECT_TRUE(User::Slide(panel, motion_open_panel::PictureSlider, frame));
             EXPECT_EQ(picture->ImageIndex(), frame);
         }
         ReleaseICustImage(picture);
-        EXPECT_TRUE(User::Press(panel, ONLY_SELECTED));
-        EXPECT_TRUE(User::Select(panel, OBJECTS, {1, 4}));
+        EXPECT_TRUE(User::Press(panel, motion_open_panel::SelectedObjects));
+        EXPECT_TRUE(User::Select(panel, motion_open_panel::ObjectList, {1, 4}));
     });
     rig.LoadFileDlg();
     for (const auto& [name, isWanted] :

@@ -12,6 +12,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
@@ -424,9 +425,9 @@ TEST_F(MotionFiles, TellOfOtherVersions) {
         int log;
     } cases[] = {
         {whole, true, 0, {}, 0},
-        {withVersion("51"), true, 398, Shown::Dialog, Interface::LOG_WARNING},
-        {withVersion("53"), true, 365, Shown::Box, Interface::LOG_ERROR},
-        {whole.substr(0, whole.size() - 5), false, 108, Shown::Box, Interface::LOG_ERROR},
+        {withVersion("51"), true, text::FileOld, Shown::Dialog, Interface::LOG_WARNING},
+        {withVersion("53"), true, text::FileTooNew, Shown::Box, Interface::LOG_ERROR},
+        {whole.substr(0, whole.size() - 5), false, text::FileDamaged, Shown::Box, Interface::LOG_ERROR},
     };
     for (const auto& test : cases) {
         for (const bool quiet : {false, true}) {
@@ -438,9 +439,9 @@ TEST_F(MotionFiles, TellOfOtherVersions) {
             const RigImage before(rig);
             std::string told;
             if (test.box == Shown::Dialog)
-                User::InDialog(599, [&](HWND dialog) {
+                User::InDialog(older_file_dialog::Dialog, [&](HWND dialog) {
                     char text[300];
-                    GetDlgItemText(dialog, 1110, text, sizeof text);
+                    GetDlgItemText(dialog, older_file_dialog::NoticeText, text, sizeof text);
                     told = text;
                     User::Press(dialog, IDOK);
                 });

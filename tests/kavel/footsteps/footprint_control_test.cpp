@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "platform/host/base/tab.h"
@@ -218,20 +219,20 @@ TEST_F(FootstepsRow, IsSetUpInADialog) {
     ASSERT_TRUE(HostUser::OpenTrackParams(&control));
     const HWND dialog = control.paramsDialog;
     ASSERT_TRUE(dialog);
-    User::Press(dialog, 1121);
+    User::Press(dialog, footstep_track_dialog::Duration);
     EXPECT_EQ(control.GetDispNumType(), 2);
-    User::Press(dialog, 1122);
+    User::Press(dialog, footstep_track_dialog::TimeInAir);
     EXPECT_EQ(control.GetDispAirDur(), 1);
     Track().Select(3, true);
-    User::Press(dialog, 2061);
+    User::Press(dialog, footstep_track_dialog::EndEdges);
     EXPECT_TRUE(!Track().startSelected.Test(3) && Track().endSelected.Test(3));
-    User::Press(dialog, 1101);
+    User::Press(dialog, footstep_track_dialog::EditFreeForm);
     EXPECT_EQ(control.GetFreeFormMode(), 1);
 
     // It goes with its row, whoever asks for that.
     core->ResetScene();
     ProcessMessages();
-    EXPECT_EQ(User::Find(201), nullptr);
+    EXPECT_EQ(User::Find(footstep_track_dialog::Dialog), nullptr);
 }
 
 TEST_F(FootstepsNode, ShowsFeetThatCanBePicked) {

@@ -3,12 +3,15 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/resources.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
+
+using namespace create_footsteps_dialog;
 
 class RowDialog : public PanelTest {
   protected:
@@ -18,7 +21,7 @@ class RowDialog : public PanelTest {
     }
     static void InDialog(KavMaster& rig, std::function<void(HWND)> play) {
         bool wasShown = false;
-        User::InDialog(kMultipleFootstepsDialog, [&](HWND dialog) {
+        User::InDialog(create_footsteps_dialog::Dialog, [&](HWND dialog) {
             wasShown = true;
             play(dialog);
         });
@@ -32,22 +35,23 @@ TEST_F(RowDialog, CreatesWhatItShows) {
     InDialog(rig, [&](HWND dialog) {
         if (const char* folder = std::getenv("PICTURES"))
             User::SavePicture(dialog, folder + std::string("/row.png"));
-        EXPECT_FALSE(User::Press(dialog, 1131)) << "there is nothing to append to";
-        const float length = ReadSpinner(dialog, 1108), ground = ReadSpinner(dialog, 1097);
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1093, "0.375"));
-        EXPECT_NEAR(ReadSpinner(dialog, 1108), length / 2, 0.01f * length);
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1108, std::to_string(length)));
-        EXPECT_NEAR(ReadSpinner(dialog, 1093), 0.75f, 0.001f);
-        ASSERT_TRUE(HostUser::Spin(dialog, 1093, {50}, false));
-        EXPECT_NEAR(ReadSpinner(dialog, 1093), 0.75f, 0.001f);
-        EXPECT_FALSE(HostUser::TypeValue(dialog, 1097, "20")) << "it follows from the cycle";
-        EXPECT_FALSE(HostUser::TypeValue(dialog, 1111, "2")) << "all strides are the same";
-        ASSERT_TRUE(User::Press(dialog, 1103));
-        EXPECT_FALSE(HostUser::TypeValue(dialog, 1101, "20"));
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1097, "21"));
-        EXPECT_EQ(ReadSpinner(dialog, 1097), 21 * GetTicksPerFrame());
-        EXPECT_NE(ReadSpinner(dialog, 1097), ground);
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1089, "6"));
+        EXPECT_FALSE(User::Press(dialog, AtEnd)) << "there is nothing to append to";
+        const float length = ReadSpinner(dialog, LengthSpinner1),
+                    ground = ReadSpinner(dialog, GroundSpinner1);
+        ASSERT_TRUE(HostUser::TypeValue(dialog, StrideSpinner1, "0.375"));
+        EXPECT_NEAR(ReadSpinner(dialog, LengthSpinner1), length / 2, 0.01f * length);
+        ASSERT_TRUE(HostUser::TypeValue(dialog, LengthSpinner1, std::to_string(length)));
+        EXPECT_NEAR(ReadSpinner(dialog, StrideSpinner1), 0.75f, 0.001f);
+        ASSERT_TRUE(HostUser::Spin(dialog, StrideSpinner1, {50}, false));
+        EXPECT_NEAR(ReadSpinner(dialog, StrideSpinner1), 0.75f, 0.001f);
+        EXPECT_FALSE(HostUser::TypeValue(dialog, GroundSpinner1, "20")) << "it follows from the cycle";
+        EXPECT_FALSE(HostUser::TypeValue(dialog, StrideSpinner2, "2")) << "all strides are the same";
+        ASSERT_TRUE(User::Press(dialog, TimesFromCycle));
+        EXPECT_FALSE(HostUser::TypeValue(dialog, CycleSpinner1, "20"));
+        ASSERT_TRUE(HostUser::TypeValue(dialog, GroundSpinner1, "21"));
+        EXPECT_EQ(ReadSpinner(dialog, GroundSpinner1), 21 * GetTicksPerFrame());
+        EXPECT_NE(ReadSpinner(dialog, GroundSpinner1), ground);
+        ASSERT_TRUE(HostUser::TypeValue(dialog, CountSpinner, "6"));
         User::Press(dialog, 1);
     });
     const FootprintTrack& track = rig.records.record->footsteps;
@@ -55,10 +59,10 @@ TEST_F(RowDialog, CreatesWhatItShows) {
     EXPECT_EQ(track.EntryOf(4).duration, 21 * GetTicksPerFrame());
 
     InDialog(rig, [&](HWND dialog) {
-        EXPECT_TRUE(IsDlgButtonChecked(dialog, 1131));
-        EXPECT_TRUE(IsDlgButtonChecked(dialog, track.sides[5] ? 1106 : 1107)) << "the other foot";
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1097, "30"));
-        ASSERT_TRUE(HostUser::TypeValue(dialog, 1095, "3"));
+        EXPECT_TRUE(IsDlgButtonChecked(dialog, AtEnd));
+        EXPECT_TRUE(IsDlgButtonChecked(dialog, track.sides[5] ? RightFirst : LeftFirst)) << "the other foot";
+        ASSERT_TRUE(HostUser::TypeValue(dialog, GroundSpinner1, "30"));
+        ASSERT_TRUE(HostUser::TypeValue(dialog, WidthSpinner, "3"));
         User::Press(dialog, 2);
     });
     EXPECT_EQ(FootstepTimingOf(Walking).ground, 21 * GetTicksPerFrame());

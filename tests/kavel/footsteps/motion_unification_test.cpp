@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "kavel/footsteps/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/module.h"
@@ -23,8 +24,8 @@ class UnifyMotionDialog : public HostTest {
     }
 
     std::intptr_t Show(const std::function<void(HWND)>& play) {
-        User::InDialog(kUnifyMotionDialog, play);
-        return DialogBoxParam(resourceLibrary, kUnifyMotionDialog, nullptr, UnifyMotionDlgProc,
+        User::InDialog(unify_motion_dialog::Dialog, play);
+        return DialogBoxParam(resourceLibrary, unify_motion_dialog::Dialog, nullptr, UnifyMotionDlgProc,
                               reinterpret_cast<LPARAM>(&params_));
     }
 
@@ -33,11 +34,12 @@ class UnifyMotionDialog : public HostTest {
 
 TEST_F(UnifyMotionDialog, KeepsWhatTheUserChangesAndSwitchesTheFieldsWithTheirBoxes) {
     EXPECT_EQ(Show([&](HWND dialog) {
-                  EXPECT_TRUE(HostUser::TypeValue(dialog, 1606, "90"));
-                  EXPECT_TRUE(HostUser::Spin(dialog, 1603, {1, 4}));
-                  EXPECT_TRUE(HostUser::Spin(dialog, 1603, {50}, false));
-                  EXPECT_TRUE(User::Press(dialog, 1604));
-                  EXPECT_FALSE(HostUser::TypeValue(dialog, 1606, "10")) << "switched off with its box";
+                  EXPECT_TRUE(HostUser::TypeValue(dialog, unify_motion_dialog::KneeSpinner, "90"));
+                  EXPECT_TRUE(HostUser::Spin(dialog, unify_motion_dialog::SpanSpinner, {1, 4}));
+                  EXPECT_TRUE(HostUser::Spin(dialog, unify_motion_dialog::SpanSpinner, {50}, false));
+                  EXPECT_TRUE(User::Press(dialog, unify_motion_dialog::FixKnees));
+                  EXPECT_FALSE(HostUser::TypeValue(dialog, unify_motion_dialog::KneeSpinner, "10"))
+                      << "switched off with its box";
                   EXPECT_TRUE(User::Press(dialog, IDOK));
               }),
               1);
@@ -48,9 +50,9 @@ TEST_F(UnifyMotionDialog, KeepsWhatTheUserChangesAndSwitchesTheFieldsWithTheirBo
 
 TEST_F(UnifyMotionDialog, CancelBringsBackTheBoxesOnly) {
     const auto change = [&](HWND dialog) {
-        User::Press(dialog, 1600);
-        User::Press(dialog, 1601);
-        HostUser::TypeValue(dialog, 1606, "90");
+        User::Press(dialog, unify_motion_dialog::KeyAllParts);
+        User::Press(dialog, unify_motion_dialog::FixTransitionLegs);
+        HostUser::TypeValue(dialog, unify_motion_dialog::KneeSpinner, "90");
     };
     EXPECT_EQ(Show([&](HWND dialog) {
                   change(dialog);

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "kavel/hostmixer/host_object_choice.h"
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
@@ -113,21 +114,20 @@ TEST_F(MixerObjects, AreChosenForATrackgroup) {
         for (INode* node : driven) names.push_back(node->Name());
         return names;
     };
-    enum { List = 1594, None = 1391, Invert = 1392, Pattern = 1593, Subtrees = 1597, Sets = 1598 };
     const std::vector<std::pair<std::function<void(HWND)>, Strings>> uses = {
         {[](HWND dialog) {
              User::SavePicture(dialog, testing::TempDir() + "node_picker.png");
-             User::Press(dialog, None);
-             User::Press(dialog, Subtrees);
-             User::Select(dialog, List, {0});
+             User::Press(dialog, objects_dialog::None);
+             User::Press(dialog, objects_dialog::Subtrees);
+             User::Select(dialog, objects_dialog::List, {0});
          },
          {"Box", "Lid"}},
-        {[](HWND dialog) { User::Press(dialog, Invert); }, {"Camera"}},
-        {[](HWND dialog) { HostUser::Return(dialog, Pattern, "l*"); }, {"Lid"}},
-        {[](HWND dialog) { User::Select(dialog, Sets, {0}); }, {"Camera"}},
+        {[](HWND dialog) { User::Press(dialog, objects_dialog::Invert); }, {"Camera"}},
+        {[](HWND dialog) { HostUser::Return(dialog, objects_dialog::Pattern, "l*"); }, {"Lid"}},
+        {[](HWND dialog) { User::Select(dialog, objects_dialog::SelectionSets, {0}); }, {"Camera"}},
     };
     for (const auto& [use, expected] : uses) {
-        User::InDialog(3047, [&](HWND dialog) {
+        User::InDialog(trackgroup_objects_dialog::Dialog, [&](HWND dialog) {
             use(dialog);
             User::Press(dialog, IDOK);
         });
@@ -173,9 +173,9 @@ TEST_F(MixerObjects, CanBeRenamed) {
     box->SetName("Crate");  // the dialog is closed
     ASSERT_EQ(User::log.size(), 1u);
     EXPECT_EQ(maps(), 0);
-    User::InDialog(2307, [](HWND dialog) {
+    User::InDialog(renamed_objects_dialog::Dialog, [](HWND dialog) {
         User::SavePicture(dialog, testing::TempDir() + "renamed.png");
-        User::Press(dialog, 1663);
+        User::Press(dialog, renamed_objects_dialog::DontAskAgain);
         User::Press(dialog, IDOK);
     });
     camera->SetName("Eye");

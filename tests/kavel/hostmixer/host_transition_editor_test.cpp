@@ -1,7 +1,10 @@
 // One transition of objects, edited in its window.
+#include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
+#include "kavel/motionflow/resources.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
@@ -28,8 +31,8 @@ class HostTransitionEditors : public MixedObjects {
         second = track->rowB[0].get();
         third = track->rowA[1].get();
         first->transitionSelected = 1;
-        HandleCommand(GetMixerMain(), 40039);
-        dialog = User::Find(639);
+        HandleCommand(GetMixerMain(), mixer_menu::EditTransition);
+        dialog = User::Find(object_transition_editor::Dialog);
         ASSERT_TRUE(dialog);
     }
     void TearDown() override {
@@ -39,8 +42,8 @@ class HostTransitionEditors : public MixedObjects {
     bool PressTool(int bar, int button) { return User::Press(GetDlgItem(dialog, bar), button); }
     // In the picker that the button opens.
     bool Choose(int bar, int button, const Ints& lines) {
-        User::InDialog(3046, [lines](HWND picker) {
-            User::Select(picker, 1594, lines);
+        User::InDialog(objects_dialog::Dialog, [lines](HWND picker) {
+            User::Select(picker, objects_dialog::List, lines);
             User::Press(picker, IDOK);
         });
         return bar ? PressTool(bar, button) : User::Press(dialog, button);
@@ -62,39 +65,61 @@ TEST_F(HostTransitionEditors, TakeEachEditBack) {
     const Case cases[] = {
         {"leave earlier",
          [&] {
-             return HostUser::Spin(dialog, 1153, {-kFrame, -2 * kFrame});
+             return HostUser::Spin(dialog, transition_editor::StartInFromSpinner, {-kFrame, -2 * kFrame});
          },
          [&] { return first->transInpt == start - 2 * kFrame; }},
         {"by their speed",
          [&] {
-             return Choose(1637, 2195, {0, 1});
+             return Choose(object_transition_editor::VelocityToolbar,
+                           object_transition_editor::ChooseWhatGoesOver, {0, 1});
          },
          [&] {
              return settings.velocityBlends == Ints({0, 1});
          }},
         {"turned",
          [&] {
-             return HostUser::Spin(dialog, 1665, {10, 30});
+             return HostUser::Spin(dialog, object_transition_editor::YawSpinner, {10, 30});
          },
          [&] { return settings.angles[0] == 30; }},
-        {"no pitch", [&] { return User::Press(dialog, 1660); }, [&] { return !settings.rotation.on[1]; }},
-        {"no z", [&] { return User::Press(dialog, 1656); }, [&] { return !settings.position.on[2]; }},
-        {"for all", [&] { return PressTool(1637, 2193); },
+        {"no pitch", [&] { return User::Press(dialog, object_transition_editor::Pitch); },
+         [&] { return !settings.rotation.on[1]; }},
+        {"no z", [&] { return User::Press(dialog, object_transition_editor::Z); },
+         [&] { return !settings.position.on[2]; }},
+        {"for all",
+         [&] {
+             return PressTool(object_transition_editor::VelocityToolbar,
+                              object_transition_editor::SameSpeedForAll);
+         },
          [&] {
              return second->settings.velocityBlends == Ints({0, 1}) && second->settings.angles[0] == 30;
          }},
-        {"not the camera", [&] { return User::Select(dialog, 1636, {1}) && PressTool(1637, 2194); },
+        {"not the camera",
+         [&] {
+             return User::Select(dialog, object_transition_editor::VelocityList, {1}) &&
+                    PressTool(object_transition_editor::VelocityToolbar,
+                              object_transition_editor::RemoveWhatGoesOver);
+         },
          [&] { return settings.velocityBlends == Ints({0}); }},
         {"the camera beside the box",
-         [&] { return User::Select(dialog, 1636, {0}) && Choose(1638, 2206, {0}); },
+         [&] {
+             return User::Select(dialog, object_transition_editor::VelocityList, {0}) &&
+                    Choose(object_transition_editor::SubBlendToolbar,
+                           object_transition_editor::ChooseWhatStays, {0});
+         },
          [&] { return settings.subBlendNodes == Ints({1}) && settings.subBlendNodesParents == Ints({0}); }},
-        {"focus", [&] { return Choose(0, 2190, {1}); }, [&] { return settings.focusNodes == Ints({1}); }},
-        {"alone again", [&] { return User::Select(dialog, 1577, {0}) && PressTool(1638, 2207); },
+        {"focus", [&] { return Choose(0, object_transition_editor::ChooseFocus, {1}); },
+         [&] { return settings.focusNodes == Ints({1}); }},
+        {"alone again",
+         [&] {
+             return User::Select(dialog, object_transition_editor::SubBlendList, {0}) &&
+                    PressTool(object_transition_editor::SubBlendToolbar,
+                              object_transition_editor::RemoveWhatStays);
+         },
          [&] { return settings.subBlendNodes.empty(); }},
         {"optimised",
          [&] {
-             User::InDialog(343, [](HWND search) { User::Press(search, IDOK); });
-             return PressTool(1289, 1229);
+             User::InDialog(transition_search_dialog::Dialog, [](HWND search) { User::Press(search, IDOK); });
+             return PressTool(transition_editor::Toolbar, transition_editor::Optimise);
          },
          [&] { return true; }},
     };
@@ -121,16 +146,19 @@ TEST_F(HostTransitionEditors, TakeEachEditBack) {
 
 TEST_F(HostTransitionEditors, FollowTheTransition) {
     core->SetTime(0);
-    EXPECT_FALSE(PressTool(1229, 2102)) << "the first one";
-    EXPECT_TRUE(PressTool(1229, 2101));
+    EXPECT_FALSE(PressTool(transition_editor::StepToolbar, transition_editor::PreviousTransition))
+        << "the first one";
+    EXPECT_TRUE(PressTool(transition_editor::StepToolbar, transition_editor::NextTransition));
     EXPECT_EQ(core->GetTime(), second->GlobalInpoint());
     EXPECT_TRUE(second->transitionSelected);
-    EXPECT_FALSE(PressTool(1229, 2101)) << "the last one";
+    EXPECT_FALSE(PressTool(transition_editor::StepToolbar, transition_editor::NextTransition))
+        << "the last one";
     TheTavoMixerManager.RemoveNthTavoMixer(0, 0, 0);
     UpdateTransitionEditors(GetMixerMain(), true);
-    EXPECT_FALSE(HostUser::Spin(dialog, 1153, {kFrame})) << "nothing is left to edit";
+    EXPECT_FALSE(HostUser::Spin(dialog, transition_editor::StartInFromSpinner, {kFrame}))
+        << "nothing is left to edit";
     User::Close(dialog);
-    EXPECT_FALSE(User::Find(639));
+    EXPECT_FALSE(User::Find(object_transition_editor::Dialog));
 }
 
 }  // namespace

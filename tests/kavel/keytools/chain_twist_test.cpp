@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
@@ -89,36 +90,35 @@ TEST_F(ChainTwistTools, GoesWithoutMovingTheChain) {
 }
 
 TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
-    enum { BIAS = 1628 };
-    HWND page = CreateDialogParam(resourceLibrary, 608, core->MainWindow(), ChainTwistRolloutProc,
-                                  reinterpret_cast<LPARAM>(&rig));
+    HWND page = CreateDialogParam(resourceLibrary, chains_page::Dialog, core->MainWindow(),
+                                  ChainTwistRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
     rig.life.panelOpen = 1;
     TwistChain(part::Spine, 0.3f);
     core->Select(rig.GetNode(part::Spine, 1));
     core->Select(rig.GetNode(part::Spine, 2), false);
 
-    EXPECT_TRUE(User::Press(page, TwistIndividualButton));
+    EXPECT_TRUE(User::Press(page, chains_page::TwistSingleLinks));
     EXPECT_EQ(modeSwitches.chainLinkMode, TwistIndividual);
     EXPECT_EQ(core->RefSystem(), Interface::REF_LOCAL);
     EXPECT_EQ(core->CurrentMode()->Class(), CLASS_ROTATE);
-    EXPECT_TRUE(User::Press(page, TwistIndividualButton));
+    EXPECT_TRUE(User::Press(page, chains_page::TwistSingleLinks));
     EXPECT_EQ(modeSwitches.chainLinkMode, SingleLinks);
 
     const std::vector<Matrix3> twisted = Links(part::Spine);
-    EXPECT_TRUE(HostUser::Spin(page, BIAS, {0.1, 0.25}));
+    EXPECT_TRUE(HostUser::Spin(page, chains_page::BiasSpinner, {0.1, 0.25}));
     EXPECT_FLOAT_EQ(keyToolOptions.chainTwistBias, 0.75f);
     EXPECT_GT(std::fabs(Twist(twisted[2], Links(part::Spine)[2])), 0.01f);
     EXPECT_TRUE(theHold.Undo());
     EXPECT_FLOAT_EQ(keyToolOptions.chainTwistBias, 0.5f);
-    EXPECT_TRUE(HostUser::Spin(page, BIAS, {0.3}, false));
+    EXPECT_TRUE(HostUser::Spin(page, chains_page::BiasSpinner, {0.3}, false));
     EXPECT_FLOAT_EQ(keyToolOptions.chainTwistBias, 0.5f);
 
     rig.SetSeparateTracks(part::Spine, 1);
     const AnimateScope animate(true);
-    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(HostUser::Spin(page, BIAS, {0.25})); });
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(HostUser::Spin(page, chains_page::BiasSpinner, {0.25})); });
     EXPECT_TRUE(rig.records.record->spine.keys.track->HasKeyAtTime(core->GetTime()));
-    ExpectStepUndoable(rig, [&] { User::Press(page, ZeroAllButton); });
+    ExpectStepUndoable(rig, [&] { User::Press(page, chains_page::ZeroAll); });
     const std::vector<Matrix3> straight = Links(part::Spine);
     for (int i = 1; i < LINKS; ++i) EXPECT_GT(Dot(straight[i - 1].Row(0), straight[i].Row(0)), 0.9999f);
     EXPECT_FALSE(theHold.Holding());

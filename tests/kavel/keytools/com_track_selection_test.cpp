@@ -3,9 +3,11 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/host_tool.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
@@ -14,6 +16,8 @@
 
 namespace kavel {
 namespace {
+
+using namespace tracks_page;
 
 class COMTracks : public RigTest {};
 
@@ -42,7 +46,7 @@ TEST_F(COMTracks, WithTheLockAnyCombination) {
     EXPECT_EQ(rig.GetTrackSelection(), 5);
     EXPECT_EQ(GetCOREInterface()->CurrentMode()->Class(), CLASS_MOVE);
     ToggleCOMTrack(rig, COMVertical);
-    EXPECT_TRUE(IsCOMTrackActionChecked(rig, 40020));
+    EXPECT_TRUE(IsCOMTrackActionChecked(rig, rig_actions::VerticalTrack));
     rig.SetLockCom(false);
     EXPECT_EQ(rig.GetTrackSelection(), 4);
 }
@@ -71,34 +75,34 @@ TEST_F(COMTracks, PartsOfTheOtherSideAreSelected) {
 }
 
 TEST_F(COMTracks, AreChosenOnTheirPage) {
-    enum { TOOLBAR = 1069, OPPOSITE = 1079, HORIZONTAL = 1137, TURN = 2022, LOCK = 2205 };
     KavMaster& rig = MakeRig();
-    HWND page = CreateDialogParam(resourceLibrary, 137, core->MainWindow(), COMTrackRolloutProc,
-                                  reinterpret_cast<LPARAM>(&rig));
+    HWND page = CreateDialogParam(resourceLibrary, tracks_page::Dialog, core->MainWindow(),
+                                  COMTrackRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
     rig.life.panelOpen = 1;
     const auto shows = [&](int id) {
-        ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, TOOLBAR));
+        ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, Toolbar));
         ICustButton* button = toolbar->Button(id);
         const bool isChecked = button->Checked();
         ReleaseICustButton(button);
         ReleaseICustToolbar(toolbar);
         return isChecked;
     };
-    EXPECT_TRUE(User::Press(page, TURN));
+    EXPECT_TRUE(User::Press(page, Turn));
     RefreshAfterCOMTrackChange(rig);  // as the host's callbacks do while the panel is open
-    EXPECT_TRUE(shows(TURN) && !shows(HORIZONTAL));
-    EXPECT_TRUE(User::Press(page, TURN));
-    EXPECT_TRUE(shows(TURN)) << "one track stays chosen";
-    EXPECT_TRUE(User::Press(page, LOCK));
-    EXPECT_TRUE(User::Press(page, HORIZONTAL));
-    EXPECT_TRUE(shows(TURN) && shows(HORIZONTAL) && shows(LOCK));
+    EXPECT_TRUE(shows(Turn) && !shows(Horizontal));
+    EXPECT_TRUE(User::Press(page, Turn));
+    EXPECT_TRUE(shows(Turn)) << "one track stays chosen";
+    EXPECT_TRUE(User::Press(page, CombineTracks));
+    EXPECT_TRUE(User::Press(page, Horizontal));
+    EXPECT_TRUE(shows(Turn) && shows(Horizontal) && shows(CombineTracks));
     EXPECT_EQ(rig.GetTrackSelection(), 5);
     core->Select(rig.GetNode(part::LeftArm, 1));
-    EXPECT_TRUE(User::Press(page, OPPOSITE));
+    EXPECT_TRUE(User::Press(page, OppositeParts));
     EXPECT_TRUE(rig.GetNode(part::RightArm, 1)->Selected());
-    EXPECT_TRUE(User::Press(page, LOCK));
-    EXPECT_FALSE(shows(TURN) || shows(HORIZONTAL) || shows(LOCK)) << "nothing of the centre is selected";
+    EXPECT_TRUE(User::Press(page, CombineTracks));
+    EXPECT_FALSE(shows(Turn) || shows(Horizontal) || shows(CombineTracks))
+        << "nothing of the centre is selected";
     DestroyWindow(page);
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_sections.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/panels/spinner.h"
@@ -16,7 +17,6 @@
 namespace kavel {
 namespace {
 
-constexpr int EASE_TO = 1334, TENSION = 1081, BIAS = 1083;
 constexpr unsigned ONLY = SELECT_ON | SELECT_CLEAR_FIRST;
 
 class TrackKeyDialog : public RigTest {
@@ -37,7 +37,7 @@ class TrackKeyDialog : public RigTest {
     static bool Enabled(HWND dialog, int control) { return IsWindowEnabled(GetDlgItem(dialog, control)); }
     static std::string Number(HWND dialog) {
         char text[16];
-        GetWindowText(GetDlgItem(dialog, KeyInfoNumber), text, sizeof text);
+        GetWindowText(GetDlgItem(dialog, key_info_page::Number), text, sizeof text);
         return text;
     }
     static std::vector<float> Blends(KavMaster& rig, int limb) {
@@ -52,8 +52,12 @@ TEST_F(TrackKeyDialog, OpensOnceForEachTrackThatHasKeysOfItsOwn) {
     KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}, .forearmTwists = 1});
     struct Case {
         int part, dialog;
-    } const cases[] = {{part::Spine, 297},      {part::LeftArm, 298}, {part::Vertical, 299},
-                       {part::Horizontal, 310}, {part::Neck, 422},    {part::Prop1, 546}};
+    } const cases[] = {{part::Spine, key_dialog::Dialog},
+                       {part::LeftArm, limb_key_dialog::Dialog},
+                       {part::Vertical, vertical_key_dialog::Dialog},
+                       {part::Horizontal, horizontal_key_dialog::Dialog},
+                       {part::Neck, head_key_dialog::Dialog},
+                       {part::Prop1, prop_key_dialog::Dialog}};
     for (const auto& [part, dialog] : cases) {
         SCOPED_TRACE(dialog);
         KavSlaveControl& track = Track(rig, part);
@@ -82,11 +86,12 @@ TEST_F(TrackKeyDialog, ShowsWhatTheSelectedKeysAgreeOnAndEditsThemTogether) {
     const HWND dialog = Open(track);
     HostUser::ClickTrack(&track, track.GetKeyTime(1), SELECT_ON);
     EXPECT_EQ(Number(dialog), "");
-    EXPECT_FALSE(IsBlank(dialog, TENSION));
-    EXPECT_TRUE(IsBlank(dialog, BIAS) && IsBlank(dialog, KeyInfoTime));
-    EXPECT_FALSE(Enabled(dialog, KeyInfoTime) || Enabled(dialog, KeyInfoNext));
+    EXPECT_FALSE(IsBlank(dialog, key_params_section::TensionSpinner));
+    EXPECT_TRUE(IsBlank(dialog, key_params_section::BiasSpinner) &&
+                IsBlank(dialog, key_info_page::TimeSpinner));
+    EXPECT_FALSE(Enabled(dialog, key_info_page::TimeSpinner) || Enabled(dialog, key_info_page::NextKey));
 
-    ASSERT_TRUE(HostUser::TypeValue(dialog, EASE_TO, "40"));
+    ASSERT_TRUE(HostUser::TypeValue(dialog, key_params_section::EaseToSpinner, "40"));
     EXPECT_EQ(keys.keys[0].tcb.easeTo, 40);
     EXPECT_EQ(keys.keys[1].tcb.easeTo, 40);
     EXPECT_STREQ(theHold.UndoName(), "Edit Key");
@@ -94,8 +99,9 @@ TEST_F(TrackKeyDialog, ShowsWhatTheSelectedKeysAgreeOnAndEditsThemTogether) {
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[1].tcb.easeTo, 0);
 
     HostUser::ClickTrack(&track, -99999, ONLY);
-    EXPECT_FALSE(Enabled(dialog, TENSION) || Enabled(dialog, KeyInfoNext));
-    EXPECT_TRUE(IsBlank(dialog, TENSION));
+    EXPECT_FALSE(Enabled(dialog, key_params_section::TensionSpinner) ||
+                 Enabled(dialog, key_info_page::NextKey));
+    EXPECT_TRUE(IsBlank(dialog, key_params_section::TensionSpinner));
 }
 
 TEST_F(TrackKeyDialog, StepsFromKeyToKeyAndAroundTheEnds) {
@@ -105,9 +111,9 @@ TEST_F(TrackKeyDialog, StepsFromKeyToKeyAndAroundTheEnds) {
     HostUser::ClickTrack(&track, track.GetKeyTime(last), ONLY);
     const HWND dialog = Open(track);
     EXPECT_EQ(Number(dialog), std::to_string(last + 1));
-    for (int button : {KeyInfoNext, KeyInfoPrevious}) {
+    for (int button : {key_info_page::NextKey, key_info_page::PreviousKey}) {
         ASSERT_TRUE(User::Press(dialog, button));
-        const int shown = button == KeyInfoNext ? 0 : last;
+        const int shown = button == key_info_page::NextKey ? 0 : last;
         EXPECT_EQ(Number(dialog), std::to_string(shown + 1));
         EXPECT_TRUE(track.KeySelected(shown));
         EXPECT_EQ(track.NumSelectedKeys(), 1);
@@ -125,9 +131,9 @@ TEST_F(TrackKeyDialog, HoldsSelectedLimbKeysWhereTheyAreUntilTheDragIsCancelled)
     HostUser::ClickTrack(&track, second, SELECT_ON);
     const HWND dialog = Open(track);
 
-    ASSERT_TRUE(HostUser::Spin(dialog, BlendSpinner, {0.3, 0.6}, false));
+    ASSERT_TRUE(HostUser::Spin(dialog, ik_key_section::BlendSpinner, {0.3, 0.6}, false));
     EXPECT_EQ(Blends(rig, part::LeftLeg), (std::vector<float>{0, 0}));
-    ASSERT_TRUE(HostUser::Spin(dialog, BlendSpinner, {0.3, 0.6}));
+    ASSERT_TRUE(HostUser::Spin(dialog, ik_key_section::BlendSpinner, {0.3, 0.6}));
     for (float blend : Blends(rig, part::LeftLeg)) EXPECT_NEAR(blend, 0.6f, 1e-5f);
     EXPECT_LT(Length(foot->WorldMatrix(second).Translation() - place), 0.01f);
 
@@ -137,7 +143,7 @@ TEST_F(TrackKeyDialog, HoldsSelectedLimbKeysWhereTheyAreUntilTheDragIsCancelled)
     spine.AddNewKey(10 * GetTicksPerFrame(), 0);
     theHold.Accept("Add");
     HostUser::ClickTrack(&track, 0, ONLY);
-    ASSERT_TRUE(HostUser::Spin(dialog, BlendSpinner, {}));
+    ASSERT_TRUE(HostUser::Spin(dialog, ik_key_section::BlendSpinner, {}));
     EXPECT_EQ(spine.NumKeys(), 3);
 }
 
@@ -148,10 +154,10 @@ TEST_F(TrackKeyDialog, ClosesWhenOnlyDialogsStillReferToTheTrack) {
     ASSERT_TRUE(Open(track));
     track.NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_DEPENDENT_GONE);
     User::Key(VK_SHIFT, false);  // messages are delivered
-    EXPECT_TRUE(User::Find(297)) << "its node is there";
+    EXPECT_TRUE(User::Find(key_dialog::Dialog)) << "its node is there";
     node->Delete(0, false);
     User::Key(VK_SHIFT, false);
-    EXPECT_FALSE(User::Find(297));
+    EXPECT_FALSE(User::Find(key_dialog::Dialog));
 }
 
 }  // namespace

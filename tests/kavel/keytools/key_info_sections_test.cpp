@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/progress.h"
@@ -19,6 +20,8 @@
 
 namespace kavel {
 namespace {
+
+using namespace ik_key_section;
 
 class KeySections : public RigTest {
   protected:
@@ -61,15 +64,15 @@ class KeySections : public RigTest {
 };
 
 TEST_F(KeySections, ShowHowTheSelectedLimbsAreHeld) {
-    enum { PIVOT = 1433 };
-    HWND section = Open(414, [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
+    HWND section = Open(ik_key_section::Dialog, [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
     ASSERT_TRUE(section);
     InitIKKeyRollout(rig, section);
     rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
 
     Show({part::LeftLeg}, 3);
     UpdateIKKeyRollout(rig);
-    EXPECT_TRUE(Enabled(section, BlendSpinner) && Enabled(section, JoinPivot) && Enabled(section, PIVOT));
+    EXPECT_TRUE(Enabled(section, BlendSpinner) && Enabled(section, JoinPivot) &&
+                Enabled(section, PivotButton));
     EXPECT_EQ(ReadSpinner(section, BlendSpinner), 1);
     EXPECT_EQ(State(section, ObjectSpace), BST_CHECKED);
     EXPECT_EQ(State(section, JoinPivot), BST_CHECKED);
@@ -78,7 +81,7 @@ TEST_F(KeySections, ShowHowTheSelectedLimbsAreHeld) {
     UpdateIKKeyRollout(rig);
     EXPECT_TRUE(Enabled(section, BlendSpinner) && IsBlank(section, BlendSpinner));
     EXPECT_EQ(State(section, BodySpace), BST_INDETERMINATE);
-    EXPECT_FALSE(Enabled(section, JoinPivot) || Enabled(section, PIVOT)) << "one of them is free";
+    EXPECT_FALSE(Enabled(section, JoinPivot) || Enabled(section, PivotButton)) << "one of them is free";
 
     Show({part::LeftLeg}, 3);
     core->SetTime(TicksPerSecond / 2);
@@ -130,8 +133,7 @@ TEST_F(KeySections, LetTheUserClickWhatALimbFollows) {
 }
 
 TEST_F(KeySections, TurnTheHeadToItsTarget) {
-    enum { NAME = 1488, BLEND = 1489 };
-    HWND section = Open(415, HeadTargetRolloutProc);
+    HWND section = Open(head_target_section::Dialog, HeadTargetRolloutProc);
     ASSERT_TRUE(section);
     INode* ball = AddBox("Ball", Point3(90, 60, 60), nullptr, 20);
     const auto facing = [&] {
@@ -140,24 +142,24 @@ TEST_F(KeySections, TurnTheHeadToItsTarget) {
     };
     Show({part::Head}, 6);
     UpdateHeadTargetRollout(rig);
-    EXPECT_TRUE(Enabled(section, BLEND));
+    EXPECT_TRUE(Enabled(section, head_target_section::HeadSpinner));
     const float before = facing();
 
-    EXPECT_TRUE(User::Press(section, FollowButton));
+    EXPECT_TRUE(User::Press(section, Follow));
     EXPECT_TRUE(HostUser::Click(ball));
     EXPECT_EQ(rig.GetHeadObject(), ball);
     UpdateHeadTargetRollout(rig);
     char name[80];
-    GetWindowText(GetDlgItem(section, NAME), name, sizeof name);
+    GetWindowText(GetDlgItem(section, head_target_section::TargetName), name, sizeof name);
     EXPECT_STREQ(name, "Ball");
     EXPECT_NEAR(facing(), before, 1e-3f) << "not before a key says so";
 
-    ExpectStepUndoable(rig, [&] { HostUser::Spin(section, BLEND, {0.5, 1}); });
+    ExpectStepUndoable(rig, [&] { HostUser::Spin(section, head_target_section::HeadSpinner, {0.5, 1}); });
     EXPECT_GT(facing(), 0.999f);
-    HostUser::Spin(section, BLEND, {-1}, false);
+    HostUser::Spin(section, head_target_section::HeadSpinner, {-1}, false);
     EXPECT_EQ(rig.records.record->headKeys.records[0].headBlend, 1);
     EXPECT_GT(facing(), 0.999f);
-    ExpectStepUndoable(rig, [&] { HostUser::TypeValue(section, BLEND, "0"); });
+    ExpectStepUndoable(rig, [&] { HostUser::TypeValue(section, head_target_section::HeadSpinner, "0"); });
     EXPECT_NEAR(facing(), before, 1e-3f);
     DestroyWindow(section);
 }

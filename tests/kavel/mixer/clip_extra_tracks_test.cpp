@@ -1,4 +1,5 @@
 // Extra tracks that came with a clip's file play with the clip.
+#include "kavel/files/resources.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/displayed_rigs.h"
@@ -53,7 +54,8 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
         ShowKavelInMixer(GetMixerMain(), *actor);
         MXtrack& track = *actor->sources.mixer->trackgroups[0]->tracks[0];
         track.selected = 1;
-        User::ChooseFile({file}, 1, [](HWND panel) { EXPECT_TRUE(User::Press(panel, 1556)); });
+        User::ChooseFile({file}, 1,
+                         [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
         ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
         track.selected = 0;
     }

@@ -15,6 +15,8 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/motionflow/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/controls.h"
@@ -57,8 +59,8 @@ class ClipSourceCommands : public RigTest {
         return path;
     }
     HWND OpenWindow() {
-        HandleCommand(GetMixerMain(), 2174);
-        return User::Find(kWindow);
+        HandleCommand(GetMixerMain(), mixer_window::Reservoir);
+        return User::Find(reservoir_window::Dialog);
     }
     std::string State() {
         std::ostringstream text;
@@ -74,7 +76,6 @@ class ClipSourceCommands : public RigTest {
         return text.str();
     }
 
-    static constexpr int kWindow = 568, kList = 1548;
     const std::string folder =  // tests run side by side
         testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
     std::string walk, run;
@@ -90,7 +91,7 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
     const auto accept = [](int dialog, std::vector<int> rows = {}) {
         User::InDialog(dialog, [=](HWND opened) {
             if (!rows.empty()) {
-                EXPECT_TRUE(User::Select(opened, kList, rows));
+                EXPECT_TRUE(User::Select(opened, reservoir_window::List, rows));
             }
             EXPECT_TRUE(User::Press(opened, 1));
         });
@@ -104,60 +105,72 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
     };
     const std::string saved = folder + "/saved.kav";
     const Case cases[] = {
-        {"add files", {}, [&] { User::ChooseFile({run}); }, press(2175), "run.kav"},
+        {"add files", {}, [&] { User::ChooseFile({run}); }, press(reservoir_window::AddFiles), "run.kav"},
         {"read again",
          {0},
          [&] { std::filesystem::copy_file(run, walk, std::filesystem::copy_options::overwrite_existing); },
-         press(2176),
+         press(reservoir_window::ReadAgain),
          "walk"},
-        {"replace a file", {0}, [&] { User::ChooseFile({run}); }, press(2014), "run.kav"},
-        {"replace a source", {1}, [&] { User::ChooseFile({run}); }, press(2014), "run_Ground_1"},
-        {"save a source", {1}, [&] { User::ChooseFile({saved}); }, press(2015), "saved"},
+        {"replace a file",
+         {0},
+         [&] { User::ChooseFile({run}); },
+         press(reservoir_window::ReplaceFile),
+         "run.kav"},
+        {"replace a source",
+         {1},
+         [&] { User::ChooseFile({run}); },
+         press(reservoir_window::ReplaceFile),
+         "run_Ground_1"},
+        {"save a source",
+         {1},
+         [&] { User::ChooseFile({saved}); },
+         press(reservoir_window::SaveFileAs),
+         "saved"},
         {"save sources into a folder",
          {1},
          [&] {
              GetReservoir().saveFolder = folder;
-             User::InDialog(574, [](HWND dialog) {
-                 EXPECT_TRUE(User::EditLabel(dialog, kList, 1, "copy"));
-                 EXPECT_TRUE(User::Press(dialog, 1589));
+             User::InDialog(save_sources_dialog::Dialog, [](HWND dialog) {
+                 EXPECT_TRUE(User::EditLabel(dialog, reservoir_window::List, 1, "copy"));
+                 EXPECT_TRUE(User::Press(dialog, save_sources_dialog::Save));
              });
          },
-         press(2178),
+         press(reservoir_window::SaveAsFiles),
          "copy.kav"},
-        {"delete", {1}, [] {}, press(1210), "walk.kav"},
+        {"delete", {1}, [] {}, press(reservoir_window::DeleteSelected), "walk.kav"},
         {"add clips from files",
          {},
          [&] { User::ChooseFile({run}); },
-         [&] { HandleCommand(editor, 40036); },
+         [&] { HandleCommand(editor, mixer_menu::NewClipsFromFiles); },
          "run"},
         {"add clips from the reservoir",
          {},
-         [&] { accept(3048, {0}); },
-         [&] { HandleCommand(editor, 40090); },
+         [&] { accept(add_reservoir_files_dialog::Dialog, {0}); },
+         [&] { HandleCommand(editor, mixer_menu::NewClipsFromReservoir); },
          "walk"},
         {"replace clips with a file",
          {},
          [&] {
              User::ChooseFile({run});
-             accept(567);
+             accept(replace_clips_dialog::Dialog);
          },
-         [&] { HandleCommand(editor, 40050); },
+         [&] { HandleCommand(editor, mixer_menu::ReplaceByFile); },
          "run"},
         {"a rig's own motion",
          {},
          [&] {
-             User::InDialog(575, [&](HWND dialog) {
-                 EXPECT_TRUE(User::Select(dialog, 1579, {0}));
-                 EXPECT_TRUE(HostUser::Return(dialog, 1583, saved));
+             User::InDialog(own_motion_dialog::Dialog, [&](HWND dialog) {
+                 EXPECT_TRUE(User::Select(dialog, own_motion_dialog::Rigs, {0}));
+                 EXPECT_TRUE(HostUser::Return(dialog, own_motion_dialog::File, saved));
                  EXPECT_TRUE(User::Press(dialog, 1));
              });
          },
-         [&] { HandleCommand(editor, 40051); },
+         [&] { HandleCommand(editor, mixer_menu::PutIntoAnotherFile); },
          "saved"},
         {"a clip to a file",
          {},
          [&] { User::ChooseFile({saved}); },
-         [&] { HandleCommand(editor, 40089); },
+         [&] { HandleCommand(editor, mixer_menu::SaveMotionAsPlayed); },
          "saved"},
         {"a transition to a file",
          {},
@@ -165,13 +178,13 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
              track->rowA[0]->transitionSelected = 1;
              User::ChooseFile({saved});
          },
-         [&] { HandleCommand(editor, 40103); },
+         [&] { HandleCommand(editor, mixer_menu::SaveMotionAsClip); },
          "saved"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const std::string before = State();
-        User::Select(window, kList, c.rows);
+        User::Select(window, reservoir_window::List, c.rows);
         c.prepare();
         const unsigned steps = theHold.StepsMade();
         c.act();
@@ -193,9 +206,14 @@ TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {
     const HWND window = OpenWindow();
     const std::string before = State();
     const unsigned steps = theHold.StepsMade();
-    User::Select(window, kList, {0});
-    for (int button : {2175, 2014, 2015, 2178}) EXPECT_TRUE(User::Press(window, button)) << button;
-    for (int command : {40036, 40050, 40051, 40089, 40090, 40091}) HandleCommand(GetMixerMain(), command);
+    User::Select(window, reservoir_window::List, {0});
+    for (int button : {reservoir_window::AddFiles, reservoir_window::ReplaceFile,
+                       reservoir_window::SaveFileAs, reservoir_window::SaveAsFiles})
+        EXPECT_TRUE(User::Press(window, button)) << button;
+    for (int command : {mixer_menu::NewClipsFromFiles, mixer_menu::ReplaceByFile,
+                        mixer_menu::PutIntoAnotherFile, mixer_menu::SaveMotionAsPlayed,
+                        mixer_menu::NewClipsFromReservoir, mixer_menu::ReplaceFromReservoir})
+        HandleCommand(GetMixerMain(), command);
     EXPECT_EQ(State(), before);
     EXPECT_EQ(theHold.StepsMade(), steps);
 }
@@ -206,9 +224,9 @@ TEST_F(ClipSourceCommands, ChangeNothingForAFileThatIsNoMotion) {
     const HWND window = OpenWindow();
     const std::string before = State();
     for (int row : {0, 1}) {
-        User::Select(window, kList, {row});
+        User::Select(window, reservoir_window::List, {row});
         User::ChooseFile({broken});
-        User::Press(window, 2014);
+        User::Press(window, reservoir_window::ReplaceFile);
         EXPECT_EQ(State(), before) << row;
     }
 }
@@ -218,19 +236,20 @@ TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {
     track->AppendClip(run.c_str(), 1, 0);
     RefreshReservoirWindow(GetMixerMain());
     const std::string& name = GetReservoir().motionGroups[0]->sources[0]->name;
-    EXPECT_FALSE(User::EditLabel(window, kList, 0, "a file's row"));
-    EXPECT_TRUE(User::EditLabel(window, kList, 1, "stroll"));
+    EXPECT_FALSE(User::EditLabel(window, reservoir_window::List, 0, "a file's row"));
+    EXPECT_TRUE(User::EditLabel(window, reservoir_window::List, 1, "stroll"));
     EXPECT_EQ(name, "stroll");
-    User::EditLabel(window, kList, 1, GetReservoir().motionGroups[1]->sources[0]->name);
+    User::EditLabel(window, reservoir_window::List, 1, GetReservoir().motionGroups[1]->sources[0]->name);
     EXPECT_EQ(name, "stroll");
     User::SavePicture(window, testing::TempDir() + "reservoir.png");
 }
 
 TEST_F(ClipSourceCommands, TheRigsThatASourceFitsAreThoseOfTheScene) {
-    constexpr int kInfo = 1577;
     const HWND window = OpenWindow();
-    const auto lines = [&] { return SendMessage(GetDlgItem(window, kInfo), LB_GETCOUNT, 0, 0); };
-    ASSERT_TRUE(User::Select(window, kList, {1}));
+    const auto lines = [&] {
+        return SendMessage(GetDlgItem(window, reservoir_window::Info), LB_GETCOUNT, 0, 0);
+    };
+    ASSERT_TRUE(User::Select(window, reservoir_window::List, {1}));
     const LRESULT before = lines();
     theHold.Begin();
     rig->GetNode(part::Horizontal, 0)->DeleteTarget();
@@ -260,18 +279,18 @@ TEST_F(ClipSourceCommands, MovedFilesAreFoundOrReplaced) {
 
     // The user is told which one, and points at another.
     std::string listed;
-    User::InDialog(636, [&](HWND dialog) {
+    User::InDialog(missing_files_dialog::Dialog, [&](HWND dialog) {
         char text[260] = "";
-        SendMessage(GetDlgItem(dialog, 1659), 0x189, 0, reinterpret_cast<LPARAM>(text));
+        SendMessage(GetDlgItem(dialog, missing_files_dialog::List), 0x189, 0, reinterpret_cast<LPARAM>(text));
         listed = text;
         User::Press(dialog, 1);
     });
     ShowMissingMotionFiles(GetMixerMain(), Mix());
     EXPECT_EQ(listed, former);
     const HWND window = OpenWindow();
-    User::Select(window, kList, {0});
+    User::Select(window, reservoir_window::List, {0});
     User::ChooseFile({walk});
-    User::Press(window, 2014);
+    User::Press(window, reservoir_window::ReplaceFile);
     EXPECT_FALSE(Mix().UsesMissingSource());
 }
 
@@ -332,7 +351,7 @@ TEST_F(ClipSourceCommands, ABakedClipMovesAsItDid) {
         const int start = clip.globstart, end = clip.globend;
         User::ChooseFile({folder + "/baked.kav"});
         User::AnswerBox(6);  // it may be overwritten
-        HandleCommand(GetMixerMain(), 40089);
+        HandleCommand(GetMixerMain(), mixer_menu::SaveMotionAsPlayed);
         ASSERT_NE(clip.source->name.find("baked"), std::string::npos);
         EXPECT_EQ(clip.globstart, start);
         EXPECT_EQ(clip.globend, end);

@@ -12,6 +12,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/structure_commands.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/user.h"
@@ -115,8 +116,8 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
              return Layer().rowA.size() == 3 && Clip(1).globend == end &&
                     Clip(2).globstart == end + 20 * kPixel;
          }},
-        {"slide", [&] { SelectTool(editor, 2157); }, [&] { return OnClip(0); }, by(20, 0), 0,
-         [&] { return Clip(0).globstart == start + 20 * kPixel && Clip(1).globend == end + 20 * kPixel; }},
+        {"slide", [&] { SelectTool(editor, mixer_window::SlideClips); }, [&] { return OnClip(0); }, by(20, 0),
+         0, [&] { return Clip(0).globstart == start + 20 * kPixel && Clip(1).globend == end + 20 * kPixel; }},
         {"to another track", [&] { Transitions().ClearClips(); }, [&] { return OnClip(0); },
          [&](POINT from) {
              return POINT{from.x, Middle(Transitions().rowA.rect)};
@@ -132,7 +133,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
          }},
         {"scale", nothing, onEnd, by(20, 0), 0,
          [&] { return Clip(1).globend == end + 20 * kPixel && Clip(1).trimend == Clip(1).orgend; }},
-        {"trim", [&] { HandleCommand(editor, 2163); }, onEnd, by(-20, 0), 0,
+        {"trim", [&] { HandleCommand(editor, mixer_window::TrimClips); }, onEnd, by(-20, 0), 0,
          [&] {
              return Clip(1).globend == end - 20 * kPixel && Clip(1).trimend == Clip(1).orgend - 20 * kPixel;
          }},
@@ -264,17 +265,17 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
     };
     const auto tracks = [&]() -> auto& { return first->trackgroups[1]->tracks; };
     const Command commands[] = {
-        {40029, [&] { return first->NumTrackgroups() == 3; }},
-        {40030, [&] { return tracks().size() == 2; }},
-        {40031, [&] { return first->NumTrackgroups() == 1; }},
-        {40033, [&] { return Layer().rowA.empty(); }},
-        {40034, [&] { return first->NumTrackgroups() == 1; }},
-        {40047, [&] { return Layer().rowA.size() == 1; }},
-        {40053, [&] { return tracks().size() == 2 && tracks()[0]->selected; }},
-        {40054, [&] { return tracks().size() == 2 && tracks()[1]->selected; }},
-        {40068, [&] { return Layer().tracktype == kTransitionTrack; }},
-        {40078, [&] { return Clip(0).timeWarpActive; }},
-        {40100, [&] { return Layer().rowA.size() == 2; }},  // there is no room
+        {mixer_menu::NewTrackgroup, [&] { return first->NumTrackgroups() == 3; }},
+        {mixer_menu::AddLayerTrack, [&] { return tracks().size() == 2; }},
+        {mixer_menu::DeleteTrackgroups, [&] { return first->NumTrackgroups() == 1; }},
+        {mixer_menu::DeleteClipsOfTracks, [&] { return Layer().rowA.empty(); }},
+        {mixer_menu::DeleteTracks, [&] { return first->NumTrackgroups() == 1; }},
+        {mixer_menu::DeleteClips, [&] { return Layer().rowA.size() == 1; }},
+        {mixer_menu::InsertLayerTrackAbove, [&] { return tracks().size() == 2 && tracks()[0]->selected; }},
+        {mixer_menu::InsertLayerTrackBelow, [&] { return tracks().size() == 2 && tracks()[1]->selected; }},
+        {mixer_menu::ConvertToTransitionTrack, [&] { return Layer().tracktype == kTransitionTrack; }},
+        {mixer_menu::TimeWarpOn, [&] { return Clip(0).timeWarpActive; }},
+        {mixer_menu::RepeatToEndOfView, [&] { return Layer().rowA.size() == 2; }},  // there is no room
     };
     first->selected = first->trackgroups[1]->selected = Layer().selected = Clip(0).selected = 1;
     const std::string before = State();
@@ -290,13 +291,12 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
 
 TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {
     const HWND window = editor.windows.window;
-    constexpr int kNames = 1661;
     Drag(OnClip(1), OnClip(1));
-    ASSERT_TRUE(User::Type(window, kNames, "end"));
+    ASSERT_TRUE(User::Type(window, mixer_window::Names, "end"));
     ASSERT_EQ(editor.namedSelections.entries.size(), 1u);
     Drag(OnClip(0), OnClip(0));
     EXPECT_EQ(editor.namedSelections.current, -1);
-    ASSERT_TRUE(User::Select(window, kNames, {0}));
+    ASSERT_TRUE(User::Select(window, mixer_window::Names, {0}));
     EXPECT_TRUE(Clip(1).selected && !Clip(0).selected);
     theHold.Undo();
     EXPECT_TRUE(Clip(0).selected && !Clip(1).selected);

@@ -10,6 +10,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/time_view.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
@@ -153,7 +154,7 @@ TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
     Mixer& mixer = ShowRig(2);
     mixdownOptions.showMixdownOpts = 0;
     ClickName(MiddleOf(mixer.nameRect));
-    ASSERT_TRUE(User::Press(editor.windows.window, 40083));
+    ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::ComputeMixdown));
     const Interval range = mixer.mixdownRange;
     const std::string scene = testing::TempDir() + "shown_mixdown.scene";
     ASSERT_TRUE(core->SaveScene(scene.c_str()));
@@ -238,7 +239,7 @@ TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
     // Deleted from the window, they go from the scene, and come back.
     const unsigned steps = theHold.StepsMade();
     ClickName(MiddleOf(editor.GetMixer(3)->nameRect));
-    ASSERT_TRUE(User::Press(editor.windows.window, 40024));
+    ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::RemoveFromEditor));
     EXPECT_EQ(order(), "BAed");
     theHold.Undo();
     ProcessMessages();

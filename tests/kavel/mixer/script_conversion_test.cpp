@@ -7,7 +7,9 @@
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
@@ -60,11 +62,11 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     ShowKavelInMixer(editor, rig);
     MXtrack& track = *rig.sources.mixer->trackgroups[0]->tracks[0];
     track.selected = 1;
-    User::InDialog(543, [](HWND dialog) {
-        User::Select(dialog, 1548, {0});
+    User::InDialog(script_picker::Dialog, [](HWND dialog) {
+        User::Select(dialog, script_picker::List, {0});
         User::Press(dialog, 1);
     });
-    HandleCommand(editor, 40106);
+    HandleCommand(editor, mixer_menu::ConvertMotionFlowScript);
     ASSERT_EQ(track.NumTransitions(), 3);
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)

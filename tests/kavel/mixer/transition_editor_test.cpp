@@ -10,8 +10,10 @@
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/posture_drawing.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/base/points.h"
 #include "platform/host/edit/hold.h"
@@ -40,8 +42,8 @@ class TransitionEditors : public RigTest {
         second = track->rowB[0].get();
         third = track->rowA[1].get();
         first->transitionSelected = 1;
-        HandleCommand(GetMixerMain(), 40039);
-        dialog = User::Find(585);
+        HandleCommand(GetMixerMain(), mixer_menu::EditTransition);
+        dialog = User::Find(transition_editor::Dialog);
         ASSERT_TRUE(dialog);
     }
     void TearDown() override {
@@ -78,31 +80,44 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
         std::function<bool()> isDone;
     };
     const Case cases[] = {
-        {"leave earlier", [&] { return HostUser::Spin(dialog, 1153, {-5 * kFrame, -10 * kFrame}); },
+        {"leave earlier",
+         [&] {
+             return HostUser::Spin(dialog, transition_editor::StartInFromSpinner,
+                                   {-5 * kFrame, -10 * kFrame});
+         },
          [&] {
              return first->transInpt == start - 10 * kFrame && Length() == length &&
                     second->globstart == secondStart - 10 * kFrame;
          }},
-        {"enter later", [&] { return HostUser::Spin(dialog, 1155, {-4 * kFrame}); },
+        {"enter later",
+         [&] { return HostUser::Spin(dialog, transition_editor::StartInToSpinner, {-4 * kFrame}); },
          [&] { return second->globstart == secondStart + 4 * kFrame && first->transInpt == start; }},
-        {"longer", [&] { return HostUser::Spin(dialog, 1199, {6 * kFrame}); },
+        {"longer", [&] { return HostUser::Spin(dialog, transition_editor::LengthSpinner, {6 * kFrame}); },
          [&] { return Length() == length + 6 * kFrame; }},
-        {"ease in", [&] { return HostUser::TypeValue(dialog, 1147, "0.25"); },
+        {"ease in", [&] { return HostUser::TypeValue(dialog, transition_editor::EaseInSpinner, "0.25"); },
          [&] { return first->transEasein == 0.25f; }},
-        {"ease out", [&] { return HostUser::TypeValue(dialog, 1201, "0.9"); },
+        {"ease out", [&] { return HostUser::TypeValue(dialog, transition_editor::EaseOutSpinner, "0.9"); },
          [&] { return first->transEaseout == 0.5f; }},  // no more is left
-        {"turned", [&] { return HostUser::TypeValue(dialog, 1205, "45"); }, [&] { return first->transAngle == 45; }},
-        {"holds", [&] { return User::Press(dialog, 1294); }, [&] { return !first->transRolling; }},
-        {"entered holds", [&] { return User::Press(dialog, 1296); }, [&] { return !second->prevTransRolling; }},
-        {"left foot", [&] { return User::Select(dialog, 1596, {2}); }, [&] { return first->transFocus == 2; }},
-        {"height", [&] { return User::Press(dialog, 1597); }, [&] { return third->preserveHeight == 2; }},
+        {"turned", [&] { return HostUser::TypeValue(dialog, transition_editor::AngleSpinner, "45"); },
+         [&] { return first->transAngle == 45; }},
+        {"holds", [&] { return User::Press(dialog, transition_editor::FromHolds); },
+         [&] { return !first->transRolling; }},
+        {"entered holds", [&] { return User::Press(dialog, transition_editor::ToHolds); },
+         [&] { return !second->prevTransRolling; }},
+        {"left foot", [&] { return User::Select(dialog, transition_editor::Focus, {2}); },
+         [&] { return first->transFocus == 2; }},
+        {"height", [&] { return User::Press(dialog, transition_editor::PreserveHeight); },
+         [&] { return third->preserveHeight == 2; }},
         {"at the ghost's frame",
-         [&] { return HostUser::Spin(dialog, 1218, {-8 * kFrame}) && User::Press(dialog, 1227); },
+         [&] {
+             return HostUser::Spin(dialog, transition_editor::InspectFromSpinner, {-8 * kFrame}) &&
+                    User::Press(dialog, transition_editor::TakeFromFrame);
+         },
          [&] { return first->transInpt == RoundToFrame(start - 8 * kFrame); }},
         {"optimised",
          [&] {
-             User::InDialog(343, [](HWND search) { User::Press(search, 1); });
-             return User::Press(GetDlgItem(dialog, 1289), 1229);
+             User::InDialog(transition_search_dialog::Dialog, [](HWND search) { User::Press(search, 1); });
+             return User::Press(GetDlgItem(dialog, transition_editor::Toolbar), transition_editor::Optimise);
          },
          [&] { return true; }},
     };
@@ -123,20 +138,23 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
         theHold.Undo();
     }
     const std::vector<double> before = State();
-    EXPECT_TRUE(HostUser::Spin(dialog, 1153, {-3 * kFrame}, false));
+    EXPECT_TRUE(HostUser::Spin(dialog, transition_editor::StartInFromSpinner, {-3 * kFrame}, false));
     EXPECT_EQ(State(), before) << "a cancelled drag";
     User::SavePicture(dialog, testing::TempDir() + "transition_editor.png");
 }
 
 TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {
     MixTransitionEditor& editor = GetMixTransitionEditor();
-    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1229), 2101));
+    EXPECT_TRUE(
+        User::Press(GetDlgItem(dialog, transition_editor::StepToolbar), transition_editor::NextTransition));
     EXPECT_TRUE(editor.IsTransitionShown(*second, *third));
     EXPECT_TRUE(second->transitionSelected);
     EXPECT_EQ(core->GetTime(), second->GlobalInpoint());
-    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1230), 1230));
+    EXPECT_TRUE(
+        User::Press(GetDlgItem(dialog, transition_editor::PreviewToolbar), transition_editor::Preview));
     EXPECT_TRUE(GetRangePreview().IsPlaying());
-    EXPECT_TRUE(User::Press(GetDlgItem(dialog, 1230), 1230));
+    EXPECT_TRUE(
+        User::Press(GetDlgItem(dialog, transition_editor::PreviewToolbar), transition_editor::Preview));
     EXPECT_FALSE(GetRangePreview().IsPlaying());
     Mix().ClearMixer();
     ShowChangedMixes(GetMixerMain());

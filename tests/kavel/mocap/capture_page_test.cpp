@@ -10,6 +10,7 @@
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/mocap/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
@@ -39,10 +40,9 @@ class CapturePage : public RigTest {
     ~CapturePage() override { GetMocapImport().SetDefaults(); }
 
     void Open(KavMaster& rig) {
-        constexpr int PAGE = 275;
         rig.life.panelOpen = 1;
-        page = CreateDialogParam(resourceLibrary, PAGE, core->MainWindow(), MocapRolloutDlgProc,
-                                 reinterpret_cast<LPARAM>(&rig));
+        page = CreateDialogParam(resourceLibrary, capture_page::Dialog, core->MainWindow(),
+                                 MocapRolloutDlgProc, reinterpret_cast<LPARAM>(&rig));
         ASSERT_TRUE(page);
     }
     bool Press(int button) { return User::Press(page, button); }
@@ -54,31 +54,32 @@ class CapturePage : public RigTest {
 TEST_F(CapturePage, LoadsConvertsAndUndoes) {
     KavMaster& rig = MakeRig();
     Open(rig);
-    EXPECT_FALSE(Press(2096)) << "there is nothing to convert yet";
+    EXPECT_FALSE(Press(capture_page::ConvertAgain)) << "there is nothing to convert yet";
 
     User::ChooseFile({file}, 2);
-    User::InDialog(225, [](HWND dialog) {
-        EXPECT_TRUE(HostUser::Spin(dialog, 1212, {-1600.0}));  // ends ten frames earlier
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) {
+        EXPECT_TRUE(
+            HostUser::Spin(dialog, conversion_dialog::EndSpinner, {-1600.0}));  // ends ten frames earlier
         User::Press(dialog, IDOK);
     });
-    ASSERT_TRUE(Press(2121));
+    ASSERT_TRUE(Press(capture_page::LoadCapture));
     const SkeletonRecord& record = *rig.records.record;
     EXPECT_EQ(record.motionEndFrame, 49 * 160);
     const size_t keys = record.arms[0].keys.records.size();
     EXPECT_EQ(keys, 50u);
 
     const RigImage full(rig);
-    User::InDialog(225, [](HWND dialog) {
-        User::Select(dialog, 1219, {1});  // only the keys that the motion needs
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) {
+        User::Select(dialog, conversion_dialog::Conversion, {1});  // only the keys that the motion needs
         User::Press(dialog, IDOK);
     });
-    ASSERT_TRUE(Press(2096));
+    ASSERT_TRUE(Press(capture_page::ConvertAgain));
     EXPECT_LT(record.arms[0].keys.records.size(), 30u);
     theHold.Undo();
     ExpectSame(full, RigImage(rig));
 
-    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
-    ASSERT_TRUE(Press(2096));
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
+    ASSERT_TRUE(Press(capture_page::ConvertAgain));
     ExpectSame(full, RigImage(rig));
 
     // The scale that the dialog shows is that of this capture. The paths in the viewports follow.
@@ -87,15 +88,15 @@ TEST_F(CapturePage, LoadsConvertsAndUndoes) {
         GrowBoxByCaptureTrajectory(part::Head, 0, box);
         return box.Width();
     };
-    ASSERT_TRUE(Press(2099));
+    ASSERT_TRUE(Press(capture_page::ShowTrajectories));
     const Point3 head = rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation(), path = pathBox();
     User::ChooseFile({file}, 2);
-    User::InDialog(225, [](HWND dialog) {
-        EXPECT_TRUE(HostUser::Spin(dialog, 1376, {1.0}));
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) {
+        EXPECT_TRUE(HostUser::Spin(dialog, conversion_dialog::ScaleSpinner, {1.0}));
         EXPECT_EQ(GetMocapImport().scaleFactor, 2);
         User::Press(dialog, IDOK);
     });
-    ASSERT_TRUE(Press(2121));
+    ASSERT_TRUE(Press(capture_page::LoadCapture));
     EXPECT_NEAR(rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation().z, 2 * head.z, 0.5f);
     EXPECT_GT(Length(pathBox()), 1.9f * Length(path));
 }
@@ -105,16 +106,17 @@ TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
     import.fsExtractionMode = 1;
     import.reduceKeys = 1;
     const MocapSettings before = import;
-    User::InDialog(225, [&](HWND dialog) {
-        EXPECT_TRUE(HostUser::Spin(dialog, 1174, {2.5}));
+    User::InDialog(conversion_dialog::Dialog, [&](HWND dialog) {
+        EXPECT_TRUE(HostUser::Spin(dialog, conversion_dialog::AllSlackSpinner, {2.5}));
         for (const KeyReduction& part : import.keyReduction)
             EXPECT_EQ(part.tolerance, import.Of(CapturePart::All).tolerance);
         EXPECT_NE(import.Of(CapturePart::Spine).tolerance, before.Of(CapturePart::Spine).tolerance);
-        EXPECT_TRUE(HostUser::Spin(dialog, 1174, {9.0}, false)) << "cancelled";
-        User::Press(dialog, 1389);
+        EXPECT_TRUE(HostUser::Spin(dialog, conversion_dialog::AllSlackSpinner, {9.0}, false)) << "cancelled";
+        User::Press(dialog, conversion_dialog::KneesByPelvis);
         EXPECT_EQ(import.kneeOrient, 2);
-        User::Select(dialog, 1219, {0});
-        EXPECT_FALSE(HostUser::Spin(dialog, 1174, {1.0})) << "nothing is reduced";
+        User::Select(dialog, conversion_dialog::Conversion, {0});
+        EXPECT_FALSE(HostUser::Spin(dialog, conversion_dialog::AllSlackSpinner, {1.0}))
+            << "nothing is reduced";
         User::Press(dialog, IDCANCEL);
     });
     EXPECT_FALSE(AskHowToConvert(import));
@@ -130,18 +132,18 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
     WriteAll(broken, "no capture");
     WriteAll(folder + "/second.bvh", RecordedPerson().Bvh(30, 1 / 30.0));
     WriteAll(folder + "/person.kav", "an older file");
-    User::InDialog(288, [&](HWND dialog) {
+    User::InDialog(batch_dialog::Dialog, [&](HWND dialog) {
         User::ChooseFile({file, broken, folder + "/second.bvh"});
-        User::Press(dialog, 1315);
-        ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, 1314));
+        User::Press(dialog, batch_dialog::Files);
+        ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, batch_dialog::Folder));
         edit->Type(folder.c_str());
         ReleaseICustEdit(edit);
-        User::Press(dialog, 1316);  // leaves the folder that was typed
+        User::Press(dialog, batch_dialog::AskOnce);  // leaves the folder that was typed
         User::Press(dialog, IDOK);
     });
-    User::InDialog(225, [](HWND dialog) { User::Press(dialog, IDOK); });
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
     GetMocapImport().bufferOnly = 1;  // the files get the motion all the same
-    ASSERT_TRUE(Press(2103));
+    ASSERT_TRUE(Press(capture_page::ConvertSeveral));
     EXPECT_TRUE(GetMocapImport().bufferOnly);
     EXPECT_FALSE(GetMocapImport().batchMode);
     const std::string log = ReadAll(folder + "/ErrLog.txt");
@@ -164,7 +166,7 @@ TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
     };
     const Point3 before[] = {wrist(0), wrist(20), wrist(40)};
     // As it is, the pose adds nothing.
-    ASSERT_TRUE(Press(2109));
+    ASSERT_TRUE(Press(capture_page::AdjustPose));
     for (int i = 0; i < 3; ++i) EXPECT_LT(Length(wrist(20 * i) - before[i]), 0.2f) << i;
 
     // A head that is turned stays so in every frame, and a body that is moved.
@@ -176,7 +178,7 @@ TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
     const EulerAngles turn = {0, TURN, 0};
     record.headCurrent.rotation = QuatRotateByEuler(record.headCurrent.rotation, turn);
     record.comMatrix.origin.y += 7;
-    ASSERT_TRUE(Press(2109));
+    ASSERT_TRUE(Press(capture_page::AdjustPose));
     for (int i = 0; i < 3; ++i) {
         const Matrix3 now = head(20 * i);
         EXPECT_NEAR(now.Translation().z - heads[i].Translation().z, 7, 0.3f) << i;

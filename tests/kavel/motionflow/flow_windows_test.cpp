@@ -5,12 +5,14 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/posture_drawing.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
@@ -56,14 +58,15 @@ class FlowWindows : public PanelTest {
     enum { Walk, Run, Turn };
     // A new script of these clips, which are clicked in the graph.
     void Define(std::vector<int> clips) {
-        ASSERT_TRUE(User::Press(page, DefineScript));
+        ASSERT_TRUE(User::Press(page, motion_flow_page::DefineScript));
         for (int clip : clips) Mouse({Centre(clip)});
-        ASSERT_TRUE(User::Press(page, DefineScript));
+        ASSERT_TRUE(User::Press(page, motion_flow_page::DefineScript));
     }
-    int Rows() { return int(SendMessage(GetDlgItem(page, ItemList), LB_GETCOUNT, 0, 0)); }
+    int Rows() { return int(SendMessage(GetDlgItem(page, motion_flow_page::ItemList), LB_GETCOUNT, 0, 0)); }
     std::string RowText(int row) {
         char text[256] = "";
-        SendMessage(GetDlgItem(page, ItemList), LB_GETTEXT, WPARAM(row), reinterpret_cast<LPARAM>(text));
+        SendMessage(GetDlgItem(page, motion_flow_page::ItemList), LB_GETTEXT, WPARAM(row),
+                    reinterpret_cast<LPARAM>(text));
         return text;
     }
     POINT Centre(int clip) { return GetClipCentre(*flow.GetSnippet(clip)); }
@@ -77,37 +80,19 @@ class FlowWindows : public PanelTest {
     HWND page = nullptr;
 };
 
-enum GraphButton {
-    LinkClips = 2066,
-    DeleteSelected = 2064,
-    SelectMode = 2072,
-    MoveMode = 2065,
-    FitAll = 2162,
-    SaveClips = 2151,
-    RandomStarts = 2134
-};
-enum PageButton { Cut = 1210, EditClip = 2094, EditTransition = 2090, RemoveScript = 2079 };
-enum EditorControl {
-    LengthSpinner = 1199,
-    LeaveSpinner = 1153,
-    NewWay = 2085,
-    DeleteWay = 1211,
-    Preview = 1230
-};
-
 // All three come from one file. One of them was edited since.
 TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
     flow.GetSnippet(Run)->motion->clipEdited = 1;
     BitArray all(flow.NumSnippets());
     all.SetAll();
     flow.SetSelSnippets(all);
-    ASSERT_TRUE(User::Press(page, ShowGraph));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::ShowGraph));
     const std::string folder = testing::TempDir() + "saved";
     std::filesystem::create_directory(folder);
     const auto save = [&](std::vector<int> answers) {
         HostUser::PickFolder(folder);
         for (int answer : answers) User::AnswerBox(answer);
-        EXPECT_TRUE(User::Press(GetGraphWindow().window, SaveClips));
+        EXPECT_TRUE(User::Press(GetGraphWindow().window, graph_window::SaveClips));
     };
     save({IDYES});
     const std::string walk = folder + "/walk.kav", run = folder + "/walk_1.kav";
@@ -123,11 +108,11 @@ TEST_F(FlowWindows, SaveClipsWithoutLosingAnyOfThem) {
 }
 
 TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
-    EXPECT_FALSE(User::Press(page, RemoveScript)) << "there is none";
-    ASSERT_TRUE(User::Press(page, ShowGraph));
+    EXPECT_FALSE(User::Press(page, motion_flow_page::DeleteScript)) << "there is none";
+    ASSERT_TRUE(User::Press(page, motion_flow_page::ShowGraph));
     const HWND graph = GetGraphWindow().window;
-    EXPECT_FALSE(User::Press(graph, DeleteSelected)) << "nothing is selected";
-    ASSERT_TRUE(User::Press(graph, LinkClips));
+    EXPECT_FALSE(User::Press(graph, graph_window::Delete)) << "nothing is selected";
+    ASSERT_TRUE(User::Press(graph, graph_window::LinkFrom));
     Mouse({Centre(Walk), Centre(Run)});
     Mouse({Centre(Run), Centre(Turn)});
     ASSERT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
@@ -152,12 +137,12 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     Save(page, "page");
     Save(graph, "graph_script");
 
-    ASSERT_TRUE(User::Select(page, ItemList, {1}));
-    ASSERT_TRUE(User::Press(page, Cut));
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::CutItems));
     EXPECT_EQ(Rows(), 3);
-    ASSERT_TRUE(User::Select(page, ItemList, {2}));
-    EXPECT_FALSE(User::Press(page, EditTransition)) << "none leaves the last clip";
-    ASSERT_TRUE(User::Press(page, PasteItems));
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {2}));
+    EXPECT_FALSE(User::Press(page, motion_flow_page::EditTransition)) << "none leaves the last clip";
+    ASSERT_TRUE(User::Press(page, motion_flow_page::PasteItems));
     EXPECT_EQ(flow.activeScript->items[3].snippet, flow.GetSnippet(Run));
     theHold.Undo();
     theHold.Undo();
@@ -167,33 +152,34 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
 
 TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     Define({Walk, Run, Turn});
-    ASSERT_TRUE(User::Select(page, ItemList, {0}));
-    ASSERT_TRUE(User::Press(page, EditTransition));
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {0}));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::EditTransition));
     const HWND editor = GetTransitionEditor().window;
     const Transition& transition = *flow.activeScript->GetTransitionFrom(0);
     const int length = transition.length, left = transition.sourceStart;
 
-    ASSERT_TRUE(HostUser::Spin(editor, LengthSpinner, {-160, -1600}));
+    ASSERT_TRUE(HostUser::Spin(editor, transition_editor::LengthSpinner, {-160, -1600}));
     EXPECT_EQ(transition.length, length - 1600);
     EXPECT_EQ(transition.tranInfos[0].length, length - 1600);
     theHold.Undo();
     EXPECT_EQ(transition.length, length);
-    EXPECT_EQ(ReadWholeSpinner(editor, LengthSpinner), length) << "the editor stays and shows it";
-    ASSERT_TRUE(HostUser::Spin(editor, LeaveSpinner, {-1600}, false));
+    EXPECT_EQ(ReadWholeSpinner(editor, transition_editor::LengthSpinner), length)
+        << "the editor stays and shows it";
+    ASSERT_TRUE(HostUser::Spin(editor, transition_editor::StartInFromSpinner, {-1600}, false));
     EXPECT_EQ(transition.sourceStart, left) << "a cancelled drag";
 
     const Interval range = core->GetAnimRange();
-    ASSERT_TRUE(User::Press(editor, Preview));
+    ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 1600);
     EXPECT_TRUE(core->IsPlaying());
-    ASSERT_TRUE(User::Press(editor, Preview));
+    ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimRange(), range);
 
-    ASSERT_TRUE(User::Press(editor, NewWay));
+    ASSERT_TRUE(User::Press(editor, flow_transition_editor::NewWay));
     EXPECT_EQ(flow.activeScript->items[0].tranIndex, 1);
-    ASSERT_TRUE(User::Press(editor, DeleteWay));
+    ASSERT_TRUE(User::Press(editor, flow_transition_editor::DeleteWay));
     EXPECT_EQ(flow.activeScript->items[0].tranIndex, 0);
-    EXPECT_FALSE(User::Press(editor, DeleteWay)) << "the last one stays";
+    EXPECT_FALSE(User::Press(editor, flow_transition_editor::DeleteWay)) << "the last one stays";
 
     if (const char* folder = std::getenv("PICTURES")) {
         core->SetTime(flow.activeScript->items[1].startTime + transition.length / 2);
@@ -229,9 +215,9 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
 
 TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
     Define({Walk, Run});
-    const auto shownX = [this] { return ReadSpinner(page, StartX); };
-    ASSERT_TRUE(HostUser::TypeValue(page, StartX, "50"));
-    ASSERT_TRUE(HostUser::Spin(page, StartX, {10, 20}));
+    const auto shownX = [this] { return ReadSpinner(page, motion_flow_page::StartXSpinner); };
+    ASSERT_TRUE(HostUser::TypeValue(page, motion_flow_page::StartXSpinner, "50"));
+    ASSERT_TRUE(HostUser::Spin(page, motion_flow_page::StartXSpinner, {10, 20}));
     EXPECT_EQ(flow.activeScript->startPos.x, 70);
     theHold.Undo();
     EXPECT_EQ(shownX(), 50);
@@ -247,7 +233,7 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
     ASSERT_TRUE(HostUser::Click(other.GetNode(part::Spine, 0)));
     page = Page(PageMotionFlow);
     EXPECT_EQ(Rows(), 0);
-    EXPECT_FALSE(User::Press(page, DefineScript)) << "without clips";
+    EXPECT_FALSE(User::Press(page, motion_flow_page::DefineScript)) << "without clips";
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
     page = Page(PageMotionFlow);
     EXPECT_EQ(Rows(), 2);
@@ -255,7 +241,7 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
 
     const std::string path = testing::TempDir() + "flow_windows.scene";
     ASSERT_TRUE(core->SaveScene(path.c_str()));
-    User::Press(page, ShowGraph);
+    User::Press(page, motion_flow_page::ShowGraph);
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     EXPECT_FALSE(GetGraphWindow().window);
     HostUser::ShowTask(TASK_MOTION);
@@ -266,7 +252,6 @@ TEST_F(FlowWindows, FollowScriptsUndoOtherRigsAndOpenedScenes) {
 }
 
 TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
-    enum { Name = 1111, First = 1196, Last = 1198, NextOfScript = 2101 };
     Define({Walk, Run});
     Snippet& walk = *flow.GetSnippet(Walk);
     const auto rightClick = [this](POINT at) {
@@ -276,49 +261,49 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     rightClick(Centre(Walk));
     const HWND dialog = GetClipDialog().window;
     ASSERT_TRUE(dialog);
-    HostUser::Return(dialog, Name, "run");
+    HostUser::Return(dialog, clip_dialog::NameField, "run");
     EXPECT_EQ(walk.clipName, "walk") << "there is a run";
-    HostUser::Return(dialog, Name, "stroll");
+    HostUser::Return(dialog, clip_dialog::NameField, "stroll");
     EXPECT_EQ(RowText(0).substr(0, 12), "0000: STROLL");
     theHold.Undo();
     char shown[20];
-    GetDlgItemText(dialog, Name, shown, sizeof shown);
+    GetDlgItemText(dialog, clip_dialog::NameField, shown, sizeof shown);
     EXPECT_STREQ(shown, "walk");
-    ASSERT_TRUE(HostUser::TypeValue(dialog, Last, "50"));
-    ASSERT_TRUE(HostUser::TypeValue(dialog, First, "70"));
+    ASSERT_TRUE(HostUser::TypeValue(dialog, clip_dialog::EndSpinner, "50"));
+    ASSERT_TRUE(HostUser::TypeValue(dialog, clip_dialog::StartSpinner, "70"));
     EXPECT_EQ(walk.end, 70 * 160) << "the one end takes the other along";
     theHold.Undo();
-    EXPECT_EQ(ReadWholeSpinner(dialog, Last), 50 * 160);
+    EXPECT_EQ(ReadWholeSpinner(dialog, clip_dialog::EndSpinner), 50 * 160);
 
     const POINT from = Centre(Walk), to = Centre(Run);
     rightClick({(from.x + to.x) / 2, (from.y + to.y) / 2});
     const HWND editor = GetTransitionEditor().window;
     ASSERT_TRUE(editor);
     Save(editor, "transition_of_graph");
-    EXPECT_FALSE(User::Press(editor, NextOfScript)) << "no place in the script was chosen";
+    EXPECT_FALSE(User::Press(editor, transition_editor::NextTransition))
+        << "no place in the script was chosen";
     const int length = walk.transitions[0]->length;
-    ASSERT_TRUE(HostUser::Spin(editor, LengthSpinner, {-160}));
+    ASSERT_TRUE(HostUser::Spin(editor, transition_editor::LengthSpinner, {-160}));
     EXPECT_EQ(walk.transitions[0]->length, length - 160);
 
     // A clip is edited where the script plays it; then its flow waits.
-    ASSERT_TRUE(User::Select(page, ItemList, {1}));
-    ASSERT_TRUE(User::Press(page, EditClip));
+    ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {1}));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
     EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
     EXPECT_FALSE(GetTransitionEditor().window || GetClipDialog().window || GetGraphWindow().window);
-    EXPECT_FALSE(User::Press(page, RemoveScript));
+    EXPECT_FALSE(User::Press(page, motion_flow_page::DeleteScript));
     Save(page, "page_editing");
-    ASSERT_TRUE(User::Press(page, EditClip));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
     EXPECT_FALSE(flow.editing);
 }
 
 TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
-    constexpr int kSave = 2074, kLoad = 2073, kAppend = 2144;
     const std::string path = testing::TempDir() + "flow_windows";
     std::remove((path + ".mfe").c_str());
     User::ChooseFile({path});
-    ASSERT_TRUE(User::Press(page, kSave));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::SaveFlow));
     User::ChooseFile({path + ".mfe"});
-    ASSERT_TRUE(User::Press(page, kAppend));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::AppendFlow));
     ASSERT_EQ(flow.NumSnippets(), 6);
     EXPECT_EQ(flow.GetSnippet(Walk)->posY, 200 + kClipBoxHeight + 10);
     EXPECT_EQ(flow.GetSnippet(Turn)->posY - flow.GetSnippet(Walk)->posY, 140);
@@ -326,7 +311,7 @@ TEST_F(FlowWindows, KeepFlowsInFilesAndAppendThemBelow) {
     EXPECT_EQ(flow.NumSnippets(), 3);
     EXPECT_FALSE(theHold.Undo()) << "saving is no edit";
     User::ChooseFile({path + ".mfe"});
-    ASSERT_TRUE(User::Press(page, kLoad));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::LoadFlow));
     EXPECT_EQ(flow.NumSnippets(), 3);
     EXPECT_EQ(flow.GetSnippet(Walk)->clipName, "walk");
 }
@@ -335,7 +320,7 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     Define({Walk, Run});
     const HWND graph = GetGraphWindow().window;
     Snippet& walk = *flow.GetSnippet(Walk);
-    ASSERT_TRUE(User::Press(graph, MoveMode));
+    ASSERT_TRUE(User::Press(graph, graph_window::Move));
     Mouse({Centre(Walk), {200, 150}, {260, 160}});
     EXPECT_EQ(GetClipCentre(walk).x, 260);
     User::Mouse(View(), WM_LBUTTONDOWN, 260, 160);
@@ -349,13 +334,13 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     EXPECT_EQ(GetClipCentre(walk).x, Centre(Walk).x);
     EXPECT_EQ(walk.posX, 60);
 
-    ASSERT_TRUE(User::Press(graph, SelectMode));
+    ASSERT_TRUE(User::Press(graph, graph_window::Select));
     Mouse({{10, 10}, {100, 30}, {380, 120}});  // a frame around two clips and the arrow between them
     EXPECT_EQ(flow.NumSelSnippets(), 2);
     EXPECT_TRUE(walk.transitions[0]->selected);
     Save(graph, "graph_selected");
     User::AnswerBox(IDCANCEL);
-    ASSERT_TRUE(User::Press(graph, DeleteSelected));
+    ASSERT_TRUE(User::Press(graph, graph_window::Delete));
     EXPECT_EQ(flow.NumSnippets(), 3) << "a script plays them";
     User::AnswerBox(IDOK);
     HostUser::PressDelete();
@@ -366,9 +351,9 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     EXPECT_EQ(Rows(), 2);
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsUsable());
     Mouse({Centre(Turn)});
-    ASSERT_TRUE(User::Press(graph, FitAll));
+    ASSERT_TRUE(User::Press(graph, graph_window::Fit));
     Save(graph, "graph_fitted");
-    ASSERT_TRUE(User::Press(graph, RandomStarts));
+    ASSERT_TRUE(User::Press(graph, graph_window::RandomStarts));
     Mouse({Centre(Walk)});
     EXPECT_TRUE(flow.GetSnippet(Walk)->randomStart);
     Save(graph, "graph_random");

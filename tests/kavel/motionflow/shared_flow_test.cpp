@@ -5,10 +5,12 @@
 #include <iterator>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/random_motion.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
@@ -25,25 +27,6 @@
 namespace {
 
 using namespace kavel;
-
-constexpr int kDialog = 338;
-enum Control {
-    FlowBox = 1446,
-    RigList = 1414,
-    NewFlow = 1438,
-    DeleteFlow = 1439,
-    LoadClips = 1440,
-    AddRigs = 1441,
-    RemoveRigs = 1442,
-    LoadFlow = 1443,
-    SaveFlow = 1444,
-    ScaleLegs = 1445,
-    ModeBar = 1447,
-    EnterMode = 1447,
-    ExitMode = 2142,
-    TakeFigure = 1448,
-    GiveFigure = 1449
-};
 
 MoFlow& FlowOf(const KavMaster& rig) {
     return *rig.sources.moflow;
@@ -74,7 +57,7 @@ class SharedFlows : public PanelTest {
     static GlobalMoFlow& Edited() { return *GetSharedFlows().GetEdited(); }
 
     void InDialog(std::function<void(HWND)> acts) {
-        User::InDialog(kDialog, [&](HWND dialog) {
+        User::InDialog(shared_flows_dialog::Dialog, [&](HWND dialog) {
             acts(dialog);
             User::Press(dialog, IDOK);
         });
@@ -83,11 +66,12 @@ class SharedFlows : public PanelTest {
     // A flow that all rigs share, with the clips; each has a script that starts where it stands.
     void ShareAll() {
         InDialog([&](HWND dialog) {
-            ASSERT_TRUE(User::Press(dialog, NewFlow));
+            ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::NewFlow));
             AddAll(dialog);
             User::ChooseFile({flowPath});
-            ASSERT_TRUE(User::Press(dialog, LoadClips));
-            ASSERT_TRUE(User::Press(GetDlgItem(dialog, ModeBar), EnterMode));
+            ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::LoadClips));
+            ASSERT_TRUE(User::Press(GetDlgItem(dialog, shared_flows_dialog::ModeToolbar),
+                                    shared_flows_dialog::EnterMode));
         });
         for (int i = 0; i < 3; ++i) MakeScript(*Rigs()[i], 100.0f * i, 30.0f * i);
         theHold.Accept("scripts");
@@ -106,7 +90,7 @@ class SharedFlows : public PanelTest {
         std::vector<std::string> names;
         for (KavMaster* rig : Rigs()) names.push_back(rig->GetRootName());
         HostUser::PickNodes(names);
-        ASSERT_TRUE(User::Press(dialog, AddRigs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::AddRigs));
     }
     // Where feet, hips and heads are along the way.
     static std::vector<Point3> Motion() {
@@ -124,11 +108,12 @@ class SharedFlows : public PanelTest {
             ASSERT_LT(Length(found[i] - expected[i]), 0.02f) << when << ", place " << i;
     }
     static int RowCount(HWND dialog) {
-        return int(SendMessage(GetDlgItem(dialog, RigList), LB_GETCOUNT, 0, 0));
+        return int(SendMessage(GetDlgItem(dialog, shared_flows_dialog::RigList), LB_GETCOUNT, 0, 0));
     }
     static std::string RowText(HWND dialog, int row) {
         char text[200] = "";
-        SendMessage(GetDlgItem(dialog, RigList), LB_GETTEXT, row, reinterpret_cast<LPARAM>(text));
+        SendMessage(GetDlgItem(dialog, shared_flows_dialog::RigList), LB_GETTEXT, row,
+                    reinterpret_cast<LPARAM>(text));
         return text;
     }
     static bool IsOn(HWND dialog, int id) { return IsWindowEnabled(GetDlgItem(dialog, id)); }
@@ -142,49 +127,53 @@ class SharedFlows : public PanelTest {
 
 TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
     InDialog([&](HWND dialog) {
-        EXPECT_FALSE(IsOn(dialog, AddRigs) || IsOn(dialog, LoadClips) || IsOn(dialog, SaveFlow));
-        ASSERT_TRUE(User::Press(dialog, NewFlow));
-        ASSERT_TRUE(User::Press(dialog, NewFlow));
+        EXPECT_FALSE(IsOn(dialog, shared_flows_dialog::AddRigs) ||
+                     IsOn(dialog, shared_flows_dialog::LoadClips) ||
+                     IsOn(dialog, shared_flows_dialog::SaveFlow));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::NewFlow));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::NewFlow));
         EXPECT_EQ(Edited().GetName(), "SharedFlow1");
-        EXPECT_FALSE(IsOn(dialog, LoadClips)) << "it has no figure";
-        ASSERT_TRUE(User::Type(dialog, FlowBox, "crowd"));
+        EXPECT_FALSE(IsOn(dialog, shared_flows_dialog::LoadClips)) << "it has no figure";
+        ASSERT_TRUE(User::Type(dialog, shared_flows_dialog::FlowBox, "crowd"));
         EXPECT_EQ(GetSharedFlows().Get(1)->GetName(), "crowd");
 
         AddAll(dialog);
         EXPECT_EQ(RowCount(dialog), 3);
-        EXPECT_TRUE(IsOn(dialog, LoadClips) && IsOn(dialog, SaveFlow));
-        EXPECT_FALSE(IsOn(dialog, RemoveRigs) || IsOn(dialog, TakeFigure));
+        EXPECT_TRUE(IsOn(dialog, shared_flows_dialog::LoadClips) &&
+                    IsOn(dialog, shared_flows_dialog::SaveFlow));
+        EXPECT_FALSE(IsOn(dialog, shared_flows_dialog::RemoveRigs) ||
+                     IsOn(dialog, shared_flows_dialog::TakeFigure));
         const auto fits = [&](int row) { return RowText(dialog, row) == Rigs()[row]->GetRootName(); };
         EXPECT_TRUE(fits(0)) << "the first rig gave its figure";
         EXPECT_FALSE(fits(1) || fits(2));
         EXPECT_EQ(User::log.back().kind, Shown::Box);
         Save(dialog, "shared_flows");
 
-        ASSERT_TRUE(User::Select(dialog, RigList, {1}));
-        ASSERT_TRUE(User::Press(dialog, TakeFigure));
+        ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {1}));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::TakeFigure));
         EXPECT_TRUE(fits(1) && !fits(0));
         theHold.Undo();
         EXPECT_TRUE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
         theHold.Redo();
-        ASSERT_TRUE(User::Press(dialog, ScaleLegs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::ScaleLegs));
         EXPECT_TRUE(fits(0) && fits(1) && fits(2));
         theHold.Undo();
         EXPECT_FALSE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
-        ASSERT_TRUE(User::Press(dialog, GiveFigure));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::GiveFigure));
         EXPECT_TRUE(fits(0) && fits(1) && fits(2));
         EXPECT_NEAR(Rigs()[0]->GetHeight(), Rigs()[1]->GetHeight(), 0.1f);
 
         HostUser::PickNodes({Rigs()[0]->GetRootName()});
-        ASSERT_TRUE(User::Press(dialog, AddRigs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::AddRigs));
         EXPECT_EQ(RowCount(dialog), 3) << "none is left to choose";
-        ASSERT_TRUE(User::Select(dialog, RigList, {0, 2}));
-        ASSERT_TRUE(User::Press(dialog, RemoveRigs));
+        ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {0, 2}));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::RemoveRigs));
         EXPECT_EQ(RowCount(dialog), 1);
-        ASSERT_TRUE(User::Press(dialog, DeleteFlow));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::DeleteFlow));
         EXPECT_EQ(Edited().GetName(), "SharedFlow0");
         EXPECT_EQ(RowCount(dialog), 0);
-        ASSERT_TRUE(User::Press(dialog, DeleteFlow));
-        EXPECT_FALSE(IsOn(dialog, AddRigs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::DeleteFlow));
+        EXPECT_FALSE(IsOn(dialog, shared_flows_dialog::AddRigs));
     });
     for (KavMaster* rig : Rigs()) EXPECT_FALSE(FlowOf(*rig).sharedFlow);
 }
@@ -234,13 +223,13 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
     // out.
     KavMaster& tall = *Rigs()[2];
     InDialog([&](HWND dialog) {
-        ASSERT_TRUE(User::Select(dialog, RigList, {2}));
-        ASSERT_TRUE(User::Press(dialog, RemoveRigs));
-        ASSERT_TRUE(User::Press(dialog, NewFlow));
+        ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {2}));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::RemoveRigs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::NewFlow));
         HostUser::PickNodes({tall.GetRootName()});
-        ASSERT_TRUE(User::Press(dialog, AddRigs));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::AddRigs));
         User::ChooseFile({file});
-        ASSERT_TRUE(User::Press(dialog, LoadFlow));
+        ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::LoadFlow));
         EXPECT_EQ(RowCount(dialog), 3);
     });
     EXPECT_TRUE(GetSharedFlows().Get(0)->Participants().empty());
@@ -255,20 +244,19 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     KavMaster& shown = *Rigs()[1];
     Open(shown);
     const HWND page = OpenPage(PageMotionFlow);
-    ASSERT_TRUE(User::Press(page, ShowGraph));
+    ASSERT_TRUE(User::Press(page, motion_flow_page::ShowGraph));
     Save(GetGraphWindow().window, "shared_graph");
     const std::vector<Point3> motion = Motion();
     MoFlow& flow = FlowOf(shown);
     flow.SelectOnly(flow.GetSnippet(0));
     flow.UpdateGraphButtons();
-    constexpr int kDelete = 2064;
     User::AnswerBox(IDCANCEL);
-    ASSERT_TRUE(User::Press(GetGraphWindow().window, kDelete));
+    ASSERT_TRUE(User::Press(GetGraphWindow().window, graph_window::Delete));
     for (KavMaster* rig : Rigs())
         EXPECT_NE(User::log.back().text.find(rig->GetRootName()), std::string::npos);
     EXPECT_EQ(flow.NumSnippets(), 2);
     User::AnswerBox(IDOK);
-    ASSERT_TRUE(User::Press(GetGraphWindow().window, kDelete));
+    ASSERT_TRUE(User::Press(GetGraphWindow().window, graph_window::Delete));
     for (KavMaster* rig : Rigs()) {
         EXPECT_EQ(FlowOf(*rig).NumSnippets(), 1);
         EXPECT_EQ(FlowOf(*rig).NumScripts(), 0);
@@ -290,13 +278,15 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
 
     // The page leads out of the flow.
     Open(shown);
-    InDialog([&](HWND dialog) { ASSERT_TRUE(User::Press(GetDlgItem(dialog, ModeBar), ExitMode)); });
+    InDialog([&](HWND dialog) {
+        ASSERT_TRUE(
+            User::Press(GetDlgItem(dialog, shared_flows_dialog::ModeToolbar), shared_flows_dialog::ExitMode));
+    });
     EXPECT_TRUE(shown.modes.motionFlowMode) << "the panel shows it";
     EXPECT_FALSE(Rigs()[0]->modes.motionFlowMode);
     User::AnswerBox(IDOK);
     User::ChooseFile({flowPath});
-    constexpr int kLoad = 2073;
-    ASSERT_TRUE(User::Press(Page(PageMotionFlow), kLoad));
+    ASSERT_TRUE(User::Press(Page(PageMotionFlow), motion_flow_page::LoadFlow));
     EXPECT_FALSE(flow.sharedFlow);
     EXPECT_EQ(flow.NumSnippets(), 2);
     EXPECT_EQ(Edited().Participants().size(), 2u);
@@ -343,16 +333,6 @@ TEST_F(SharedFlows, ComeFromTheListOfFormerScenes) {
 }
 
 TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
-    constexpr int kRandomDialog = 333, kUnifyDialog = 600;
-    enum {
-        Browse = 3,
-        Name = 1249,
-        Length = 1381,
-        Script = 1420,
-        Motion = 1421,
-        Store = 1422,
-        ForAll = 1448
-    };
     ShareAll();
     const std::vector<KavMaster*> rigs = Rigs();
     ExitMotionFlowMode(*rigs[2]);
@@ -361,11 +341,12 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     for (KavMaster* rig : rigs)
         stood.push_back(rig->GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation());
 
-    User::InDialog(kRandomDialog, [&](HWND dialog) {
-        EXPECT_TRUE(User::Type(dialog, Name, "by chance"));
-        EXPECT_TRUE(HostUser::TypeValue(dialog, Length, "300"));
-        EXPECT_TRUE(User::Press(dialog, Motion) && User::Press(dialog, ForAll));
-        EXPECT_FALSE(IsOn(dialog, Browse)) << "nothing is saved";
+    User::InDialog(random_motion_dialog::Dialog, [&](HWND dialog) {
+        EXPECT_TRUE(User::Type(dialog, random_motion_dialog::ScriptName, "by chance"));
+        EXPECT_TRUE(HostUser::TypeValue(dialog, random_motion_dialog::LeastLengthSpinner, "300"));
+        EXPECT_TRUE(User::Press(dialog, random_motion_dialog::MakeMotion) &&
+                    User::Press(dialog, random_motion_dialog::ForAllThatShare));
+        EXPECT_FALSE(IsOn(dialog, random_motion_dialog::Browse)) << "nothing is saved";
         Save(dialog, "random_motion");
         User::Press(dialog, IDOK);
     });
@@ -388,16 +369,17 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
     std::filesystem::create_directory(folder);
     const auto files = [&] { return std::distance(std::filesystem::directory_iterator(folder), {}); };
     for (bool isFirst : {true, false}) {
-        User::InDialog(kRandomDialog, [&](HWND dialog) {
+        User::InDialog(random_motion_dialog::Dialog, [&](HWND dialog) {
             if (isFirst) {
-                EXPECT_TRUE(User::Press(dialog, Script) && User::Press(dialog, Store));
+                EXPECT_TRUE(User::Press(dialog, random_motion_dialog::MakeScript) &&
+                            User::Press(dialog, random_motion_dialog::SaveMotion));
                 HostUser::PickFolder(folder);
-                EXPECT_TRUE(User::Press(dialog, Browse));
+                EXPECT_TRUE(User::Press(dialog, random_motion_dialog::Browse));
             }
             User::Press(dialog, IDOK);
         });
         for (std::size_t i = 0; i < rigs.size(); ++i)
-            User::InDialog(kUnifyDialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+            User::InDialog(unify_motion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
         User::log.clear();
         HostUser::AnswerOnce(IDYES, true);
         RunRandomMotionDialog(*rigs[0], core->MainWindow());

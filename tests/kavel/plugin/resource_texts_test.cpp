@@ -5,7 +5,9 @@
 #include <cstdio>
 #include <string>
 
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/resources.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/module.h"
 #include "platform/windows/runtime.h"
@@ -34,10 +36,10 @@ struct ResourceTexts : testing::Test {
 
 TEST_F(ResourceTexts, AreFoundByNumber) {
     ASSERT_NE(resourceLibrary, nullptr);
-    EXPECT_STREQ(GetString(20), "Something went wrong");
-    EXPECT_EQ(GetString(21), nullptr);
+    EXPECT_STREQ(GetString(text::PlayInRealTime), "Something went wrong");
+    EXPECT_EQ(GetString(text::SelectVertical), nullptr);
     char buffer[10] = "unchanged";
-    EXPECT_EQ(GetStringBuf(20, buffer, sizeof buffer), buffer);
+    EXPECT_EQ(GetStringBuf(text::PlayInRealTime, buffer, sizeof buffer), buffer);
     EXPECT_STREQ(buffer, "Something");
 
     SelectObjectsInTAVO dialog;
@@ -46,8 +48,8 @@ TEST_F(ResourceTexts, AreFoundByNumber) {
 }
 
 TEST_F(ResourceTexts, MessagesShowThemWithTheirIcon) {
-    EXPECT_EQ(ShowResourceMessage(20, 1), IDOK);
-    EXPECT_EQ(ShowResourceMessage(21, 0), IDOK) << "shown even without a text";
+    EXPECT_EQ(ShowResourceMessage(text::PlayInRealTime, 1), IDOK);
+    EXPECT_EQ(ShowResourceMessage(text::SelectVertical, 0), IDOK) << "shown even without a text";
     ASSERT_EQ(User::log.size(), 2u);
     EXPECT_EQ(User::log[0].title, "Title");
     EXPECT_EQ(User::log[0].text, "Something went wrong");
@@ -58,8 +60,8 @@ TEST_F(ResourceTexts, MissingLibraryGivesEmptyTexts) {
     const HMODULE library = resourceLibrary;
     resourceLibrary = nullptr;
     char buffer[10] = "unchanged";
-    EXPECT_EQ(GetString(20), nullptr);
-    EXPECT_EQ(GetStringBuf(20, buffer, sizeof buffer), nullptr);
+    EXPECT_EQ(GetString(text::PlayInRealTime), nullptr);
+    EXPECT_EQ(GetStringBuf(text::PlayInRealTime, buffer, sizeof buffer), nullptr);
     EXPECT_STREQ(buffer, "");
     resourceLibrary = library;
 }

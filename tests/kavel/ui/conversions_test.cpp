@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
+#include "kavel/ui/resources.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_test.h"
@@ -122,19 +123,19 @@ using ConvertButton = PanelTest;
 
 // With a key in each frame nothing holds the feet any more.
 TEST_F(ConvertButton, TellsWhenThereAreNoFootsteps) {
-    constexpr int OK = 1, CONVERT = 2124, TO_FREE_FORM = 308, TO_FOOTSTEPS = 309, KEY_PER_FRAME = 1359;
+    constexpr int OK = 1;
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
     modeSwitches.keyPerFrame = 0;
-    User::InDialog(TO_FREE_FORM, [](HWND dialog) {
-        User::Press(dialog, KEY_PER_FRAME);
+    User::InDialog(to_free_form_dialog::Dialog, [](HWND dialog) {
+        User::Press(dialog, to_free_form_dialog::KeyPerFrame);
         User::Press(dialog, OK);
     });
-    ASSERT_TRUE(Press(CONVERT));
+    ASSERT_TRUE(Press(main_page::Convert));
     ASSERT_TRUE(rig.records.record->freeForm);
-    User::InDialog(TO_FOOTSTEPS, [](HWND dialog) { User::Press(dialog, OK); });
+    User::InDialog(to_footsteps_dialog::Dialog, [](HWND dialog) { User::Press(dialog, OK); });
     User::log.clear();
-    ASSERT_TRUE(Press(CONVERT));
+    ASSERT_TRUE(Press(main_page::Convert));
     modeSwitches.keyPerFrame = 0;
     ASSERT_FALSE(User::log.empty());
     EXPECT_NE(User::log.back().text.find("no footsteps"), std::string::npos) << User::log.back().text;

@@ -7,6 +7,7 @@
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
+#include "kavel/ui/resources.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
@@ -93,32 +94,33 @@ TEST_F(RotationKeys, OfTheNextRigAreAsLastChosen) {
 }
 
 TEST_F(RotationKeys, AreSwitchedForTheSelectionOnTheirPage) {
-    enum { QUATERNIONS = 1387, ANGLES = 1389, ORDER = 1631 };
     KavMaster& rig = MakeMovingRig();
-    HWND page = CreateDialogParam(resourceLibrary, 620, core->MainWindow(), EulerRolloutProc,
-                                  reinterpret_cast<LPARAM>(&rig));
+    HWND page = CreateDialogParam(resourceLibrary, rotation_keys_page::Dialog, core->MainWindow(),
+                                  EulerRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
     const auto shows = [&](int control) { return IsDlgButtonChecked(page, control) == BST_CHECKED; };
     const auto press = [&](int control) { SendMessage(page, WM_COMMAND, control, 0); };
-    HWND list = GetDlgItem(page, ORDER);
-    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, ANGLES))) << "nothing is selected";
+    HWND list = GetDlgItem(page, rotation_keys_page::OrderList);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, rotation_keys_page::Angles))) << "nothing is selected";
 
     core->Select(rig.GetNode(part::Horizontal, 0));
     UpdateEulerRollout();
-    EXPECT_TRUE(shows(QUATERNIONS));
-    press(ANGLES);
+    EXPECT_TRUE(shows(rotation_keys_page::Quaternions));
+    press(rotation_keys_page::Angles);
     EXPECT_TRUE(rig.GetEulerActive(part::Turn));
     EXPECT_TRUE(IsWindowEnabled(list));
     SendMessage(list, CB_SETCURSEL, 4, 0);
-    SendMessage(page, WM_COMMAND, ORDER | CBN_SELCHANGE << 16, 0);
+    SendMessage(page, WM_COMMAND, rotation_keys_page::OrderList | CBN_SELCHANGE << 16, 0);
     EXPECT_EQ(rig.GetEulerOrder(part::Turn), 4);
 
     core->Select(rig.GetNode(part::Spine, 0));
-    press(ANGLES);
+    press(rotation_keys_page::Angles);
     core->Select(rig.GetNode(part::Pelvis, 0), false);
     UpdateEulerRollout();
-    EXPECT_FALSE(shows(QUATERNIONS) || shows(ANGLES) || IsWindowEnabled(list)) << "a mixed selection";
-    press(QUATERNIONS);
+    EXPECT_FALSE(shows(rotation_keys_page::Quaternions) || shows(rotation_keys_page::Angles) ||
+                 IsWindowEnabled(list))
+        << "a mixed selection";
+    press(rotation_keys_page::Quaternions);
     EXPECT_FALSE(rig.GetEulerActive(part::Spine));
     EXPECT_TRUE(theHold.Undo());
     EXPECT_TRUE(rig.GetEulerActive(part::Spine));

@@ -3,12 +3,15 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/actions.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
+
+using namespace rig_actions;
 
 using Actions = PanelTest;
 
@@ -20,7 +23,8 @@ TEST_F(Actions, SwitchWhatTheyNameAndSayWhetherItIsOn) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
     ActionTable& table = *GeneralActionTable();
-    for (const int id : {40144, 40146, 40154, 40155, 40151, 40152, 40160, 40148, 40165, 40185}) {
+    for (const int id : {FigureMode, MotionFlowMode, MixerMode, MoveAllMode, InPlace, InPlaceX, Trajectories,
+                         BendLinks, ExtraTracks, CombineTracks}) {
         SCOPED_TRACE(id);
         const bool before = table.IsChecked(id);
         ASSERT_TRUE(RunIt(id));
@@ -34,12 +38,12 @@ TEST_F(Actions, SwitchWhatTheyNameAndSayWhetherItIsOn) {
     }
     HostUser::Click(rig.GetNode(part::Spine, 0));  // modes select the centre of mass
     core->SetTime(2400);
-    ASSERT_TRUE(RunIt(40015));
+    ASSERT_TRUE(RunIt(SetKey));
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->GetNumKeys(), 3);
     ASSERT_TRUE(theHold.Undo());
     HostUser::Click(nullptr);
     EXPECT_FALSE(table.IsItemVisible(40144));
-    EXPECT_FALSE(RunIt(40144)) << "no rig is selected";
+    EXPECT_FALSE(RunIt(FigureMode)) << "no rig is selected";
 }
 
 TEST_F(Actions, SelectEdgesOfSelectedFootsteps) {
@@ -51,7 +55,9 @@ TEST_F(Actions, SelectEdgesOfSelectedFootsteps) {
     const struct {
         int action;
         bool start, end;
-    } EDGES[] = {{40008, true, false}, {40010, false, true}, {40009, true, true}};
+    } EDGES[] = {{SelectStartOfFootsteps, true, false},
+                 {SelectEndOfFootsteps, false, true},
+                 {SelectWholeFootsteps, true, true}};
     for (const auto& [action, start, end] : EDGES) {
         ASSERT_TRUE(RunIt(action)) << action;
         EXPECT_EQ(track.startSelected.Test(1), start) << action;

@@ -12,6 +12,7 @@
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_modes.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/drag.h"
@@ -204,9 +205,10 @@ TEST_F(Modes, ExcludeEachOther) {
     rig.xref = {.xrefState = 1, .xrefLocked = 1};
     for (const int mode : {ModeFigure, ModeMixer, ModeMotionFlow}) rig.EnterMode(mode, 0);
     EXPECT_EQ(rig.GetActiveModes() & EXCLUSIVE, 0) << "an external reference stays as it is";
-    for (const int action : {ActionFigureMode, ActionMixerMode, ActionMotionFlowMode, ActionLoadFile})
+    for (const int action : {rig_actions::FigureMode, rig_actions::MixerMode, rig_actions::MotionFlowMode,
+                             rig_actions::LoadFile})
         EXPECT_FALSE(IsModeActionEnabled(rig, action)) << action;
-    EXPECT_TRUE(IsModeActionEnabled(rig, ActionSaveFile));
+    EXPECT_TRUE(IsModeActionEnabled(rig, rig_actions::SaveFile));
 }
 
 }  // namespace

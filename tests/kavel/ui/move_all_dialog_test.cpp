@@ -7,50 +7,53 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/resources.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
 namespace {
+
+using namespace move_all_dialog;
 
 using MoveAllDialog = PanelTest;
 
 TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
-    ASSERT_TRUE(Press(2171));
-    const HWND window = User::Find(603);
+    ASSERT_TRUE(Press(main_page::MoveAllMode));
+    const HWND window = User::Find(move_all_dialog::Dialog);
     ASSERT_TRUE(window);
     if (const char* folder = std::getenv("PICTURES")) User::SavePicture(window, folder + std::string("/move_all.png"));
     const auto place = [&] { return GetPlacement(*rig.records.record); };
     const auto comPlace = [&] { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation(); };
     const Point3 start = comPlace();
 
-    ASSERT_TRUE(HostUser::TypeValue(window, 1088, "1.5"));
+    ASSERT_TRUE(HostUser::TypeValue(window, YSpinner, "1.5"));
     EXPECT_NEAR(place().Translation().y, 1.5, 1e-4);
     EXPECT_NEAR(comPlace().y, start.y + 1.5, 1e-3);
     const Point3 moved = comPlace();
-    ASSERT_TRUE(HostUser::TypeValue(window, 1618, "-10"));
-    EXPECT_EQ(ReadWholeSpinner(window, 1618), 350) << "never a negative angle";
+    ASSERT_TRUE(HostUser::TypeValue(window, TurnSpinner, "-10"));
+    EXPECT_EQ(ReadWholeSpinner(window, TurnSpinner), 350) << "never a negative angle";
     EXPECT_LT(Length(comPlace() - moved), 0.01f) << "it turns about itself";
     ASSERT_TRUE(theHold.Undo());
-    EXPECT_EQ(ReadWholeSpinner(window, 1618), 0);
+    EXPECT_EQ(ReadWholeSpinner(window, TurnSpinner), 0);
     ASSERT_TRUE(theHold.Undo());
     EXPECT_LT(Length(comPlace() - start), 0.01f);
-    EXPECT_EQ(ReadSpinner(window, 1088), 0);
-    ASSERT_TRUE(HostUser::Spin(window, 1616, {3, 20}, false));
+    EXPECT_EQ(ReadSpinner(window, YSpinner), 0);
+    ASSERT_TRUE(HostUser::Spin(window, XSpinner, {3, 20}, false));
     EXPECT_LT(Length(comPlace() - start), 0.01f);
-    EXPECT_EQ(ReadSpinner(window, 1616), 0) << "a value that was given up is gone";
+    EXPECT_EQ(ReadSpinner(window, XSpinner), 0) << "a value that was given up is gone";
 
-    ASSERT_TRUE(HostUser::Spin(window, 1616, {3, 20}));
+    ASSERT_TRUE(HostUser::Spin(window, XSpinner, {3, 20}));
     const Point3 there = comPlace();
-    ASSERT_TRUE(User::Press(window, 1619));
+    ASSERT_TRUE(User::Press(window, CollapseButton));
     EXPECT_LT(Length(comPlace() - there), 0.01f);
     EXPECT_LT(Length(place().Translation()), 1e-4f) << "the keys have it now";
-    EXPECT_NEAR(ReadSpinner(window, 1616), 0, 1e-4);
+    EXPECT_NEAR(ReadSpinner(window, XSpinner), 0, 1e-4);
 
     rig.EnterMode(ModeInPlace, 1);
-    EXPECT_FALSE(HostUser::TypeValue(window, 1616, "1"));
-    EXPECT_FALSE(User::Press(window, 1619));
+    EXPECT_FALSE(HostUser::TypeValue(window, XSpinner, "1"));
+    EXPECT_FALSE(User::Press(window, CollapseButton));
     rig.ExitMode(ModeInPlace, 1);
     KavMaster& other = MakeMovingRig();
     HostUser::Click(other.GetNode(part::Spine, 0), true);

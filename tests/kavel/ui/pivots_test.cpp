@@ -4,6 +4,7 @@
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/panel_test.h"
@@ -39,8 +40,7 @@ TEST_F(Pivots, AreCountedByJoints) {
 
 TEST_F(Pivots, AreClickedInTheViewport) {
     KavMaster& rig = OpenHeld(part::RightLeg);
-    constexpr int CHOOSE_PIVOT = 40198;
-    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, CHOOSE_PIVOT));
+    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, rig_actions::ChoosePivot));
     ASSERT_TRUE(IsPivotSelectionActive());
     ViewExp* view = core->ActiveView();
     view->Frame(nullptr);
@@ -66,7 +66,7 @@ TEST_F(Pivots, AreClickedInTheViewport) {
     EXPECT_FALSE(IsPivotSelectionActive());
     EXPECT_EQ(rig.ik.selectedPivot.limb, -1);
 
-    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, CHOOSE_PIVOT));
+    ASSERT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, rig_actions::ChoosePivot));
     core->SetTime(1600);
     User::Mouse(view->Window(), WM_MOUSEMOVE, 5, 5);
     EXPECT_FALSE(IsPivotSelectionActive()) << "it was for another key";
@@ -87,17 +87,16 @@ TEST_F(Pivots, AreChosenBesideIt) {
         core->ResetScene();
         KavMaster& rig = OpenHeld(part, structure);
         PivotFloater::OpenFor(rig);
-        const HWND window = User::Find(641);
+        const HWND window = User::Find(pivots_window::Dialog);
         ASSERT_TRUE(window);
         if (const char* folder = std::getenv("PICTURES"))
             User::SavePicture(window, folder + std::string("/pivots_") + picture + ".png");
-        constexpr int SECOND_DIGIT = 1028, HEEL_OR_WRIST = 1021;
-        ASSERT_TRUE(User::Press(window, SECOND_DIGIT));
+        ASSERT_TRUE(User::Press(window, pivots_window::Digit2Joint1));
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), GetDigitPivotIndex(rig, part, 1, 0));
-        ASSERT_TRUE(User::Press(window, HEEL_OR_WRIST));
+        ASSERT_TRUE(User::Press(window, pivots_window::Sole1));
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), 0);
         core->SetTime(1600);
-        EXPECT_FALSE(User::Press(window, SECOND_DIGIT)) << "there is no key";
+        EXPECT_FALSE(User::Press(window, pivots_window::Digit2Joint1)) << "there is no key";
         KavMaster& other = MakeMovingRig();
         HostUser::Click(other.GetNode(part::Spine, 0), true);
         EXPECT_FALSE(PivotFloater::IsOpen());

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/ui/general_actions.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/base/interval.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/views/view_exp.h"
@@ -68,7 +69,7 @@ TEST_F(Playback, EndsWithWhatItPlays) {
     const struct {
         const char* how;
         std::function<void()> end;
-    } ENDS[] = {{"the button", [] { Press(2055); }},
+    } ENDS[] = {{"the button", [] { Press(main_page::Play); }},
                 {"another selection", [] { HostUser::Click(nullptr); }},
                 {"another panel", [] { HostUser::ShowTask(TASK_NONE); }},
                 {"the rig goes", [] { HostUser::PressDelete(); }},
@@ -87,10 +88,10 @@ TEST_F(Playback, EndsWithWhatItPlays) {
                 wasRunning = IsRealTimePlaybackRunning();
                 end();
             });
-            ASSERT_TRUE(Press(2055));
+            ASSERT_TRUE(Press(main_page::Play));
             EXPECT_TRUE(wasRunning);
             EXPECT_FALSE(IsRealTimePlaybackRunning());
-            EXPECT_FALSE(IsToolbarChecked(PageMain, 3040, 2055));
+            EXPECT_FALSE(IsToolbarChecked(PageMain, main_page::CommandToolbar, main_page::Play));
             EndLongLoops(false);
             User::StepClock(0);
         }
@@ -104,8 +105,7 @@ TEST_F(Playback, LeavesTheRigsAtTheTimeOfTheScene) {
     const Point3 hand = PlaceOf(rig.GetNode(part::LeftArm, 3));
     User::StepClock(10);
     After(400, [] {
-        constexpr int SET_KEY = 40015;
-        EXPECT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, SET_KEY));
+        EXPECT_TRUE(HostUser::RunAction(GENERAL_ACTION_TABLE, rig_actions::SetKey));
         StopRealTimePlayback();
     });
     RunRealTimePlayback();

@@ -15,6 +15,7 @@
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -30,7 +31,9 @@
 namespace kavel {
 namespace {
 
-constexpr int kHand = 3, kTabs = 1584;
+using namespace analyse_page;
+
+constexpr int kHand = 3;
 
 // To look at: PICTURES names a folder.
 void Picture(const char* name) {
@@ -48,7 +51,7 @@ class Workbench : public RigTest {
 
     HWND OpenPage(WorkbenchPage page) {
         if (!IsWorkbenchOpen()) OpenWorkbenchWindow();
-        User::Select(workbenchWindow.window, kTabs, {page});
+        User::Select(workbenchWindow.window, workbench_window::Tabs, {page});
         return workbenchWindow.pages[page];
     }
     void ChooseNodes(const std::vector<INode*>& nodes) {
@@ -57,7 +60,7 @@ class Workbench : public RigTest {
         for (int i = 0; i < int(listed.size()); ++i) {
             if (std::find(nodes.begin(), nodes.end(), listed[i].Node()) != nodes.end()) rows.push_back(i);
         }
-        ASSERT_TRUE(User::Select(OpenPage(PAGE_TRACKS), 1594, rows));
+        ASSERT_TRUE(User::Select(OpenPage(PAGE_TRACKS), track_choice_page::NodeList, rows));
     }
     std::vector<std::string> Lines(HWND page, int list) {
         std::vector<std::string> lines;
@@ -90,26 +93,27 @@ TEST_F(Workbench, WorksToTheEndWhenThereIsNoSuchFrame) {
     KavMaster& rig = MakeMovingRig();
     ChooseNodes({rig.GetNode(part::RightArm, kHand)});
     const HWND page = OpenPage(PAGE_FILTER);
-    ASSERT_TRUE(User::Press(page, 1390)) << "chosen frames";
-    ASSERT_TRUE(HostUser::TypeValue(page, 1585, "99999999"));
-    ASSERT_TRUE(User::Select(page, 1573, {8}));
-    ASSERT_TRUE(User::Press(User::Find(590), 1597)) << "a key in every frame";
-    ASSERT_TRUE(User::Press(page, 1574));
+    ASSERT_TRUE(User::Press(page, InFrames)) << "chosen frames";
+    ASSERT_TRUE(HostUser::TypeValue(page, LastFrameSpinner, "99999999"));
+    ASSERT_TRUE(User::Select(page, filter_page::ModeList, {8}));
+    ASSERT_TRUE(User::Press(User::Find(key_reduction_panel::Dialog), key_reduction_panel::KeyPerFrame))
+        << "a key in every frame";
+    ASSERT_TRUE(User::Press(page, filter_page::Filter));
     EXPECT_EQ(HandOf(rig).NumKeys(), core->GetAnimRange().End() / frame + 1);
 }
 
 TEST_F(Workbench, OutlivesNodesOfRigs) {
     KavMaster& rig = MakeMovingRig();
     const HWND page = OpenPage(PAGE_TRACKS);
-    const size_t before = Lines(page, 1594).size();
+    const size_t before = Lines(page, track_choice_page::NodeList).size();
     EnterFigureMode(rig);
     SetArms(rig, 0, true);
     theHold.ClearUndo();  // now nobody keeps them
-    ASSERT_TRUE(User::Select(page, 1594, {0, int(before) - 1}));
+    ASSERT_TRUE(User::Select(page, track_choice_page::NodeList, {0, int(before) - 1}));
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
     ExitFigureMode(rig, true);
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Head, 0)));
-    EXPECT_LT(Lines(page, 1594).size(), before);
+    EXPECT_LT(Lines(page, track_choice_page::NodeList).size(), before);
 }
 
 TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
@@ -119,11 +123,12 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     Picture("tracks");
 
     HWND page = OpenPage(PAGE_FILTER);
-    EXPECT_TRUE(User::Press(page, 1388)) << "all tracks";
-    EXPECT_TRUE(User::Select(page, 1573, {8}));
-    EXPECT_TRUE(User::Press(User::Find(590), 1597)) << "a key in every frame";
+    EXPECT_TRUE(User::Press(page, AllTracks)) << "all tracks";
+    EXPECT_TRUE(User::Select(page, filter_page::ModeList, {8}));
+    EXPECT_TRUE(User::Press(User::Find(key_reduction_panel::Dialog), key_reduction_panel::KeyPerFrame))
+        << "a key in every frame";
     Picture("filter");
-    EXPECT_TRUE(User::Press(page, 1574));
+    EXPECT_TRUE(User::Press(page, filter_page::Filter));
     Quat clean[2], spoilt[2];
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(HandOf(*rigs[i]).NumKeys(), 31);
@@ -133,47 +138,47 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     }
 
     page = OpenPage(PAGE_ANALYSE);
-    User::Press(page, 1388);
-    User::Select(page, 1557, {1});
-    EXPECT_TRUE(User::Press(page, 1564));
+    User::Press(page, AllTracks);
+    User::Select(page, TypeList, {1});
+    EXPECT_TRUE(User::Press(page, Analyse));
     Picture("analyse");
-    const std::vector<std::string> found = Lines(page, 1599);
+    const std::vector<std::string> found = Lines(page, FoundList);
     ASSERT_EQ(found.size(), 2u);
     EXPECT_EQ(found[0], std::string(rigs[0]->GetNode(part::RightArm, kHand)->Name()) + " = 1");
 
     // The marks go into a file and come back; who chooses none keeps what there is.
     const std::string file = testing::TempDir() + "workbench.anl";
     User::ChooseFile({file});
-    EXPECT_TRUE(User::Press(page, 2015));
-    EXPECT_TRUE(User::Press(page, 2014));
-    EXPECT_EQ(Lines(page, 1599), found);
-    User::Press(page, 2173);
-    EXPECT_TRUE(Lines(page, 1599).empty());
+    EXPECT_TRUE(User::Press(page, SaveMarks));
+    EXPECT_TRUE(User::Press(page, LoadMarks));
+    EXPECT_EQ(Lines(page, FoundList), found);
+    User::Press(page, ClearMarks);
+    EXPECT_TRUE(Lines(page, FoundList).empty());
     User::ChooseFile({file});
-    User::Press(page, 2014);
-    EXPECT_EQ(Lines(page, 1599), found);
+    User::Press(page, LoadMarks);
+    EXPECT_EQ(Lines(page, FoundList), found);
 
     page = OpenPage(PAGE_FIX);
-    User::Select(page, 1559, {5});
-    const std::vector<std::string> marks = Lines(page, 1558);
+    User::Select(page, fix_page::ModeList, {5});
+    const std::vector<std::string> marks = Lines(page, fix_page::MarkList);
     ASSERT_EQ(marks.size(), 2u);
     EXPECT_EQ(marks[1].substr(0, 3), "20 ");
-    EXPECT_TRUE(User::Select(page, 1558, {0, 1}));
-    EXPECT_TRUE(User::DoubleClick(page, 1558, 1));
+    EXPECT_TRUE(User::Select(page, fix_page::MarkList, {0, 1}));
+    EXPECT_TRUE(User::DoubleClick(page, fix_page::MarkList, 1));
     EXPECT_EQ(core->GetTime(), 20 * frame);
     Picture("fix");
-    EXPECT_TRUE(User::Press(page, 1576));
-    EXPECT_TRUE(Lines(page, 1558).empty());
+    EXPECT_TRUE(User::Press(page, fix_page::FixAll));
+    EXPECT_TRUE(Lines(page, fix_page::MarkList).empty());
     Picture("fixed");
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), clean[i]), 0.01f);
     theHold.Undo();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
-    EXPECT_EQ(Lines(page, 1558), marks);
+    EXPECT_EQ(Lines(page, fix_page::MarkList), marks);
 
     // There is no knee here. Who takes that back loses nothing of what was done before.
     page = OpenPage(PAGE_FILTER);
-    User::Select(page, 1573, {9});
-    EXPECT_TRUE(User::Press(page, 1574));
+    User::Select(page, filter_page::ModeList, {9});
+    EXPECT_TRUE(User::Press(page, filter_page::Filter));
     theHold.Undo();
     EXPECT_LT(Apart(Rotation(HandOf(*rigs[1]), spikes[1]), spoilt[1]), 0.001f);
 }
@@ -190,11 +195,11 @@ TEST_F(Workbench, ListsMarksByFrame) {
     }
     ChooseNodes(nodes);
     const HWND page = OpenPage(PAGE_FIX);
-    const std::vector<std::string> byTrack = Lines(page, 1558);
+    const std::vector<std::string> byTrack = Lines(page, fix_page::MarkList);
     ASSERT_EQ(byTrack.size(), 6u);
-    User::Press(page, 1332);
+    User::Press(page, fix_page::ByFrame);
     std::vector<int> frames;
-    const std::vector<std::string> byFrame = Lines(page, 1558);
+    const std::vector<std::string> byFrame = Lines(page, fix_page::MarkList);
     for (const std::string& line : byFrame) frames.push_back(std::stoi(line));
     EXPECT_TRUE(std::ranges::is_sorted(frames));
     // In one frame the first track stays first, the others follow from the last.
@@ -206,7 +211,7 @@ TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
     KavMaster& rig = MakeMovingRig();
     const HWND page = OpenPage(PAGE_TRACKS);
     const auto expectAllListed = [&] {
-        EXPECT_EQ(Lines(page, 1594).size(), CollectRigNodesOfMaster(rig).size());
+        EXPECT_EQ(Lines(page, track_choice_page::NodeList).size(), CollectRigNodesOfMaster(rig).size());
     };
     EnterFigureMode(rig);
     theHold.Begin();
@@ -234,33 +239,32 @@ TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     const HWND toolbar = workbenchWindow.toolbar;
     const TrackView& view = *workbenchWindow.trackView;
     const auto isEnabled = [toolbar](int id) { return IsWindowEnabled(GetDlgItem(toolbar, id)) != 0; };
-    constexpr int kKinds = 1554, kOrders = 1555, kWorld = 1098, kNode = 1390, kPick = 1072, kX = 1579;
 
     // The centre of mass turns on one track and moves on two.
     EXPECT_EQ(ShownParts(), Parts{part::Turn});
-    EXPECT_FALSE(isEnabled(kWorld));
-    EXPECT_TRUE(isEnabled(kOrders));
-    User::Select(toolbar, kKinds, {CURVES_POSITION});
+    EXPECT_FALSE(isEnabled(curve_toolbar::World));
+    EXPECT_TRUE(isEnabled(curve_toolbar::OrderList));
+    User::Select(toolbar, curve_toolbar::KindList, {CURVES_POSITION});
     EXPECT_EQ(ShownParts(), (Parts{part::Horizontal, part::Vertical}));
-    EXPECT_TRUE(isEnabled(kWorld));
-    EXPECT_FALSE(isEnabled(kOrders));
+    EXPECT_TRUE(isEnabled(curve_toolbar::World));
+    EXPECT_FALSE(isEnabled(curve_toolbar::OrderList));
     Picture("position");
 
     HostUser::PickNodes({other->GetNode(part::Head, 0)->Name()});
-    EXPECT_TRUE(User::Press(toolbar, kPick));
+    EXPECT_TRUE(User::Press(toolbar, curve_toolbar::PickNode));
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE);
     EXPECT_EQ(curveDisplay.ReferenceNode(), other->GetNode(part::Head, 0));
     Picture("node");
-    User::Press(toolbar, kWorld);
+    User::Press(toolbar, curve_toolbar::World);
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
-    User::Press(toolbar, kNode);
+    User::Press(toolbar, curve_toolbar::ThisNode);
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE) << "the one that was picked";
 
-    EXPECT_TRUE(User::Press(toolbar, kX));
+    EXPECT_TRUE(User::Press(toolbar, curve_toolbar::ShowX));
     EXPECT_FALSE(curveDisplay.showX);
     EXPECT_EQ(view.Filter(), unsigned(TrackView::FILTER_Y | TrackView::FILTER_Z));
-    User::Press(toolbar, kX);
-    User::Select(toolbar, kKinds, {CURVES_ANGULAR_SPEED});
+    User::Press(toolbar, curve_toolbar::ShowX);
+    User::Select(toolbar, curve_toolbar::KindList, {CURVES_ANGULAR_SPEED});
     EXPECT_EQ(ShownParts(), Parts{part::Turn});
     Picture("speed");
 
@@ -277,7 +281,7 @@ TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     Picture("several");
     EXPECT_EQ(ShownParts().size(), 2u);
 
-    User::Press(toolbar, 1100);
+    User::Press(toolbar, curve_toolbar::Panels);
     Picture("wide");
     EXPECT_FALSE(IsWindowVisible(workbenchWindow.pages[PAGE_TRACKS]));
 }
@@ -306,18 +310,20 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     ASSERT_TRUE(docked);
     EXPECT_FALSE(IsWindow(floating));
     EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "there is one";
-    User::Press(workbenchWindow.toolbar, 1100);
-    User::Press(workbenchWindow.toolbar, 1099);
+    User::Press(workbenchWindow.toolbar, curve_toolbar::Panels);
+    User::Press(workbenchWindow.toolbar, curve_toolbar::TrackViewOption);
     Picture("docked_wide");
-    User::Press(workbenchWindow.toolbar, 1100);
-    User::Press(workbenchWindow.toolbar, 1099);
+    User::Press(workbenchWindow.toolbar, curve_toolbar::Panels);
+    User::Press(workbenchWindow.toolbar, curve_toolbar::TrackViewOption);
     ChooseNodes({rig.GetNode(part::Head, 0), other.GetNode(part::Head, 0)});
     Picture("docked");
 
     // It follows the scene.
     core->Select(rig.GetNode(part::Horizontal, 0));
     HostUser::PressDelete();
-    const auto count = [this] { return Lines(workbenchWindow.pages[PAGE_TRACKS], 1594).size(); };
+    const auto count = [this] {
+        return Lines(workbenchWindow.pages[PAGE_TRACKS], track_choice_page::NodeList).size();
+    };
     EXPECT_EQ(count(), CollectRigNodesOfMaster(other).size());
     theHold.Undo();
     EXPECT_EQ(count(), CollectRigNodesOfMaster(rig).size() + CollectRigNodesOfMaster(other).size());
@@ -352,36 +358,34 @@ TEST_F(Workbench, ChoosesTracksByNameSetAndHierarchy) {
     const HWND page = OpenPage(PAGE_TRACKS);
     const auto count = [] { return GetWorkbenchRigs().tracks.size(); };
     const auto nodes = [](KavMaster& of) { return CollectRigNodesOfMaster(of).size(); };
-    constexpr int kInvert = 1392, kSets = 1598, kSubtrees = 1597, kHierarchy = 1596, kFollow = 1599,
-                  kNone = 1391;
 
-    EXPECT_TRUE(HostUser::Return(page, 1593, "*hand"));
+    EXPECT_TRUE(HostUser::Return(page, track_choice_page::NamePattern, "*hand"));
     EXPECT_EQ(count(), 4u);
     EXPECT_TRUE(rig.GetNode(part::LeftArm, kHand)->Selected()) << "in the scene too";
-    User::Press(page, kInvert);
+    User::Press(page, track_choice_page::Invert);
     EXPECT_EQ(count(), nodes(rig) + nodes(other) + 4 - 4) << "each centre of mass has three tracks";
 
     INode* head = other.GetNode(part::Head, 0);
     INodeTab heads;
     heads.Append(1, &head);
     core->AddNamedSet("Heads", heads);
-    EXPECT_TRUE(User::Select(page, kSets, {0}));
+    EXPECT_TRUE(User::Select(page, track_choice_page::NamedSets, {0}));
     ASSERT_EQ(count(), 1u);
     EXPECT_EQ(GetWorkbenchRigs().tracks[0].Controller()->GetNode(), head);
 
-    User::Press(page, kSubtrees);
-    User::Press(page, kHierarchy);
+    User::Press(page, track_choice_page::SelectsSubtrees);
+    User::Press(page, track_choice_page::Indents);
     ChooseNodes({other.GetNode(part::Horizontal, 0)});
     EXPECT_EQ(count(), nodes(other) + 2);
-    EXPECT_EQ(Lines(page, 1594)[1].substr(0, 3), "  K");
+    EXPECT_EQ(Lines(page, track_choice_page::NodeList)[1].substr(0, 3), "  K");
     Picture("hierarchy");
 
-    User::Press(page, kFollow);
+    User::Press(page, track_choice_page::FollowsScene);
     core->Select(head);
     EXPECT_EQ(count(), nodes(other) + 2);
-    User::Press(page, kNone);
+    User::Press(page, track_choice_page::SelectNone);
     EXPECT_TRUE(head->Selected());
-    User::Press(page, kFollow);
+    User::Press(page, track_choice_page::FollowsScene);
     EXPECT_EQ(count(), 1u);
 }
 
@@ -390,21 +394,21 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     INode* hand = rig.GetNode(part::RightArm, kHand);
     ChooseNodes({hand});
     const HWND page = OpenPage(PAGE_FILTER);
-    User::Select(page, 1573, {7});
-    const HWND panel = User::Find(3038);
-    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, 1574)));
+    User::Select(page, filter_page::ModeList, {7});
+    const HWND panel = User::Find(extra_track_panel::Dialog);
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, filter_page::Filter)));
     Control* list = FindNodeExtraTrack(hand, ExtraTrack::Rotation);
     ASSERT_TRUE(list);
     const int before = list->NumSubs();
     const auto add = [&](bool again) {
-        User::InDialog(572, [again](HWND dialog) {
-            User::Select(dialog, 1585, {0});
-            if (again) User::Press(dialog, 1586);
+        User::InDialog(add_extra_track_dialog::Dialog, [again](HWND dialog) {
+            User::Select(dialog, add_extra_track_dialog::ClassList, {0});
+            if (again) User::Press(dialog, add_extra_track_dialog::AddsAgain);
             if (const char* folder = std::getenv("PICTURES"))
                 User::SavePicture(dialog, std::string(folder) + "/picker.png");
             User::Press(dialog, 1);
         });
-        EXPECT_TRUE(User::Press(panel, 1199));
+        EXPECT_TRUE(User::Press(panel, extra_track_panel::AddRotation));
     };
     add(true);
     EXPECT_EQ(list->NumSubs(), before + 1);
@@ -418,15 +422,15 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     add(true);
     for (const int t : {0, 30 * frame})
         rig.SetRotSubAnim(QFromAngAxis(0.4f, Point3(0, 0, 1)), t, hand, false);
-    User::Press(page, 1390);
-    HostUser::TypeValue(page, 1584, "5");
-    HostUser::TypeValue(page, 1585, "20");
-    EXPECT_TRUE(User::Press(panel, 1201));
+    User::Press(page, InFrames);
+    HostUser::TypeValue(page, FirstFrameSpinner, "5");
+    HostUser::TypeValue(page, LastFrameSpinner, "20");
+    EXPECT_TRUE(User::Press(panel, extra_track_panel::Collapse));
     EXPECT_EQ(HandOf(rig).NumKeys(), 2 + 16);
     EXPECT_FALSE(HandOf(rig).subAnims->GetRotSubAnimParam());
     theHold.Undo();
     EXPECT_EQ(HandOf(rig).NumKeys(), 2);
-    User::Press(panel, 1196);
+    User::Press(panel, extra_track_panel::RotationCounts);
     EXPECT_TRUE(HandOf(rig).subAnims->GetRotSubAnimParam());
     Picture("extra");
 }
@@ -436,7 +440,8 @@ TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
     ActionTable* table = core->Actions()->Table(CURVE_ACTION_TABLE);
     ASSERT_TRUE(table);
     EXPECT_EQ(table->Count(), 18);
-    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40121)) << "no curve is worked on";
+    EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, curve_actions::AngularSpeed))
+        << "no curve is worked on";
     HandOf(rig).SelectCurve(true);
     ChooseNodes({rig.GetNode(part::Horizontal, 0)});  // the window keeps up with all of it
 
@@ -444,12 +449,22 @@ TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
         EXPECT_TRUE(HostUser::RunAction(CURVE_ACTION_TABLE, id)) << id;
         return table->IsChecked(id);
     };
-    for (const int mode : {40112, 40113, 40114, 40115, 40116, 40117, 40118, 40129}) {
+    for (const int mode :
+         {curve_actions::ShowX, curve_actions::ShowY, curve_actions::ShowZ, curve_actions::BendRange,
+          curve_actions::FollowWhileDragging, curve_actions::ExtraTracks, curve_actions::WithinHalfTurn,
+          curve_actions::EditExtraTracks}) {
         const bool before = table->IsChecked(mode);
         EXPECT_NE(run(mode), before) << mode;
         EXPECT_EQ(run(mode), before) << mode;
     }
-    const int kinds[] = {40119, 40121, 40122, -25413, 40120, 40124, 40125, 40126};
+    const int kinds[] = {curve_actions::Rotation,
+                         curve_actions::AngularSpeed,
+                         curve_actions::AngularAcceleration,
+                         -25413,
+                         curve_actions::Position,
+                         curve_actions::Speed,
+                         curve_actions::Acceleration,
+                         curve_actions::Jerk};
     for (int kind = 0; kind < 8; ++kind) {
         EXPECT_TRUE(run(kinds[kind]));
         EXPECT_EQ(curveDisplay.curveKind, kind);
@@ -457,10 +472,10 @@ TEST_F(Workbench, ChangesWhatCurvesShowByActions) {
         EXPECT_EQ(ShownParts(), IsPositionalCurveKind(kind) ? (Parts{part::Horizontal, part::Vertical})
                                                             : Parts{part::Turn});
     }
-    EXPECT_TRUE(run(40127));
+    EXPECT_TRUE(run(curve_actions::FromWorld));
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
-    EXPECT_TRUE(run(40128));
-    EXPECT_FALSE(table->IsChecked(40127));
+    EXPECT_TRUE(run(curve_actions::FromRigRoot));
+    EXPECT_FALSE(table->IsChecked(curve_actions::FromWorld));
     EXPECT_FALSE(HostUser::RunAction(CURVE_ACTION_TABLE, 40123));
 }
 

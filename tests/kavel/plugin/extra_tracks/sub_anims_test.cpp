@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/figure_mode.h"
@@ -426,13 +427,13 @@ TEST_F(SubAnims, MoveTheCentreOfMassOfAMixOnce) {
 }
 
 TEST_F(SubAnims, ShowTheirOptions) {
-    constexpr int DIALOG = 570, ROTATION_COUNTS = 1196, KEEP = 1577, COLLAPSE_ROTATION = 1580;
     KavelSubAnims& tracks = TracksOf(part::Horizontal);
     tracks.SetKeepParam(false);
-    User::InDialog(DIALOG, [&](HWND dialog) {
-        EXPECT_FALSE(User::Press(dialog, ROTATION_COUNTS)) << "the horizontal track has no rotation";
-        EXPECT_FALSE(User::Press(dialog, COLLAPSE_ROTATION));
-        EXPECT_TRUE(User::Press(dialog, KEEP));
+    User::InDialog(extra_tracks_dialog::Dialog, [&](HWND dialog) {
+        EXPECT_FALSE(User::Press(dialog, extra_tracks_dialog::RotationCounts))
+            << "the horizontal track has no rotation";
+        EXPECT_FALSE(User::Press(dialog, extra_tracks_dialog::CollapseRotationToo));
+        EXPECT_TRUE(User::Press(dialog, extra_tracks_dialog::KeepKeys));
         EXPECT_TRUE(tracks.GetKeepParam()) << "counts at once";
         EXPECT_TRUE(User::Press(dialog, 1));
     });

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -10,8 +11,6 @@
 namespace {
 
 using namespace kavel;
-
-constexpr int ORDER = 391, NEGATIVE = 389, OUTSIDE = 390;
 
 class KeyChecks : public RigTest {
   protected:
@@ -21,7 +20,7 @@ class KeyChecks : public RigTest {
     // The numbers of those warnings that the last box showed.
     std::vector<int> Told() {
         std::vector<int> told;
-        for (int id : {NEGATIVE, OUTSIDE, ORDER}) {
+        for (int id : {text::KeysBeforeTimeZero, text::KeysOutsideFootsteps, text::KeysOutOfOrder}) {
             if (!User::log.empty() &&
                 User::log.back().text.find(LoadResourceCStr(id).Data()) != std::string::npos)
                 told.push_back(id);
@@ -39,12 +38,18 @@ TEST_F(KeyChecks, TellWhichKeysCannotStay) {
         std::vector<int> told;
     };
     const int late = 1000 * 160;
-    for (const Case& test : {Case{"as they should be", false, part::Spine, 1, 4800, {}},
-                             Case{"before 0 in free form", false, part::LeftArm, 0, -160, {NEGATIVE}},
-                             Case{"out of order", false, part::Spine, 0, 9600, {ORDER}},
-                             Case{"two at one time", false, part::Pelvis, 0, 4800, {ORDER}},
-                             Case{"behind the footsteps", true, part::Spine, 0, late, {OUTSIDE, ORDER}},
-                             Case{"a leg behind the footsteps", true, part::LeftLeg, -1, late, {}}}) {
+    for (const Case& test :
+         {Case{"as they should be", false, part::Spine, 1, 4800, {}},
+          Case{"before 0 in free form", false, part::LeftArm, 0, -160, {text::KeysBeforeTimeZero}},
+          Case{"out of order", false, part::Spine, 0, 9600, {text::KeysOutOfOrder}},
+          Case{"two at one time", false, part::Pelvis, 0, 4800, {text::KeysOutOfOrder}},
+          Case{"behind the footsteps",
+               true,
+               part::Spine,
+               0,
+               late,
+               {text::KeysOutsideFootsteps, text::KeysOutOfOrder}},
+          Case{"a leg behind the footsteps", true, part::LeftLeg, -1, late, {}}}) {
         SCOPED_TRACE(test.what);
         KavMaster& rig = test.walks ? MakeWalkingRig() : MakeMovingRig();
         const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, test.part);
