@@ -424,7 +424,7 @@ void OnGraphMouse(MoFlow& flow, unsigned message, WPARAM wParam, LPARAM lParam) 
             graph.gesture.now = point;
             return OnGraphMouseMove(flow, keys);
         case WM_LBUTTONDOWN:
-            if (graph.gesture.isOpen) return;
+            if (graph.gesture.isOpen || (Mode() == PickClips && !FindClipAtPoint(flow, point))) return;
             BeginGesture(flow, point);
             OnGraphLeftPress(flow, point, keys);
             // Where a clip goes over in several ways a dialog has asked: the button came up there.
