@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -160,6 +161,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    LiftSwingingFeet(record, 0, record.motionEndFrame, kNoticeableDepth);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 
