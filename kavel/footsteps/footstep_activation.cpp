@@ -56,6 +56,11 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootstepChangeRange range;
     GetFootstepRangeTimes(record, a, b, &range.start, &range.end);
     range.active = 1;
+    // The feet come to the next footsteps from another side, and stay as they came until they leave them.
+    const int joint = range.end;
+    for (const StepList& steps : track.sideLists)
+        for (const StepEntry& step : steps)
+            if (step.start <= joint) range.end = std::max(range.end, step.End());
     CopyStructureAndPosture(merged, record, true);
     CopyStructureAndPosture(regenerated, record, true);
     ClearAllKeyLists(merged);
