@@ -177,6 +177,7 @@ void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link) {
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
     if (!rig.records.record) return;
     const RigEdit step(rig, text::EditKey);
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
     ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (control == ik_key_section::BodySpace || control == ik_key_section::ObjectSpace)
             limb.current.ikSpace = value;

@@ -2,11 +2,11 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/footstep_parameters_value.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 
@@ -131,7 +131,7 @@ Value* scaleFootprints(Value** args, int count) {
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"multipleFSDlg", "kavel", multipleFSDlg, 0},
     {"addFootprint", "kavel", addFootprint, 0},
     {"addMultipleFootprints", "kavel", addMultipleFootprints, 0},
