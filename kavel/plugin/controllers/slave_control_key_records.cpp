@@ -250,7 +250,7 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
 
 void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
-    if (!keys) return;
+    if (!keys || !MayEditKeys(*this)) return;
     kavel::SaveUndo(*master, 0);
     if (keys.track->separateTracks) {
         keys.track->linkTimesChanged = 1;
