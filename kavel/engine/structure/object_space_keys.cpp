@@ -86,6 +86,12 @@ bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
                   [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace && key.digitPivot; });
 }
 
+void FreeUnkeyedLimbs(SkeletonRecord& record) {
+    for (auto limbs : {record.Legs(), record.Arms()})
+        for (LimbRecord& limb : limbs)
+            if (limb.keys.records.empty()) MakeFree(limb.current);
+}
+
 void ClearHeadTargetBlends(SkeletonRecord& record) {
     for (HeadKeyRecord& key : record.headKeys.records.EditAll()) key.headBlend = 0;
 }

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_worker.h"
@@ -60,6 +61,7 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
 bool MayRemoveKeys(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     const int refusal = IsDrivenByMotionFlow(master)              ? text::LeaveMotionFlowFirst
+                        : master.modes.mixerMode                  ? text::MixerMovesRig
                         : record.figureMode                       ? text::LeaveFigureModeFirst
                         : record.footsteps.HasInactiveFootsteps() ? text::KeysForNewFootstepsFirst
                                                                   : 0;
@@ -108,6 +110,11 @@ bool HasAnyIKObject(const KavMaster& master) {
 }
 
 }  // namespace
+
+bool IsMovedByMixer(const KavMaster& rig) {
+    if (rig.modes.mixerMode) ShowResourceMessage(text::MixerMovesRig, AS_WARNING);
+    return rig.modes.mixerMode;
+}
 
 int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
                bool refresh) {
@@ -174,6 +181,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
+    if (IsMovedByMixer(*this)) return 0;
     if (MayKeyAtTimeWithFootsteps(*this, t, false)) PoseRigAt(*this, t);
     const auto setKey = [&](int part, int link) {
         return SetPartKey(*this, t, false, true, true, part, link, true);
