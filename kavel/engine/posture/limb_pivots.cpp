@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -163,11 +164,20 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (isElsewhere) key.ikJoinedPivot = 0;
 }
 
+// There a foot that rolls as on level ground would sink into it or leave it.
+static bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
+    constexpr float kLevel = 0.999f;
+    const FootprintTrack& track = record.footsteps;
+    if (IsFreeFormAtTime(record, time) || track.sideLists[side].empty()) return false;
+    return track.GetPhaseAt(side, time) < InAir &&
+           track.matrices[track.GetFootstepIndexAt(side, time)].Row(2).z < kLevel;
+}
+
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     LimbRecord& leg = record.legs[side];
     if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
-    if (!key.ikSpace || key.ikBlend == 0) return;
+    if (!key.ikSpace || key.ikBlend == 0 || IsOnTiltedFootstep(record, side, time)) return;
     Point pivot;
     Vec toEnd;
     RunEnd(record, leg);
