@@ -176,11 +176,13 @@ TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
 }
 
 TEST_F(ScriptedKeys, HoldLimbsWhereTheyAre) {
-    Run("foot = kavel.getNode com #lleg link:3; place = foot.position");
+    INode* node = master.GetNode(part::LeftLeg, 2);
+    const Point3 place = node->WorldMatrix(0).Translation();
+    Run("foot = kavel.getNode com #lleg link:3");
     Run("key = kavel.getKey foot.controller 1; other = kavel.getKey foot.controller 2");
     for (const char* change : {"key.ikBlend = 1.0", "key.ikSpace = 1", "key.ikSpace = 0", "key.ikSpace = 1"}) {
         Run(change);
-        EXPECT_EQ(Run("length (foot.position - place) < 0.01"), "true") << change;
+        EXPECT_LT(Length(node->WorldMatrix(0).Translation() - place), 0.01f) << change;
     }
     const std::string former = Run("key.ikPivotIndex");
     EXPECT_EQ(Run("other.ikPivotIndex = 2; other.ikPivotIndex"), "2");
