@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -42,12 +43,11 @@ void MakeContinuous(LimbKeyList& keys) {
 
 }  // namespace
 
-void RemoveKneeWobble(LimbRecord& leg, KneeWobbleSearch search) {
-    int lastBend = 0;
-    while (const int key = FindKneeWobble(leg, search, &lastBend)) {
-        leg.keys.DeleteKey(key - 1);
-        --search.last;
-        search.first = std::max(lastBend - 1, 0);
+void RemoveKneeWobble(SkeletonRecord& record, LimbRecord& leg, const std::vector<int>& times) {
+    for (auto time = times.rbegin(); time != times.rend(); ++time) {
+        const int key = leg.keys.track->FindKeyAtOrBeforeTime(*time);
+        leg.keys.DeleteKey(key);
+        if (key < int(leg.keys.records.size())) FollowFormerPivot(record, leg, key);
     }
     MakeContinuous(leg.keys);
 }
@@ -101,6 +101,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
         ComputeLimbPivotAtTime(record, leg, keys.track->keys[key].time);
     }
     pose.pose.orientation = LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation);
+    RefreshLimbEulerValues(leg, pose, keys.track->keys[key].time);
     keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }
 

@@ -11,6 +11,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -146,6 +147,21 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
         pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
     }
     toLocal(pose.ikTarget);
+}
+
+void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
+    constexpr float STAYS = 0.01f;  // of the limb's length
+    LimbKeyList& list = limb.keys;
+    const int formerKey = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
+    if (formerKey >= i || !IsHeld(list.records[i])) return;
+    const LimbKeyRecord& former = list.records[formerKey];
+    EvaluatePosture(record, list.track->keys[i].time, 1);
+    RunForwardKinematics(record, true);
+    const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
+    const bool isElsewhere = IsHeld(former) && Distance(pivot, former.firstPivot) > STAYS * limb.totalLength;
+    LimbKeyRecord& key = list.records.Edit(i);
+    key.secondPivot = pivot;
+    if (isElsewhere) key.ikJoinedPivot = 0;
 }
 
 // There a foot that rolls as on level ground would sink into it or leave it.
