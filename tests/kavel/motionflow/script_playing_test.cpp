@@ -213,6 +213,7 @@ TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {
         KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+        if (inEveryFrame) rig.CreateLayer(1, "over");
         MoFlow& flow = *rig.sources.moflow;
         std::vector<Point3> played;
         for (int t = 0; t <= flow.GetEndFrame(); t += 160)
