@@ -14,8 +14,10 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
@@ -136,6 +138,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
+    const RigEdit step(master, text::UnifyMotion);
     SkeletonRecord& base = GetBaseLayer(rig);
     for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;  // they belong to the former motion
     CopySkeletonRecord(base, baked);

@@ -25,7 +25,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
@@ -185,6 +184,11 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
 
 }  // namespace
 
+void TellPathChanged(KavMaster& rig) {
+    ShowOtherMotion(rig);
+    TellMotionSourceChanged(rig);
+}
+
 bool MoFlow::IsPathCurrent() const {
     const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
     // One that came with a scene waits for the clips.
@@ -199,8 +203,7 @@ void MoFlow::UpdatePath() {
 void MoFlow::ShowChanges() {
     for (MoFlow* flow : Sharers()) {
         if (flow->IsPathCurrent() || !IsDrivenByMotionFlow(*flow->master)) continue;
-        ShowOtherMotion(*flow->master);
-        TellMotionSourceChanged(*flow->master);
+        TellPathChanged(*flow->master);
     }
     UpdateScriptListBox(true, true);
 }
@@ -239,8 +242,7 @@ void MoFlow::ComputeScriptAnimation() {
     ComputePath();
     // A rig that shows its own motion keeps its pose, also one without keys.
     if (!master || !activeScript || activeScript->items.empty() || !IsDrivenByMotionFlow(*master)) return;
-    ShowOtherMotion(*master);
-    TellMotionSourceChanged(*master);
+    TellPathChanged(*master);
 }
 
 void MoFlow::ContinueScriptAnimation(int t) {
