@@ -3,6 +3,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -15,6 +16,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -127,6 +129,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
     UnifyMotionParams& params = GetUnifyMotionParams();
     if (!quiet && !AskForParams(params)) return false;
 
+    const RigEdit edit(master, text::UnifyMotion);
     SkeletonRecord& baked = GetWorkRecord(WorkRecord::MotionUnification);
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
@@ -138,7 +141,6 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
-    const RigEdit step(master, text::UnifyMotion);
     SkeletonRecord& base = GetBaseLayer(rig);
     for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;  // they belong to the former motion
     CopySkeletonRecord(base, baked);
@@ -148,6 +150,8 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
         for (LimbRecord& leg : base.legs)
             FixKneeExtension(base, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
     master.records.savedPlacement = Matrix();  // the keys lie where the script showed them
+    master.evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
     return true;
 }
 
