@@ -1,6 +1,8 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
@@ -26,7 +28,6 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
@@ -146,22 +147,36 @@ void RefreshPanel(KavMaster& master, bool withOtherPages) {
     UpdateTwistPoseRollout(master);
 }
 
-// Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it and poses
-// the rig anew: it gets its state after that.
-void RestoreExtraTracks(KavMaster& master, const RigSnapshot& state, const Look& former) {
-    if (!Look(master).HasOtherPages(former)) return;
-    SwitchSubAnimsForModes(master);
-    state.RestoreTo(master);
+// A rig that the running step has given another state. Others are told when all records have run: until then
+// what the rig follows may still have its new place, and whoever poses the rig spoils what was restored.
+struct RestoredRig {
+    enum Cause { Undone, Redone, Cancelled };
+
+    KavMaster* Master() const { return static_cast<KavMaster*>(master.Get()); }
+
+    WeakReference master;
+    const RigSnapshot* state;  // of the last record that ran
+    Look former;
+    Cause cause;
+    unsigned flags;
+};
+
+std::vector<RestoredRig>& RestoredRigs() {
+    static std::vector<RestoredRig> rigs;
+    return rigs;
 }
 
-// The rig has another state than before: everybody who shows it hears of that.
-void TellRestored(KavMaster& master, const Look& former) {
-    SkeletonRecord* record = master.records.record;
-    if (!record) return;
-    DropPendingEdits(master);
-    const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
-    FinishControllerMouseCycles(master);
+void PutState(KavMaster& master, const RestoredRig& restored) {
+    // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
+    // poses the rig anew.
+    if (Look(master).HasOtherPages(restored.former)) SwitchSubAnimsForModes(master);
+    restored.state->RestoreTo(master);
+}
 
+// Everybody who shows the rig hears that it has another state than before.
+void TellRestored(KavMaster& master, const Look& former) {
+    DropPendingEdits(master);
+    FinishControllerMouseCycles(master);
     const Look look(master);
     if (look.HasOtherTracks(former)) {
         NotifyControllersStructureChanged(master);
@@ -172,20 +187,61 @@ void TellRestored(KavMaster& master, const Look& former) {
     if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    UpdateDependentIKObjectKeys(master, 0, true);
     InvalidatePart(master, part::Horizontal, 0);
-    const bool isPosedAnew = UpdateSelectedTrajectories(master) != 0;
-    RefreshPanel(master, look.HasOtherPages(former));
+    UpdateSelectedTrajectories(master);
+}
+
+void TellCancelled(KavMaster& master, const RestoredRig& restored) {
+    DropRetimedMarks(master);
+    if (restored.flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(master, part::Footprints, 0));
+    // The steps of a drag tell of the change themselves.
+    if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void ShowRestored(KavMaster& master, const RestoredRig& restored) {
+    const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
+    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) RefreshPanel(master, hasOtherPages);
+    if (restored.cause == RestoredRig::Cancelled) return;
     ForEachLink(master, [&master](int part, int link) {
         const KavSlaveControl* control = GetTrackControl(master, part, link);
         if (control && control->keyInfoDialog) control->keyInfoDialog->UpdateDialog();
     });
+    IObjParam* panel = GetMotionPanel().panelInterface;
+    if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP && panel) {
+        const char* text =
+            GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep : text::ClickRightFootstep);
+        panel->ReplacePrompt(text ? text : "");
+    }
+}
 
-    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys. At another time
-    // than the present it is posed anew.
-    record->evaluatedAtTime = isEditedPose;
-    const bool isPoseOfNow = master.evaluation.evalTime == GetCOREInterface()->GetTime();
-    if (!isPosedAnew) master.evaluation.evalValid = isPosed && isPoseOfNow;
+void FinishRestoring() {
+    std::vector<RestoredRig> rigs = std::exchange(RestoredRigs(), {});
+    std::erase_if(rigs, [](const RestoredRig& rig) { return !rig.Master() || !rig.Master()->records.record; });
+    for (const RestoredRig& rig : rigs) PutState(*rig.Master(), rig);
+    for (const RestoredRig& rig : rigs) {
+        if (rig.cause == RestoredRig::Cancelled)
+            TellCancelled(*rig.Master(), rig);
+        else
+            TellRestored(*rig.Master(), rig.former);
+    }
+    // Whoever was told has looked at other times, but edited nothing. A pose without keys is shown again, unless
+    // it belongs to another time than the present.
+    for (const RestoredRig& rig : rigs) {
+        KavMaster& master = *rig.Master();
+        rig.state->RestoreTo(master);
+        if (master.evaluation.evalTime != GetCOREInterface()->GetTime()) master.evaluation.evalValid = 0;
+    }
+    for (const RestoredRig& rig : rigs) ShowRestored(*rig.Master(), rig);
+}
+
+void AddRestoredRig(RestoredRig rig) {
+    std::vector<RestoredRig>& rigs = RestoredRigs();
+    if (rigs.empty()) theHold.WhenRestored(FinishRestoring);
+    const auto known =
+        std::find_if(rigs.begin(), rigs.end(), [&](const auto& other) { return other.Master() == rig.Master(); });
+    if (known == rigs.end()) return rigs.push_back(std::move(rig));
+    known->state = rig.state;
+    known->flags |= rig.flags;
 }
 
 }  // namespace
@@ -227,22 +283,8 @@ void KavMasterRest::Restore(int isUndo) {
     before->RestoreTo(*rig);
     nodesBefore->RestoreTo(*rig);
     curves->RestoreForUndo(*rig);
-    RestoreExtraTracks(*rig, *before, former);
-
-    if (isUndo) {
-        TellRestored(*rig, former);
-        if (flags & UNDO_PROMPT_FOOTSTEP && GetMotionPanel().panelInterface) {
-            const char* text = GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep
-                                                                                : text::ClickRightFootstep);
-            GetMotionPanel().panelInterface->ReplacePrompt(text ? text : "");
-        }
-        return;
-    }
-    DropRetimedMarks(*rig);
-    if (Look(*rig).HasOtherPages(former)) RefreshPanel(*rig, true);
-    if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
-    // The steps of a drag tell of the change themselves.
-    if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));
+    AddRestoredRig({WeakReference(rig), before.get(), former,
+                    isUndo ? RestoredRig::Undone : RestoredRig::Cancelled, flags});
 }
 
 void KavMasterRest::Redo() {
@@ -252,8 +294,7 @@ void KavMasterRest::Redo() {
     after->RestoreTo(*rig);
     nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
-    RestoreExtraTracks(*rig, *after, former);
-    TellRestored(*rig, former);
+    AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
 
 void KavMasterRest::EndHold() {

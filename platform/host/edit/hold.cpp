@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -47,6 +48,7 @@ struct Hold::State {
     std::vector<Level> levels;
     std::deque<Step> undo, redo;  // the latest step last
     Records setAside;             // put while nothing held
+    std::vector<std::function<void()>> whenRestored;
     int suspended = 0;
     int running = 0;
     bool clearAfterRun = false;
@@ -92,13 +94,17 @@ struct Hold::State {
         Run run(*this);
         PluginCall call;
         for (size_t i = records.size(); i-- > 0;) records[i].record->Restore(isUndo);
-        RestoreRecordedSelection();
+        FinishRestoring();
     }
     void Redo(Records& records) {
         Run run(*this);
         PluginCall call;
         for (Entry& entry : records) entry.record->Redo();
+        FinishRestoring();
+    }
+    void FinishRestoring() {
         RestoreRecordedSelection();
+        for (const auto& finish : std::exchange(whenRestored, {})) finish();
     }
     void ClearSteps() {
         clearAfterRun = false;
@@ -311,4 +317,8 @@ void Hold::SetStepLimit(int steps) {
 
 bool Hold::RunningRecords() const {
     return Get().running > 0;
+}
+
+void Hold::WhenRestored(std::function<void()> finish) {
+    Get().whenRestored.push_back(std::move(finish));
 }

@@ -6,6 +6,8 @@
 // while the hold is suspended, nothing holds and calls have no effect.
 #pragma once
 
+#include <functional>
+
 #include "platform/host/base/cstr.h"
 
 // One undo record. The hold owns it.
@@ -59,6 +61,9 @@ class Hold {
     void SetStepLimit(int steps);  // how many are kept; 20 at first
 
     bool RunningRecords() const;  // records are restored or redone, or die
+    // For a record that is restored or redone: called after the last one of its step, when scene and selection
+    // are as they should be.
+    void WhenRestored(std::function<void()> finish);
 
   private:
     struct State;
