@@ -164,6 +164,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       motionFlowMode(master.modes.motionFlowMode),
       mixerMode(master.modes.mixerMode),
       ownMotion(master.modes.ownMotion),
+      presentPose(master.evaluation.presentPose),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
@@ -201,6 +202,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     master.footsteps.footstepRange = footstepRange;
     master.figure = figure;
     master.modes.ownMotion = ownMotion;
+    master.evaluation.presentPose = presentPose;
     Copy(ikObjectValidity, master.ik.ikObjectValidity);
 
     // The reference rig is a reference: the host restores it.

@@ -73,6 +73,7 @@ struct RigSnapshot {
     int motionFlowMode;
     int mixerMode;
     std::shared_ptr<const SkeletonRecord> ownMotion;
+    std::shared_ptr<const PresentPose> presentPose;
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet

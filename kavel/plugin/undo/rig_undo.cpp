@@ -17,7 +17,6 @@
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/twist_pose_page.h"
@@ -84,12 +83,10 @@ class LayerStepRest : public RestoreObj {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
-        rig.evaluation.evalValid = 0;
+        InvalidatePart(rig, part::Horizontal, 0);
+        TellRigChanged(rig, RigChange::Structure);
         RefreshRollouts(rig, true, true);
         UpdateLayersRollout(rig);
-        InvalidatePart(rig, part::Horizontal, 0);
-        UpdateSelectedTrajectories(rig);
-        NotifyAllControllersChanged(rig);
     }
 
     WeakReference master;
@@ -138,8 +135,8 @@ void DropPendingEdits(KavMaster& master) {
 }
 
 void RefreshPanel(KavMaster& master, bool withOtherPages) {
-    MotionPanel& panel = GetMotionPanel();
-    if (!panel.panelInterface) return;
+    const MotionPanel& panel = GetMotionPanel();
+    if (!panel.panelInterface || panel.panelMaster != &master) return;
     if (withOtherPages) RebuildMotionPanel(master);
     RefreshRollouts(master, true, true);
     UpdateLocalCoordsFlagFromSelection(master);
@@ -178,17 +175,13 @@ void TellRestored(KavMaster& master, const Look& former) {
     DropPendingEdits(master);
     FinishControllerMouseCycles(master);
     const Look look(master);
-    if (look.HasOtherTracks(former)) {
-        NotifyControllersStructureChanged(master);
-        UpdateSelectedPart(master);
-    }
-    NotifyAllControllersChanged(master);
-    TellChanged(GetNodeControl(master, part::Footprints, 0));
-    if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
+    const bool hasOtherPages = look.HasOtherPages(former), hasOtherTracks = look.HasOtherTracks(former);
+    if (hasOtherTracks) UpdateSelectedPart(master);
+    if (INode* steps = master.GetNode(part::Footprints, 0); steps && hasOtherPages) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
     InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
+    TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
 }
 
 void TellCancelled(KavMaster& master, const RestoredRig& restored) {
@@ -202,10 +195,7 @@ void ShowRestored(KavMaster& master, const RestoredRig& restored) {
     const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
     if (restored.cause != RestoredRig::Cancelled || hasOtherPages) RefreshPanel(master, hasOtherPages);
     if (restored.cause == RestoredRig::Cancelled) return;
-    ForEachLink(master, [&master](int part, int link) {
-        const KavSlaveControl* control = GetTrackControl(master, part, link);
-        if (control && control->keyInfoDialog) control->keyInfoDialog->UpdateDialog();
-    });
+    RefreshAllKeyInfo(master);
     IObjParam* panel = GetMotionPanel().panelInterface;
     if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP && panel) {
         const char* text =
@@ -214,9 +204,15 @@ void ShowRestored(KavMaster& master, const RestoredRig& restored) {
     }
 }
 
+// False for a rig whose creation was undone.
+bool IsShown(KavMaster* master) {
+    INode* centre = master && master->records.record ? master->GetNode(part::Horizontal, 0) : nullptr;
+    return centre && centre->InScene();
+}
+
 void FinishRestoring() {
     std::vector<RestoredRig> rigs = std::exchange(RestoredRigs(), {});
-    std::erase_if(rigs, [](const RestoredRig& rig) { return !rig.Master() || !rig.Master()->records.record; });
+    std::erase_if(rigs, [](const RestoredRig& rig) { return !IsShown(rig.Master()); });
     for (const RestoredRig& rig : rigs) PutState(*rig.Master(), rig);
     for (const RestoredRig& rig : rigs) {
         if (rig.cause == RestoredRig::Cancelled)
@@ -224,13 +220,8 @@ void FinishRestoring() {
         else
             TellRestored(*rig.Master(), rig.former);
     }
-    // Whoever was told has looked at other times, but edited nothing. A pose without keys is shown again, unless
-    // it belongs to another time than the present.
-    for (const RestoredRig& rig : rigs) {
-        KavMaster& master = *rig.Master();
-        rig.state->RestoreTo(master);
-        if (master.evaluation.evalTime != GetCOREInterface()->GetTime()) master.evaluation.evalValid = 0;
-    }
+    // Whoever was told has looked at other times, but edited nothing.
+    for (const RestoredRig& rig : rigs) rig.state->RestoreTo(*rig.Master());
     for (const RestoredRig& rig : rigs) ShowRestored(*rig.Master(), rig);
 }
 
@@ -292,6 +283,7 @@ void KavMasterRest::Redo() {
     if (!rig || !after || !nodesAfter) return;
     const Look former(*rig);
     after->RestoreTo(*rig);
+
     nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
     AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
