@@ -167,6 +167,7 @@ int TakeValue(KavMaster& master, HWND page, int spinner) {
     if (spinner == HeightSpinner) {
         structureParams.height = value;
         if (hasRig) master.SetHeight(value, 1);
+        if (hasRig && master.life.beingCreated) InitPropRecords(*master.records.record);
         return text::ChangeHeight;
     }
     if (spinner == AnkleSpinner) {

@@ -90,6 +90,7 @@ struct EvaluationState {
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply
     int subAnimsScaled = 0;          // some link has an extra scale or offset
+    int isEdited = 0;                // that posture was edited, and has no keys yet
     std::shared_ptr<const PresentPose> presentPose;  // while the rig is posed at another time
     std::unique_ptr<PostMatManager> postMatrices;   // link sizes and offsets as last announced
     std::unique_ptr<RigSampleCache> curveRegistry;  // sampled curves

@@ -89,6 +89,7 @@ void PoseRig(KavMaster& master, int t, bool follows) {
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
+    evaluation.isEdited = 0;
     evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }

@@ -2,31 +2,34 @@
 
 #include <utility>
 
-#include "kavel/engine/structure/layers.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
 
 PresentPose::PresentPose(const KavMaster& master)
-    : time(master.evaluation.evalTime),
-      record(master.records.record),
-      layers(*record),
-      sizes(*master.evaluation.postMatrices) {}
+    : time(master.evaluation.evalTime), layers(*master.records.record) {}
 
 bool ReturnToPresentPose(KavMaster& master, int t) {
     EvaluationState& evaluation = master.evaluation;
     const int now = GetCOREInterface()->GetTime();
     if (t != now) {
-        if (evaluation.evalValid && evaluation.evalTime == now)
+        if (evaluation.isEdited && evaluation.evalValid && evaluation.evalTime == now)
             evaluation.presentPose = std::make_shared<PresentPose>(master);
         return false;
     }
     const std::shared_ptr<const PresentPose> pose = std::exchange(evaluation.presentPose, nullptr);
-    if (!pose || pose->time != now || pose->record != master.records.record) return false;
-    master.records.record = &CopyAllLayers(*master.records.record, *pose->layers.current);
-    *evaluation.postMatrices = pose->sizes;
+    if (!pose || pose->time != now) return false;
+    SkeletonRecord* layer = &GetBaseLayer(*master.records.record);
+    for (const SkeletonRecord* edited = pose->layers.base.get(); edited && layer; edited = edited->layerAbove) {
+        CopyStructureAndPosture(*layer, *edited, true);
+        layer = layer->layerAbove;
+    }
     evaluation.evalTime = now;
+    evaluation.isEdited = 1;
     return true;
 }
 

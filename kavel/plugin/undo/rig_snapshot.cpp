@@ -27,6 +27,7 @@ std::vector<int*> ListSwitches(KavMaster& master) {
     FootstepCreationSettings& creation = GetFootstepCreationSettings();
     std::vector<int*> switches = {
         &master.evaluation.evalTime,
+        &master.evaluation.isEdited,
         &master.evaluation.evalValid,  // a pose that was edited and not keyed is shown as it is
         &master.display.bodyType,
         &master.display.showFootsteps,

@@ -1,6 +1,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include <algorithm>
+#include <climits>
 #include <utility>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
@@ -28,6 +30,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
@@ -213,7 +216,10 @@ bool IsShown(KavMaster* master) {
 void FinishRestoring() {
     std::vector<RestoredRig> rigs = std::exchange(RestoredRigs(), {});
     std::erase_if(rigs, [](const RestoredRig& rig) { return !IsShown(rig.Master()); });
-    for (const RestoredRig& rig : rigs) PutState(*rig.Master(), rig);
+    for (const RestoredRig& rig : rigs) {
+        PutState(*rig.Master(), rig);
+        ShowMoveAllMode(*rig.Master());  // which is no part of undo
+    }
     for (const RestoredRig& rig : rigs) {
         if (rig.cause == RestoredRig::Cancelled)
             TellCancelled(*rig.Master(), rig);
@@ -294,6 +300,8 @@ void KavMasterRest::EndHold() {
     if (!rig) return;
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
+    const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
+    if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
 }
 
 void BeginScriptedStep() {
@@ -315,6 +323,7 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
         rig.Flags() |= Animatable::FLAG_RECORDED;
         rig.records.savedRecord = record->SavedRecord();
     }
+    rig.evaluation.presentPose.reset();
     if (flags & UNDO_KEEP_FOR_CLONES) rig.records.savedRecordAlt = rig.records.savedRecord;
 }
 
