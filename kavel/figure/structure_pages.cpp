@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"

@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"

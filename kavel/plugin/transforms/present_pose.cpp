@@ -25,7 +25,7 @@ bool ReturnToPresentPose(KavMaster& master, int t) {
     if (!pose || pose->time != now) return false;
     SkeletonRecord* layer = &GetBaseLayer(*master.records.record);
     for (const SkeletonRecord* edited = pose->layers.base.get(); edited && layer; edited = edited->layerAbove) {
-        CopyStructureAndPosture(*layer, *edited, true);
+        CopyPostureOfSameFigure(*layer, *edited, true);
         layer = layer->layerAbove;
     }
     evaluation.evalTime = now;

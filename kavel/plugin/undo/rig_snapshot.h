@@ -58,6 +58,8 @@ struct RigSnapshot {
 
     // Modes that change which record is shown are switched first. Tells nobody.
     void RestoreTo(KavMaster& master) const;
+    // Only what others spoil by asking for other times.
+    void RestorePoseTo(KavMaster& master) const;
 
     std::unique_ptr<LayersCopy> own;    // null for a master without a record
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion

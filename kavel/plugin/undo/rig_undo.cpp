@@ -167,9 +167,10 @@ std::vector<RestoredRig>& RestoredRigs() {
 }
 
 void PutState(KavMaster& master, const RestoredRig& restored) {
+    if (!Look(master).HasOtherPages(restored.former)) return restored.state->RestorePoseTo(master);
     // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
     // poses the rig anew.
-    if (Look(master).HasOtherPages(restored.former)) SwitchSubAnimsForModes(master);
+    SwitchSubAnimsForModes(master);
     restored.state->RestoreTo(master);
 }
 
@@ -227,7 +228,7 @@ void FinishRestoring() {
             TellRestored(*rig.Master(), rig.former);
     }
     // Whoever was told has looked at other times, but edited nothing.
-    for (const RestoredRig& rig : rigs) rig.state->RestoreTo(*rig.Master());
+    for (const RestoredRig& rig : rigs) rig.state->RestorePoseTo(*rig.Master());
     for (const RestoredRig& rig : rigs) ShowRestored(*rig.Master(), rig);
 }
 
