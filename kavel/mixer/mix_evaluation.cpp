@@ -172,12 +172,8 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
 }
 
 void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
-    const auto hasNoKeys = [&](int part) {
-        const KeyTrack* track = GetPartKeyTrack(clip, part);
-        return track && track->keys.empty();
-    };
     if (master && !rest) FindRest();
-    if (rest) TakePosture(*rest, hasNoKeys, clip);
+    if (rest) TakePostureWithoutKeys(*rest, clip);
     if (subAnims && master && master->evaluation.extraTrackEnable) {
         EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
     } else {
@@ -252,6 +248,7 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
+    UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
     dirty = 0;
 }
 
@@ -471,9 +468,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     }
     if (balance.posed.test(part::Head)) mix.headCurrent.rotation = turn * mix.headCurrent.rotation;
 
-    UpdateSpineCentre(mix);
-    for (int i = 0; i < 3; ++i)
-        mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShareOfSpine;
+    UpdateBalanceOffset(mix);
     Point shift = {mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
                    mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2], 0};
     for (int i : {0, 2}) mix.comMatrix[12 + i] -= shift[i];
