@@ -120,6 +120,13 @@ void TellUnsaved() {
 
 }  // namespace
 
+void WriteHostObjectBlockAsRead(const HostObjectAnims& table) {
+    for (const HostObjectAnims::Object& object : table.objects)
+        WriteHostObjectElement(object.record.name, object.record);
+    for (const SubAnimRecord& track : table.subAnims) WriteCarrierElement(track.name, track);
+    if (table.sceneFile) WriteSceneElement(table.figureHeight, table.sceneFile->Path());
+}
+
 void WriteHostObjectBlock(HostObjectAnims& table) {
     if (table.objects.empty() && table.subAnims.empty()) return;
     for (HostObjectAnims::Object& object : table.objects) {

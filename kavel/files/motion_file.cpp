@@ -155,6 +155,7 @@ void TellDependentObject(INode& object) {
 }
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
+    if (table.sceneFile) return WriteHostObjectBlockAsRead(table);
     table.figureHeight = ComputeFigureHeight(record);
     NormaliseIKObjectRoles(table);
     if (INode* object = KavMasterCheck(table)) {
