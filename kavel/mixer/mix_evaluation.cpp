@@ -203,7 +203,8 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const auto isPlayed = [&](const MXtrack& track) {
         return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
     };
-    if (dirty || !rest) FindRest();
+    const bool isStale = IsStale();
+    if (isStale || !rest) FindRest();
     const auto isDriven = [&](int part) {
         return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
             return group->filter.Get(part) &&
@@ -217,7 +218,7 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
-            if (!dirty || !isPlayed(*track)) continue;
+            if (!isStale || !isPlayed(*track)) continue;
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
@@ -249,7 +250,7 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    dirty = 0;
+    SetUpToDate();
 }
 
 void Mixer::FindRest() {

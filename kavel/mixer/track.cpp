@@ -42,8 +42,12 @@ void MXtrack::Assign(const MXtrack& other, bool keepIds) {
 // Behind the last clip; on a transition track into the other row, so that the two can overlap.
 MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     const int gap = UsualClipGap();
-    MXclip* lastA = rowA.empty() ? nullptr : rowA.back().get();
-    MXclip* lastB = rowB.empty() ? nullptr : rowB.back().get();
+    const auto lastOf = [](const ClipRow& row) {
+        const auto last = std::max_element(row.begin(), row.end(),
+                                           [](const auto& a, const auto& b) { return a->globend < b->globend; });
+        return last == row.end() ? nullptr : last->get();
+    };
+    MXclip *const lastA = lastOf(rowA), *const lastB = lastOf(rowB);
     auto made = std::make_unique<MXclip>(mixer);
     MXclip& clip = *made;
     const auto giveWeights = [&] {
