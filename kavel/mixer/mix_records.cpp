@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/mixer/reservoir.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
 
@@ -176,6 +177,9 @@ void MixReader::ReadTrackgroups() {
 void MixReader::TakeTrackgroups() {
     mixer.minimized = minimized;
     mixer.trackgroups = std::move(trackgroups);
+    INodeTab objects;  // maybe more than the file's mixer had
+    mixer.GetNodes(objects);
+    for (const auto& group : mixer.trackgroups) group->filter.GrowTo(objects.Count());
     for (const HostSource& source : hostSources) mixer.AwaitSource(source.clip, source.file, source.mapFile);
 }
 

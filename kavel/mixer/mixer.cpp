@@ -268,6 +268,18 @@ void Mixer::SetMode(int newMode) {
     UpdateModeMenu(GetMixerMain());
 }
 
+void Mixer::SetRawMixMode() {
+    if (mode == RawMix) return;
+    const MixEdit edit(*this, text::PlayMix);
+    SetMode(RawMix);
+}
+
+void Mixer::SetMixdownMode() {
+    if (mode == MixdownMode || !mixdownValid) return;
+    const MixEdit edit(*this, text::PlayMixdown);
+    SetMode(MixdownMode);
+}
+
 void Mixer::AddKavelToMixerDisplay() {
     TheMixerManager.AddKavelToMixerDisplay(master);
 }

@@ -173,8 +173,8 @@ class Mixer : public BaseMixer {
     void ResolveSources() override;  // extra tracks of clips go to the rig
     bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
-    void SetRawMixMode() override { SetMode(RawMix); }
-    void SetMixdownMode() override { SetMode(MixdownMode); }
+    void SetRawMixMode() override;
+    void SetMixdownMode() override;
     int Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
                 float maxKneeAngle) override;
     bool BakeMixdown(const MixdownOptions& options, const BakeProgress* progress);
