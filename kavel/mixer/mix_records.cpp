@@ -114,8 +114,8 @@ void MixWriter::WriteSource(const BaseRsvrClip& source) {
     WriteFile(source.file, source.name);
     const RsvrFileGroup* group = GetReservoir().FindGroupOfMotionSource(source);
     const ClipLoadOptions options = group ? static_cast<ClipLoadOptions>(*group) : ClipLoadOptions();
-    constexpr int kHasExtraTracks = 0;
-    for (int value : {options.loadOption1, kHasExtraTracks, options.loadOption2, options.loadOption3})
+    const int hasExtraTracks = source.hostClip != nullptr;
+    for (int value : {options.loadOption1, hasExtraTracks, options.loadOption2, options.loadOption3})
         stream.WriteInt(value);
 }
 

@@ -242,10 +242,11 @@ int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
     const SkeletonRecord* figure = mixer->Figure();
     const AssetUser asset = IAssetManager::Get().AssetFor(file);
     if (!figure || !asset) return 0;
+    const ReservoirState former(GetReservoir());
     const std::shared_ptr<RsvrClip> source =
         GetReservoir().FindOrAddMotionSource(asset, *figure, {.loadOption1 = zeroFootHeight}, AskUser);
     if (!source || source->unloaded) return 0;
-    AppendClipWithGap(*this, source, gap);
+    AppendClipWithGap(*this, source, former, gap);
     return 1;
 }
 
