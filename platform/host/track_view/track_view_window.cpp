@@ -43,7 +43,7 @@ void DrawScale(HDC dc, const RECT& graph, bool isUpright, double from, double to
         std::snprintf(text, sizeof text, "%g", n * step + 0.0);
         const SIZE size = DLGetTextExtent(dc, text);
         if (isUpright)
-            DLTextOut(dc, MARGINS.left - 4 - size.cx, place - size.cy / 2, text);
+            DLTextOut(dc, std::max<int>(MARGINS.left - 4 - size.cx, 1), place - size.cy / 2, text);
         else
             DLTextOut(dc, place - size.cx / 2, graph.bottom - size.cy - 1, text);
     }
