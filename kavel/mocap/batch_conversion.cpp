@@ -145,10 +145,10 @@ BatchRun& GetBatchRun() {
 void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     if (!master.records.record || import.isConverting) return;
     BatchRun& run = GetBatchRun();
-    ResetSkeletonPosture(GetTalentPose());
     import.batchMode = 1;
     if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
-        const RigEdit step(master, text::ConvertCapture);
+        const RigEdit step(master, text::ConvertCapture, UNDO_MOCAP_RECORDS);
+        ResetSkeletonPosture(GetTalentPose());
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;

@@ -276,9 +276,10 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
-RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
+RigEdit::RigEdit(KavMaster& master, int undoName, unsigned flags)
+    : undoName(undoName), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
-    SaveUndo(master, 0);
+    SaveUndo(master, flags);
 }
 
 RigEdit::~RigEdit() {
