@@ -108,6 +108,8 @@ class Batch {
             log << GetText(text::LeftOut) << file << "\n";
             return true;
         }
+        if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
+            return Fail(LoadResourceText(text::CantBeUsed, file));
         // What the file gets must be in the rig.
         const int bufferOnly = std::exchange(import.bufferOnly, 0);
         const bool isConverted = ConvertMotionCapture(import, master, false);

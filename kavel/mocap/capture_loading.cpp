@@ -201,10 +201,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
         startFrame = std::clamp(chosenRange.start, 0, std::max(endFrame - frame, 0));
     }
     if (mayAsk && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
-    if (useTalentFigStrucFile && !LoadTalentFigureFile(*this)) return CaptureLoad::Cancelled;
-    if (useTalentPoseAdjFile && !LoadTalentPoseFile(*this)) return CaptureLoad::Cancelled;
-    applyTalentPose = useTalentPoseAdjFile;
-    useTalentFigure = useTalentFigStrucFile;
+    if (!LoadTalentFiles(*this)) return CaptureLoad::Cancelled;
     if (convert && !ConvertMotionCapture(*this, master, quiet)) return CaptureLoad::Cancelled;
     hasCaptureData = 1;
     former.Forget();
