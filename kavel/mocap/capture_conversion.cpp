@@ -232,7 +232,8 @@ class Conversion {
             // One footstep makes no walk, and the rest of the motion would go for it.
             if (source->footsteps.count == 1) source->footsteps.Clear();
         } else if (import.fsExtractionMode == FROM_RIG) {
-            source->footsteps.CopyFrom(import.formerFootsteps ? *import.formerFootsteps : rig.footsteps);
+            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
+            source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
         }
         FootprintTrack& track = source->footsteps;
         if (track.count == 0) return false;

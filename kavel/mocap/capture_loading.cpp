@@ -175,7 +175,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
 
     const FileKindCode kind = FileKindFromExtension(path);
     sourceIsMotionFile = kind == FileKindCode::Motion;
-    // A motion file replaces the footsteps that are to stay.
+    // A motion file without footsteps takes away those that are to stay.
     FootprintTrack steps;
     steps.CopyFrom(master.records.record->footsteps);
     const FormerFootsteps keepsSteps(formerFootsteps, sourceIsMotionFile ? &steps : nullptr);
