@@ -23,6 +23,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -221,6 +222,7 @@ void ResetLayerPosture(KavMaster& master) {
     if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
     SaveUndo(master, 0);
+    PoseRigAt(master, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*master.records.record);
     SetPartKeyNow(master, false, false, false, -1, -1);
     AcceptUndo(text::SnapKey);
@@ -229,6 +231,7 @@ void ResetLayerPosture(KavMaster& master) {
 
 void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     master.records.record->layerActive = !master.records.record->layerActive;
     RefreshRollouts(master, true, true);
     TellLayersChanged(master);
@@ -236,6 +239,7 @@ void ToggleLayerActive(KavMaster& master) {
 
 void ActivateOnlyCurrentLayer(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record))
         layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
@@ -244,6 +248,7 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
 
 void ActivateAllLayers(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
     RefreshKeyInfoUI(master);

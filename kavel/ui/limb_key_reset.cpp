@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -20,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/resources.h"
 
 namespace kavel {
 namespace {
@@ -104,6 +106,7 @@ void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
     ComputeLimbPivotAtTime(record, limb, key.time);
     LimbKeyRecord pose = limb.current;
     pose.pose.orientation = list.records[i].pose.orientation;
+    RefreshLimbEulerValues(limb, pose, key.time);
     list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
 }
 
@@ -194,7 +197,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 
 void KavMaster::ResetAllLimbKeys() {
     if (!records.record) return;
-    SaveUndo(*this, 0);
+    const RigEdit step(*this, text::ResetLimbKeysUndo);
     kavel::ResetAllLimbKeys(*records.record, this, false);
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));

@@ -15,6 +15,7 @@
 namespace kavel {
 
 class KavMaster;
+class LayersCopy;
 class ValueCurveUndoRedo;
 struct NodeSnapshot;
 struct RigSnapshot;
@@ -40,6 +41,7 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
+    int Size() override { return size; }
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
@@ -48,6 +50,7 @@ class KavMasterRest : public RestoreObj {
 
     WeakReference master;
     unsigned flags;
+    int size = 0;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
     std::unique_ptr<NodeSnapshot> nodesBefore;
@@ -88,5 +91,19 @@ void SaveUndo(KavMaster& rig, unsigned flags);
 // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
 // without a record; the rig then stays as it is.
 bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning);
+
+// One edit of several in an open step: if it is refused, the others stay.
+class RefusableEdit {
+  public:
+    explicit RefusableEdit(KavMaster& rig);
+    ~RefusableEdit();
+    RefusableEdit(const RefusableEdit&) = delete;
+    RefusableEdit& operator=(const RefusableEdit&) = delete;
+
+  private:
+    WeakReference master;
+    std::unique_ptr<LayersCopy> before;  // none where the edit makes the first record of the step
+    SkeletonRecord* former = nullptr;
+};
 
 }  // namespace kavel
