@@ -8,6 +8,8 @@
 #include <cstring>
 #include <exception>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -16,14 +18,17 @@
 #include "platform/host/files/folders.h"
 #include "platform/host/files/scene_file.h"
 #include "platform/host/script/parser.h"
+#include "platform/host/script/reference.h"
 #include "platform/host/views/graphics_window.h"
 #include "platform/host/views/view_exp.h"
+#include "platform/windows/new_file.h"
 
 namespace {
 
 constexpr int FAILED = 1;
 constexpr int WRONG_ARGUMENT = 2;
-constexpr char USAGE[] = "tavo [--plugin FILE] [--open SCENE] [--run SCRIPT] [--save SCENE] [--picture PNG]";
+constexpr char USAGE[] =
+    "tavo [--plugin FILE] [--open SCENE] [--run SCRIPT] [--save SCENE] [--picture PNG] [--reference FILE]";
 
 struct Task {
     std::string option;
@@ -67,6 +72,17 @@ bool SavePicture(const std::string& path) {
     return saved;
 }
 
+// Writes what scripts can use into a text file, behind what people wrote there by hand.
+bool WriteReference(const std::string& path) {
+    constexpr char MARK[] = "<!-- From here on written by tavo --reference -->\n";
+    run_script("undefined");  // from the first script on the plug-in's settings are known
+    std::ostringstream former;
+    former << std::ifstream(path).rdbuf();
+    const std::string text =
+        former.str().substr(0, former.str().find(MARK)) + MARK + "\n" + write_reference();
+    return WriteWholeFile(path.c_str(), text.data(), text.size());
+}
+
 // An error that the log took in place of a message box; empty without one.
 std::string LoggedError() {
     for (const Interface::LogEntry& entry : GetCOREInterface()->LogEntries()) {
@@ -85,6 +101,8 @@ std::string CarryOut(const Task& task) {
         run_script_file(task.file.c_str(), error);
     } else if (task.option == "--save") {
         if (!host->SaveScene(task.file.c_str())) error = task.file + ": " + SceneFileError();
+    } else if (task.option == "--reference") {
+        if (!WriteReference(task.file)) error = task.file + ": cannot be written";
     } else if (task.option == "--picture") {
         if (!SavePicture(task.file)) error = task.file + ": cannot be written";
     }
@@ -116,7 +134,7 @@ int main(int argc, char** argv) {
     for (int i = 1; i < argc; i += 2) {
         std::string option = argv[i];
         bool known = option == "--plugin" || option == "--open" || option == "--run" || option == "--save" ||
-                     option == "--picture";
+                     option == "--picture" || option == "--reference";
         if (!known) return Tell(WRONG_ARGUMENT, "unknown argument " + option + "; usage: " + USAGE);
         if (i + 1 == argc) return Tell(WRONG_ARGUMENT, option + " needs a file; usage: " + USAGE);
         if (option == "--plugin") {

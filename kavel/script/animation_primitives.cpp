@@ -82,14 +82,22 @@ Value* smoothTwist(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"clearAllAnimation", "kavel", clearAllAnimation, 0},
-    {"clearSelectedAnimation", "kavel", clearSelectedAnimation, 0},
-    {"mirror", "kavel", mirror, 0},
-    {"mirrorInPlace", "kavel", mirrorInPlace, 0},
-    {"zeroTwist", "kavel", zeroTwist, 0},
-    {"zeroAll", "kavel", zeroAll, 0},
-    {"smoothTwist", "kavel", smoothTwist, 0},
+    {"clearAllAnimation", "kavel", clearAllAnimation, 0, "rig", "Deletes all keys and footsteps."},
+    {"clearSelectedAnimation", "kavel", clearSelectedAnimation, 0, "rig",
+     "Deletes all keys of the parts that are selected."},
+    {"mirror", "kavel", mirror, 0, "rig",
+     "Mirrors the whole motion, left to right; the path turns the other way, too."},
+    {"mirrorInPlace", "kavel", mirrorInPlace, 0, "rig",
+     "Mirrors the whole motion, but leaves the rig where it is and heads."},
+    {"zeroTwist", "kavel", zeroTwist, 0, "node",
+     "Takes the twist out of the spine, neck, tail, ponytail or extra chain that the node belongs to, at the "
+     "script's time."},
+    {"zeroAll", "kavel", zeroAll, 0, "node", "Straightens that chain wholly."},
+    {"smoothTwist", "kavel", smoothTwist, 0, "node bias",
+     "Spreads that chain's twist over its links: evenly with 0.5, towards its ends with 0 and 1."},
 };
+
+const ReferenceChapter help("Animation as a whole", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -20,6 +20,7 @@ using Manager = MocapManager;
 struct NumberSetting {
     const char* name;
     NumberKind kind;
+    const char* purpose;
     double (*get)();
     void (*set)(double v);
     const char* low = nullptr;  // as messages show them
@@ -29,6 +30,7 @@ struct NumberSetting {
 
 struct TextSetting {
     const char* name;
+    const char* purpose;
     const char* (*get)();
     void (*set)(const char* text);
 };
@@ -38,52 +40,83 @@ struct TextSetting {
 #define INDEXED(Name, index)                                 \
     [] { return double(TheMocapManager.Get##Name(index)); }, \
         [](double v) { TheMocapManager.Set##Name(index, v); }
-#define KEY_REDUCTION(stem, part)                                                             \
-    {stem "Tol", Decimal, INDEXED(KeyReductionTol, int(CapturePart::part)), "0.00f"},         \
-        {stem "Spacing", Whole, INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"}, { \
-        stem "Filter", Switch, INDEXED(KeyReductionFilter, int(CapturePart::part))            \
+#define KEY_REDUCTION(stem, part, words)                                  \
+    {stem "Tol", Decimal,                                                 \
+     "How far the keys of " words                                         \
+     " may miss the recording when keys are reduced: degrees, "           \
+     "or percent of a leg for place and height.",                         \
+     INDEXED(KeyReductionTol, int(CapturePart::part)), "0.00f"},          \
+        {stem "Spacing", Whole, "Frames that lie between them at least.", \
+         INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"},      \
+    {                                                                     \
+        stem "Filter", Switch, "Whether they are reduced at all.",        \
+            INDEXED(KeyReductionFilter, int(CapturePart::part))           \
     }
 
 constexpr NumberSetting numbers[] = {
-    {"useTalentFigStrucFile", Switch, SETTING(UseTalentFigStrucFile)},
-    {"useTalentPoseAdjFile", Switch, SETTING(UseTalentPoseAdjFile)},
-    {"useMarkerNameFile", Switch, SETTING(UseMarkerNameFile)},
-    {"useJointNameFile", Switch, SETTING(UseJointNameFile)},
-    {"fsExtractionMode", Whole, SETTING(FSExtractionMode), "0", "2"},
-    {"fsConversionMode", Whole, SETTING(FSConversionMode), "0", "2"},
-    {"upVector", Whole, SETTING(UpVector), "0", "2"},
-    {"scaleFactor", Decimal, SETTING(ScaleFactor), "1.0f"},
-    {"fsExtractionTol", Decimal, SETTING(FSExtractionTol), "0.00f"},
-    {"fsSlidingDist", Decimal, SETTING(FSSlidingDist), "0.00f"},
-    {"fsSlidingAngle", Decimal, SETTING(FSSlidingAngle), "0", "360.0"},
-    {"fsVerticalTol", Decimal, SETTING(FSVerticalTol), "0.00f"},
-    {"fsZLevel", Decimal, SETTING(FSZLevel)},
-    {"fsUseVerticalTol", Switch, SETTING(FSUseVerticalTol)},
-    {"fsUseFlatten", Switch, SETTING(FSUseFlatten)},
-    {"startFrame", Whole, SETTING(StartFrame), "0"},
-    {"endFrame", Whole, SETTING(EndFrame), "0"},
-    {"loop", Switch, SETTING(UseLoopFrame)},
-    {"loopFrameCount", Whole, SETTING(LoopFrameCount), "0"},
-    KEY_REDUCTION("all", All),
-    KEY_REDUCTION("horz", Horizontal),
-    KEY_REDUCTION("vert", Vertical),
-    KEY_REDUCTION("rot", Rotation),
-    KEY_REDUCTION("pelvis", Pelvis),
-    KEY_REDUCTION("spine", Spine),
-    KEY_REDUCTION("neck", Neck),
-    KEY_REDUCTION("leftArm", LeftArm),
-    KEY_REDUCTION("rightArm", RightArm),
-    KEY_REDUCTION("leftLeg", LeftLeg),
-    KEY_REDUCTION("rightLeg", RightLeg),
-    KEY_REDUCTION("tail", Tail),
-    {"kneeOrient", Whole, INDEXED(LimbOrientation, 0), "0", "2"},
-    {"elbowOrient", Whole, INDEXED(LimbOrientation, 1), "0", "2"},
-    {"footOrient", Whole, INDEXED(LimbOrientation, 2), "0", "1"},
-    {"handOrient", Whole, INDEXED(LimbOrientation, 3), "0", "1"},
-    {"dispKnownMarkers", Switch, SETTING(DispKnownMarkers), nullptr, nullptr, true},
-    {"dispKnownMarkersType", Switch, SETTING(DispKnownMarkersType), nullptr, nullptr, true},
-    {"dispUnKnownMarkers", Switch, SETTING(DispUnKnownMarkers), nullptr, nullptr, true},
-    {"dispPropMarkers", Switch, SETTING(DispPropMarkers), nullptr, nullptr, true},
+    {"useTalentFigStrucFile", Switch,
+     "Whether recordings are converted onto the figure of `talentFigStrucFile`.",
+     SETTING(UseTalentFigStrucFile)},
+    {"useTalentPoseAdjFile", Switch, "Whether they are corrected by `talentPoseAdjFile`.",
+     SETTING(UseTalentPoseAdjFile)},
+    {"useMarkerNameFile", Switch, "Whether marker names are translated by `markerNameFile`.",
+     SETTING(UseMarkerNameFile)},
+    {"useJointNameFile", Switch, "Whether joint names are translated by `jointNameFile`.",
+     SETTING(UseJointNameFile)},
+    {"fsExtractionMode", Whole, "Footsteps: 0 none, 1 found in the motion, 2 those that the rig has.",
+     SETTING(FSExtractionMode), "0", "2"},
+    {"fsConversionMode", Whole,
+     "0 a key in every frame, 1 only the keys that the motion needs, 2 into the buffer only.",
+     SETTING(FSConversionMode), "0", "2"},
+    {"upVector", Whole, "The axis of marker files that points up: 0 x, 1 y, 2 z.", SETTING(UpVector), "0",
+     "2"},
+    {"scaleFactor", Decimal,
+     "Multiplies recorded positions: 2.54 for inches in a scene in centimetres; at least 1.",
+     SETTING(ScaleFactor), "1.0f"},
+    {"fsExtractionTol", Decimal, "How far a standing foot may move in a frame, in foot lengths.",
+     SETTING(FSExtractionTol), "0.00f"},
+    {"fsSlidingDist", Decimal, "Footsteps that move farther are sliding ones, in percent of half a leg.",
+     SETTING(FSSlidingDist), "0.00f"},
+    {"fsSlidingAngle", Decimal, "The same for turning, in degrees.", SETTING(FSSlidingAngle), "0", "360.0"},
+    {"fsVerticalTol", Decimal, "How far above the ground a standing foot may be, in foot lengths.",
+     SETTING(FSVerticalTol), "0.00f"},
+    {"fsZLevel", Decimal, "Height of the ground in units.", SETTING(FSZLevel)},
+    {"fsUseVerticalTol", Switch, "Whether `fsVerticalTol` counts.", SETTING(FSUseVerticalTol)},
+    {"fsUseFlatten", Switch, "Whether footsteps are put on the ground.", SETTING(FSUseFlatten)},
+    {"startFrame", Ticks,
+     "From where recordings are converted: a time (`10f`) or a number of ticks, of which 160 are a frame at "
+     "30 frames per second.",
+     SETTING(StartFrame), "0"},
+    {"endFrame", Ticks, "To where, the same; 0 is the end.", SETTING(EndFrame), "0"},
+    {"loop", Switch, "Whether the recording is repeated,", SETTING(UseLoopFrame)},
+    {"loopFrameCount", Whole, "and how many times.", SETTING(LoopFrameCount), "0"},
+    KEY_REDUCTION("all", All, "all parts"),
+    KEY_REDUCTION("horz", Horizontal, "the body's place"),
+    KEY_REDUCTION("vert", Vertical, "the body's height"),
+    KEY_REDUCTION("rot", Rotation, "the body's rotation"),
+    KEY_REDUCTION("pelvis", Pelvis, "the pelvis"),
+    KEY_REDUCTION("spine", Spine, "the spine"),
+    KEY_REDUCTION("neck", Neck, "the neck"),
+    KEY_REDUCTION("leftArm", LeftArm, "the left arm"),
+    KEY_REDUCTION("rightArm", RightArm, "the right arm"),
+    KEY_REDUCTION("leftLeg", LeftLeg, "the left leg"),
+    KEY_REDUCTION("rightLeg", RightLeg, "the right leg"),
+    KEY_REDUCTION("tail", Tail, "the tail"),
+    {"kneeOrient", Whole, "What knees point along: 0 the joints, 1 the foot, 2 the pelvis.",
+     INDEXED(LimbOrientation, 0), "0", "2"},
+    {"elbowOrient", Whole, "What elbows point along: 0 the joints, 1 their bend, 2 the pelvis.",
+     INDEXED(LimbOrientation, 1), "0", "2"},
+    {"footOrient", Whole, "What feet are turned by: 0 markers, 1 the pelvis.", INDEXED(LimbOrientation, 2),
+     "0", "1"},
+    {"handOrient", Whole, "What hands are turned by: 0 markers, 1 the pelvis.", INDEXED(LimbOrientation, 3),
+     "0", "1"},
+    {"dispKnownMarkers", Switch, "Draws the recorded markers,", SETTING(DispKnownMarkers), nullptr, nullptr,
+     true},
+    {"dispKnownMarkersType", Switch, "of selected parts (false) or of all.", SETTING(DispKnownMarkersType),
+     nullptr, nullptr, true},
+    {"dispUnKnownMarkers", Switch, "Draws markers that belong to no part.", SETTING(DispUnKnownMarkers),
+     nullptr, nullptr, true},
+    {"dispPropMarkers", Switch, "Draws those of props.", SETTING(DispPropMarkers), nullptr, nullptr, true},
 };
 
 #undef KEY_REDUCTION
@@ -91,13 +124,18 @@ constexpr NumberSetting numbers[] = {
 #undef SETTING
 
 constexpr TextSetting texts[] = {
-    {"talentFigStrucFile", [] { return TheMocapManager.GetTalentFigStrucFile(); },
+    {"talentFigStrucFile", "The figure file of a performer.",
+     [] { return TheMocapManager.GetTalentFigStrucFile(); },
      [](const char* name) { TheMocapManager.SetTalentFigStrucFile(name); }},
-    {"talentPoseAdjFile", [] { return TheMocapManager.GetTalentPoseAdjFile(); },
+    {"talentPoseAdjFile", "The file of a correction: see `kavel.adjustTalentPose`.",
+     [] { return TheMocapManager.GetTalentPoseAdjFile(); },
      [](const char* name) { TheMocapManager.SetTalentPoseAdjFile(name); }},
-    {"markerNameFile", [] { return TheMocapManager.GetMarkerNameFile(); },
+    {"markerNameFile",
+     "A file with a line for each marker: the name that this library knows, and that of the recording.",
+     [] { return TheMocapManager.GetMarkerNameFile(); },
      [](const char* name) { TheMocapManager.LoadMarkerNameFile(name); }},
-    {"jointNameFile", [] { return TheMocapManager.GetJointNameFile(); },
+    {"jointNameFile", "The same for joints: `LeftHip lThigh`.",
+     [] { return TheMocapManager.GetJointNameFile(); },
      [](const char* name) { TheMocapManager.LoadJointNameFile(name); }},
 };
 
@@ -128,7 +166,8 @@ void Define(std::index_sequence<rows...>) {
          [](Value* value) {
              Write(table[rows], value);
              return value;
-         }),
+         },
+         table[rows].purpose),
      ...);
 }
 
@@ -143,9 +182,11 @@ Value* saveParameters(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"loadParameters", "mocap", loadParameters, 0},
-    {"saveParameters", "mocap", saveParameters, 0},
+    {"loadParameters", "mocap", loadParameters, 0, "\"file\"", "Loads the settings of `mocap` from a file."},
+    {"saveParameters", "mocap", saveParameters, 0, "\"file\"", "Saves them."},
 };
+
+const ReferenceChapter help("Settings of recorded motion", primitives);
 
 }  // namespace
 

@@ -39,64 +39,78 @@ template <int MXclip::*time>
 constexpr auto kReadTime = [](MXclip& c) -> Value* { return TSTime::intern(c.*time); };
 
 constexpr ClipProperty kProperties[] = {
-    {&names::orgstart, "timevalue", kReadTime<&MXclip::orgstart>, nullptr},
-    {&names::orgend, "timevalue", kReadTime<&MXclip::orgend>, nullptr},
-    {&names::trimstart, "timevalue", kReadTime<&MXclip::trimstart>,
+    {&names::orgstart, "timevalue", "First time of its file.", kReadTime<&MXclip::orgstart>, nullptr},
+    {&names::orgend, "timevalue", "Last time of its file.", kReadTime<&MXclip::orgend>, nullptr},
+    {&names::trimstart, "timevalue", "From where the file plays.", kReadTime<&MXclip::trimstart>,
      [](MXclip& c, Value* v) {
          const int t = v->as_time();
          if (t > c.trimend) RaiseTooLarge("trimstart", InFrames(c.trimend).c_str());
          c.SetTrimTimes(t, c.trimend);
      }},
-    {&names::trimend, "timevalue", kReadTime<&MXclip::trimend>,
+    {&names::trimend, "timevalue", "To where it plays.", kReadTime<&MXclip::trimend>,
      [](MXclip& c, Value* v) {
          const int t = v->as_time();
          if (t < c.trimstart) RaiseTooSmall("trimend", InFrames(c.trimstart).c_str());
          c.SetTrimTimes(c.trimstart, t);
      }},
-    {&names::globstart, "timevalue", kReadTime<&MXclip::globstart>,
+    {&names::globstart, "timevalue", "When it begins in the scene.", kReadTime<&MXclip::globstart>,
      [](MXclip& c, Value* v) {
          const int t = v->as_time();
          if (t >= c.globend) RaiseTooLarge("globstart", InFrames(c.globend).c_str());
          c.SetGlobalStart(t);
      }},
-    {&names::globend, "timevalue", kReadTime<&MXclip::globend>,
+    {&names::globend, "timevalue", "When it ends there.", kReadTime<&MXclip::globend>,
      [](MXclip& c, Value* v) {
          const int t = v->as_time();
          if (t <= c.globstart) RaiseTooSmall("globend", InFrames(c.globstart).c_str());
          c.SetGlobalEnd(t);
      }},
-    {&n_scale, "float", [](MXclip& c) -> Value* { return new Float(float(c.GetScale())); },
+    {&n_scale, "float", "How far it is stretched, as a factor.",
+     [](MXclip& c) -> Value* { return new Float(float(c.GetScale())); },
      [](MXclip& c, Value* v) { c.SetScale(ScaleArgument(v)); }},
-    {&names::transInpt, "timevalue", kReadTime<&MXclip::transInpt>,
+    {&names::transInpt, "timevalue", "When the transition to the next clip begins, in the stretched clip.",
+     kReadTime<&MXclip::transInpt>,
      [](MXclip& c, Value* v) {
          const int low = std::max(c.prevTransOutpt, c.LocalToScaledLocal(c.trimstart));
          c.SetTransInpt(TimeBetween("transInpt", v, low, c.LocalToScaledLocal(c.trimend)));
      }},
-    {&names::transRolling, "boolean", [](MXclip& c) { return boolean(c.transRolling); },
+    {&names::transRolling, "boolean", "Whether it goes on moving in that transition, else it stands.",
+     [](MXclip& c) { return boolean(c.transRolling); },
      [](MXclip& c, Value* v) { v == &true_value ? c.SetTransRollingOn() : c.SetTransRollingOff(); }},
-    {&names::transEasein, "float", [](MXclip& c) -> Value* { return new Float(c.transEasein); },
+    {&names::transEasein, "float",
+     "How slowly the transition begins, from 0 to 1; both eases together at most 1.",
+     [](MXclip& c) -> Value* { return new Float(c.transEasein); },
      [](MXclip& c, Value* v) {
          c.SetTransEase(EaseArgument("transEasein", v, c.transEaseout), c.transEaseout);
      }},
-    {&names::transEaseout, "float", [](MXclip& c) -> Value* { return new Float(c.transEaseout); },
+    {&names::transEaseout, "float", "How slowly it ends.",
+     [](MXclip& c) -> Value* { return new Float(c.transEaseout); },
      [](MXclip& c, Value* v) {
          c.SetTransEase(c.transEasein, EaseArgument("transEaseout", v, c.transEasein));
      }},
-    {&names::prevTransOutpt, "timevalue", kReadTime<&MXclip::prevTransOutpt>,
+    {&names::prevTransOutpt, "timevalue", "When the transition from the clip before ends.",
+     kReadTime<&MXclip::prevTransOutpt>,
      [](MXclip& c, Value* v) {
          const int high = std::min(c.transInpt, c.LocalToScaledLocal(c.trimend));
          c.SetPrevTransOutpt(TimeBetween("transOutpt", v, c.LocalToScaledLocal(c.trimstart), high));
      }},
-    {&names::prevTransRolling, "boolean", [](MXclip& c) { return boolean(c.prevTransRolling); },
+    {&names::prevTransRolling, "boolean", "Whether it moves in that one.",
+     [](MXclip& c) { return boolean(c.prevTransRolling); },
      [](MXclip& c, Value* v) { v == &true_value ? c.SetPrevTransRollingOn() : c.SetPrevTransRollingOff(); }},
-    {&names::fileName, "string", [](MXclip& c) -> Value* { return new String(c.GetFileAsset().FileName()); },
-     nullptr},
-    {&names::numWeights, "int", [](MXclip& c) -> Value* { return new Integer(c.NumWeights()); }, nullptr},
-    {&names::numTimeWarps, "int", [](MXclip& c) -> Value* { return new Integer(c.NumTimeWarps()); }, nullptr},
-    {&names::isTavo, "boolean", [](MXclip& c) { return boolean(c.IsTavoClip()); }, nullptr},
-    {&names::transAngle, "float", [](MXclip& c) -> Value* { return new Float(c.transAngle); },
+    {&names::fileName, "string", "Its motion file.",
+     [](MXclip& c) -> Value* { return new String(c.GetFileAsset().FileName()); }, nullptr},
+    {&names::numWeights, "int", "How many weights it has.",
+     [](MXclip& c) -> Value* { return new Integer(c.NumWeights()); }, nullptr},
+    {&names::numTimeWarps, "int", "How many time warps it has.",
+     [](MXclip& c) -> Value* { return new Integer(c.NumTimeWarps()); }, nullptr},
+    {&names::isTavo, "boolean", "Whether it moves host objects.",
+     [](MXclip& c) { return boolean(c.IsTavoClip()); }, nullptr},
+    {&names::transAngle, "float", "How far the next clip is turned, in degrees.",
+     [](MXclip& c) -> Value* { return new Float(c.transAngle); },
      [](MXclip& c, Value* v) { c.SetTransAngle(v->as_float()); }},
     {&names::transFocus, "name",
+     "What the transition keeps in place: `#focusAuto`, `#focusCom`, `#focusLftFoot`, `#focusRgtFoot` or "
+     "`#focusBthFeet`.",
      [](MXclip& c) -> Value* {
          const int focus = c.transFocus;
          if (focus < 0 || focus >= int(std::size(kFocusNames))) return &false_value;
@@ -113,8 +127,8 @@ constexpr int kRigProperties = 2;  // the last ones, which clips of host objects
 
 // Clips of host objects have these in their place.
 template <AxisSwitches (MXclip::*read)(), void (MXclip::*write)(const AxisSwitches&), int axis>
-constexpr ClipProperty AxisProperty(Name* const* name) {
-    return {name, "boolean", [](MXclip& c) { return boolean((c.*read)().on[axis] == 1); },
+constexpr ClipProperty AxisProperty(Name* const* name, const char* purpose) {
+    return {name, "boolean", purpose, [](MXclip& c) { return boolean((c.*read)().on[axis] == 1); },
             [](MXclip& c, Value* v) {
                 AxisSwitches axes = (c.*read)();
                 axes.on[axis] = v->as_bool();
@@ -127,8 +141,8 @@ template <int axis>
 constexpr auto MoveProperty = AxisProperty<&MXclip::GetTransXYZ, &MXclip::SetTransXYZ, axis>;
 
 template <int axis>
-constexpr ClipProperty AngleProperty(Name* const* name) {
-    return {name, "float", [](MXclip& c) -> Value* { return new Float(c.settings.angles[axis]); },
+constexpr ClipProperty AngleProperty(Name* const* name, const char* purpose) {
+    return {name, "float", purpose, [](MXclip& c) -> Value* { return new Float(c.settings.angles[axis]); },
             [](MXclip& c, Value* v) {
                 float angles[3];
                 c.GetTransYawPitchRollAngles(angles);
@@ -145,28 +159,34 @@ Value* ReadNodes(MXclip& clip) {
 }
 
 constexpr ClipProperty kHostProperties[] = {
-    {&names::tavoMapFile, "string",
+    {&names::tavoMapFile, "string", "Which of its objects moves which of the scene.",
      [](MXclip& c) -> Value* { return new String(c.GetMapFileAsset().FileName()); }, nullptr},
-    {&names::velocityBlends, "node_array", ReadNodes<&MXclip::GetVelocityBlends>,
+    {&names::velocityBlends, "node_array", "Nodes that go on at the clip's speed.",
+     ReadNodes<&MXclip::GetVelocityBlends>,
      [](MXclip& c, Value* v) { c.SetVelocityBlends(NodesArgument(v)); }},
-    TurnProperty<0>(&names::transYaw),
-    TurnProperty<1>(&names::transPitch),
-    TurnProperty<2>(&names::transRoll),
-    AngleProperty<0>(&names::transYawAngle),
-    AngleProperty<1>(&names::transPitchAngle),
-    AngleProperty<2>(&names::transRollAngle),
-    MoveProperty<0>(&names::transX),
-    MoveProperty<1>(&names::transY),
-    MoveProperty<2>(&names::transZ),
-    {&names::subBlendNodes, "node_array", ReadNodes<&MXclip::GetSubBlendNodes>,
-     [](MXclip& c, Value* v) { c.SetSubBlendNodes(NodesArgument(v)); }},
-    {&names::subBlendNodesParents, "node_array", ReadNodes<&MXclip::GetSubBlendNodesParents>,
+    TurnProperty<0>(&names::transYaw, "Whether transitions turn objects to where the next clip heads."),
+    TurnProperty<1>(&names::transPitch, "The same for their pitch."),
+    TurnProperty<2>(&names::transRoll, "The same for their roll."),
+    AngleProperty<0>(&names::transYawAngle, "How far the next clip is turned besides, in degrees."),
+    AngleProperty<1>(&names::transPitchAngle, "The same for its pitch."),
+    AngleProperty<2>(&names::transRollAngle, "The same for its roll."),
+    MoveProperty<0>(&names::transX, "Whether the next clip begins where this one ends, along x."),
+    MoveProperty<1>(&names::transY, "The same along y."),
+    MoveProperty<2>(&names::transZ, "The same along z."),
+    {&names::subBlendNodes, "node_array", "Nodes whose transition is relative to another one.",
+     ReadNodes<&MXclip::GetSubBlendNodes>, [](MXclip& c, Value* v) { c.SetSubBlendNodes(NodesArgument(v)); }},
+    {&names::subBlendNodesParents, "node_array", "These other ones, in the same order.",
+     ReadNodes<&MXclip::GetSubBlendNodesParents>,
      [](MXclip& c, Value* v) {
          const INodeTab parents = NodesArgument(v);
          if (parents.Count() != int(c.settings.subBlendNodes.size())) RaiseError(text::OneParentEach);
          c.SetSubBlendNodesParents(parents);
      }},
 };
+
+const ReferenceChapter help("A clip on the mixer", [] { return Describe(Show(kProperties)); });
+const ReferenceChapter hostHelp("A clip on a mixer of host objects, besides",
+                                [] { return Describe(Show(kHostProperties)); });
 
 const ClipProperty* FindClipProperty(MXclip& clip, Value* name) {
     if (const ClipProperty* property = FindProperty(kHostProperties, name)) {

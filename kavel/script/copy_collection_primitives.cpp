@@ -80,13 +80,19 @@ Value* setCurrentCopyCollection(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"numCopyCollections", "kavel", numCopyCollections, Primitive::READS_ONLY},
-    {"getCopyCollection", "kavel", getCopyCollection, Primitive::READS_ONLY},
-    {"createCopyCollection", "kavel", createCopyCollection, 0},
-    {"deleteCopyCollection", "kavel", deleteCopyCollection, 0},
-    {"deleteAllCopyCollections", "kavel", deleteAllCopyCollections, 0},
-    {"setCurrentCopyCollection", "kavel", setCurrentCopyCollection, 0},
+    {"numCopyCollections", "kavel", numCopyCollections, Primitive::READS_ONLY, "rig",
+     "How many collections of copies the scene has."},
+    {"getCopyCollection", "kavel", getCopyCollection, Primitive::READS_ONLY, "rig number",
+     "A collection by its number from 1."},
+    {"createCopyCollection", "kavel", createCopyCollection, 0, "rig \"name\"",
+     "Makes a collection, which becomes the current one."},
+    {"deleteCopyCollection", "kavel", deleteCopyCollection, 0, "rig number", "Deletes one with its copies."},
+    {"deleteAllCopyCollections", "kavel", deleteAllCopyCollections, 0, "rig", "Deletes them all."},
+    {"setCurrentCopyCollection", "kavel", setCurrentCopyCollection, 0, "rig collection",
+     "Chooses the current collection, by its number or as a value."},
 };
+
+const ReferenceChapter help("Collections of copies", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -247,22 +247,39 @@ Value* pasteTrackToXtras(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"copyPosture", "kavel", copyPosture, 0},
-    {"pastePosture", "kavel", pastePosture, 0},
-    {"numCopies", "kavel", numCopies, Primitive::READS_ONLY},
-    {"getCopyName", "kavel", getCopyName, Primitive::READS_ONLY},
-    {"setCopyName", "kavel", setCopyName, 0},
-    {"deleteCopy", "kavel", deleteCopy, 0},
-    {"deleteAllCopies", "kavel", deleteAllCopies, 0},
-    {"copyKavPosture", "kavel", copyKavPosture, 0},
-    {"copyKavPose", "kavel", copyKavPose, 0},
-    {"copyKavTrack", "kavel", copyKavTrack, 0},
-    {"pasteKavPosture", "kavel", pasteKavPosture, 0},
-    {"pasteKavPose", "kavel", pasteKavPose, 0},
-    {"pasteKavTrack", "kavel", pasteKavTrack, 0},
-    {"pastePostureToXtras", "kavel", pastePostureToXtras, 0},
-    {"pasteTrackToXtras", "kavel", pasteTrackToXtras, 0},
+    {"copyPosture", "kavel", copyPosture, 0, "rig kind true true true",
+     "Copies the selected parts into the current collection, `#posture`, `#pose` (all parts) or `#track`, "
+     "and gives the copy's name. The three booleans have no effect."},
+    {"pastePosture", "kavel", pastePosture, 0, "rig kind opposite \"name\"",
+     "Pastes a copy of the current collection, with `opposite` mirrored."},
+    {"numCopies", "kavel", numCopies, Primitive::READS_ONLY, "rig kind",
+     "How many copies of that kind the current collection has."},
+    {"getCopyName", "kavel", getCopyName, Primitive::READS_ONLY, "rig kind number",
+     "The name of one, from 1."},
+    {"setCopyName", "kavel", setCopyName, 0, "rig kind number \"name\"", "Gives it another name."},
+    {"deleteCopy", "kavel", deleteCopy, 0, "rig kind \"name\"", "Deletes one."},
+    {"deleteAllCopies", "kavel", deleteAllCopies, 0, "rig kind", "Deletes all of that kind."},
+    {"copyKavPosture", "kavel", copyKavPosture, 0, "rig collection #[nodes] snapshot",
+     "Copies the posture of those parts and gives the copy. Its picture is taken from the view with "
+     "`#snapView`, drawn with `#snapAuto`, or left out with `#snapNone`."},
+    {"copyKavPose", "kavel", copyKavPose, 0, "rig collection snapshot", "Copies the whole body's posture."},
+    {"copyKavTrack", "kavel", copyKavTrack, 0, "rig collection #[nodes] snapshot",
+     "Copies all keys of those parts."},
+    {"pasteKavPosture", "kavel", pasteKavPosture, 0,
+     "rig copy opposite keys horizontal vertical turn byVelocity",
+     "Pastes a posture, with `opposite` onto the other side. The keys' tension and bias are plain with "
+     "`#pstDefault`, as copied with `#pstCopied`, or between their neighbours with `#pstInterp`. Three "
+     "booleans say which tracks of the body are pasted; `byVelocity` carries its motion on."},
+    {"pasteKavPose", "kavel", pasteKavPose, 0, "rig copy opposite keys horizontal vertical turn byVelocity",
+     "Pastes a whole pose. The arguments are those of `pasteKavPosture`."},
+    {"pasteKavTrack", "kavel", pasteKavTrack, 0, "rig copy opposite horizontal vertical turn",
+     "Pastes a track from the script's time on."},
+    {"pastePostureToXtras", "kavel", pastePostureToXtras, 0, "rig copy #[nodes] keys",
+     "Pastes a posture of extra chains onto others."},
+    {"pasteTrackToXtras", "kavel", pasteTrackToXtras, 0, "rig copy #[nodes]", "Pastes their tracks."},
 };
+
+const ReferenceChapter help("Copies", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -54,6 +54,12 @@ int CopyTypeOf(Value* name) {
 
 // ---- Collections.
 
+static std::vector<ShownProperty> CollectionProperties() {
+    return {{n_name, "string", "Its name."}};
+}
+static const ReferenceChapter collectionHelp("A collection of copies",
+                                             [] { return Describe(CollectionProperties()); });
+
 Value* TSCopyCollection::intern(Control* controller, const CopyCollection& collection) {
     return Intern<TSCopyCollection>(TSCopyCollectionClass, controller, collection.id);
 }
@@ -73,7 +79,7 @@ void TSCopyCollection::sprin1(CharStream* stream) {
 
 std::vector<ShownProperty> TSCopyCollection::ListProperties() {
     Collection();
-    return {{n_name, "string"}};
+    return CollectionProperties();
 }
 
 Value* TSCopyCollection::get_property(Value** args, int count) {
@@ -131,6 +137,12 @@ Value* TSCopyCollection::deleteAllCopies(Value** args, int count) {
 
 // ---- Copies.
 
+static std::vector<ShownProperty> CopyProperties() {
+    return {{n_name, "string", "Its name."},
+            {names::copytype, "name", "`#posture`, `#pose` or `#track`.", true}};
+}
+static const ReferenceChapter copyHelp("A copy", [] { return Describe(CopyProperties()); });
+
 Value* TSKavelCopy::intern(Control* controller, const CopyInfo& copy) {
     return Intern<TSKavelCopy>(TSKavelCopyClass, controller, copy.id);
 }
@@ -150,7 +162,7 @@ void TSKavelCopy::sprin1(CharStream* stream) {
 
 std::vector<ShownProperty> TSKavelCopy::ListProperties() {
     Copy();
-    return {{n_name, "string"}, {names::copytype, "name"}};
+    return CopyProperties();
 }
 
 Value* TSKavelCopy::get_property(Value** args, int count) {

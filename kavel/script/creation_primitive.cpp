@@ -1,9 +1,12 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
+#include <algorithm>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/number_property.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -19,13 +22,26 @@ namespace {
 
 constexpr float kRadians = 0.017453292f;
 
-// The keywords that shape a rig; unknown ones are ignored.
+// The keywords that shape a rig. Unknown ones are told, and ignored.
 struct Structure {
     Value** args;
     int count;
+    std::vector<Value*> known;
 
-    int Number(Name* keyword, int otherwise, int low, int high) const {
-        Value* value = _get_key_arg(args, count, keyword);
+    Value* Find(Name* keyword) {
+        known.push_back(keyword);
+        return _get_key_arg(args, count, keyword);
+    }
+
+    void TellUnknown() const {
+        for (int i = positional_count(args, count) + 1; i < count; i += 2) {
+            if (std::find(known.begin(), known.end(), args[i]) == known.end())
+                Warn(text::UnknownOption, args[i]);
+        }
+    }
+
+    int Number(Name* keyword, int otherwise, int low, int high) {
+        Value* value = Find(keyword);
         if (value == &unsupplied) return otherwise;
         const int number = value->as_int();
         if (number < low || number > high) {
@@ -34,16 +50,17 @@ struct Structure {
         return number;
     }
 
-    float Ratio(Name* keyword, float otherwise) const {
-        Value* value = _get_key_arg(args, count, keyword);
+    float Ratio(Name* keyword, float otherwise) {
+        Value* value = Find(keyword);
         if (value == &unsupplied) return otherwise;
         const float ratio = value->as_float();
         ExpectInRange(keyword->text(), ratio, "0", "1");
         return ratio;
     }
 
-    bool Is(Name* keyword, bool otherwise = false) const {
-        return BooleanKeyword(args, count, keyword, otherwise);
+    bool Is(Name* keyword, bool otherwise = false) {
+        Value* value = Find(keyword);
+        return value == &unsupplied ? otherwise : value->as_bool();
     }
 };
 
@@ -68,7 +85,7 @@ class CreationStep {
 // The order of the tests decides which of several mistakes is told. All come before there is a rig.
 Value* createNew(Value** args, int count) {
     ExpectPositional(__func__, 3, args, count);
-    const Structure structure{args, count};
+    Structure structure{args, count, {}};
     const int horseTwistLinks = structure.Number(names::horseTwistLinks, 0, 0, 10);
     const int calfTwistLinks = structure.Number(names::calfTwistLinks, 0, 0, 10);
     const int thighTwistLinks = structure.Number(names::thighTwistLinks, 0, 0, 10);
@@ -99,8 +116,9 @@ Value* createNew(Value** args, int count) {
     // Fore feet have no knuckles, and only hands with knuckles have a short thumb.
     const bool triangleNeck = structure.Is(names::triangleNeck);
     const bool foreFeet = structure.Is(names::foreFeet);
-    const bool knuckles = !foreFeet && structure.Is(names::knuckles);
-    const bool shortThumb = knuckles && structure.Is(names::shortThumb);
+    const bool knuckles = structure.Is(names::knuckles) && !foreFeet;
+    const bool shortThumb = structure.Is(names::shortThumb) && knuckles;
+    structure.TellUnknown();
 
     CreationStep step;
     IKavMaster* made =
@@ -122,7 +140,15 @@ Value* createNew(Value** args, int count) {
     return TAVONode::intern(root);
 }
 
-Primitive primitive("createNew", "kavel", createNew, 0);
+Primitive primitives[] = {
+    {"createNew", "kavel", createNew, 0, "height angle [x, y, z] spineLinks:4 ...",
+     "Makes a rig that stands there, turned by so many degrees about the vertical, and gives its root node. "
+     "What it is built of follows as keywords, with the names and ranges of a rig's properties: `arms:` "
+     "`trianglePelvis:` `triangleNeck:` `foreFeet:` `knuckles:` `shortThumb:` `neckLinks:` `spineLinks:` "
+     "`legLinks:` `tailLinks:` `ponytail1Links:` `ponytail2Links:` `fingers:` `fingerLinks:` `toes:` "
+     "`toeLinks:` `ankleAttach:` `prop1Exists:` `prop2Exists:` `prop3Exists:` `forearmTwistLinks:` "
+     "`upperarmTwistLinks:` `thighTwistLinks:` `calfTwistLinks:` `horseTwistLinks:`."}};
+const ReferenceChapter help("A new rig", primitives);
 
 }  // namespace
 }  // namespace kavel

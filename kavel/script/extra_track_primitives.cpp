@@ -99,17 +99,28 @@ Value* collapseAllRotSubAnims(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"createPosSubAnims", "kavel", createPosSubAnims, 0},
-    {"createRotSubAnims", "kavel", createRotSubAnims, 0},
-    {"createScaleSubAnims", "kavel", createScaleSubAnims, 0},
-    {"setPosSubAnim", "kavel", setPosSubAnim, 0},
-    {"setRotSubAnim", "kavel", setRotSubAnim, 0},
-    {"setScaleSubAnim", "kavel", setScaleSubAnim, 0},
-    {"collapseAllPosSubAnims", "kavel", collapseAllPosSubAnims, 0},
-    {"collapseAllRotSubAnims", "kavel", collapseAllRotSubAnims, 0},
-    {"collapsePosSubAnims", "kavel", collapsePosSubAnims, 0},
-    {"collapseRotSubAnims", "kavel", collapseRotSubAnims, 0},
+    {"createPosSubAnims", "kavel", createPosSubAnims, 0, "rig controller onlyIfMissing",
+     "Gives every part an extra track that is added to its position: a copy of the controller."},
+    {"createRotSubAnims", "kavel", createRotSubAnims, 0, "rig controller onlyIfMissing",
+     "The same for rotations."},
+    {"createScaleSubAnims", "kavel", createScaleSubAnims, 0, "rig controller onlyIfMissing",
+     "The same for sizes."},
+    {"setPosSubAnim", "kavel", setPosSubAnim, 0, "rig [x, y, z] node inWorld",
+     "Sets the node's extra position at the script's time."},
+    {"setRotSubAnim", "kavel", setRotSubAnim, 0, "rig quat node inWorld", "Sets its extra rotation."},
+    {"setScaleSubAnim", "kavel", setScaleSubAnim, 0, "rig [x, y, z] node",
+     "Sets its extra scale, as factors."},
+    {"collapseAllPosSubAnims", "kavel", collapseAllPosSubAnims, 0, "rig everyFrame keepTracks",
+     "Makes the extra positions of all parts part of the rig's keys, at these or in every frame."},
+    {"collapseAllRotSubAnims", "kavel", collapseAllRotSubAnims, 0, "rig everyFrame keepTracks",
+     "The same for rotations."},
+    {"collapsePosSubAnims", "kavel", collapsePosSubAnims, 0, "rig everyFrame keepTracks node",
+     "The same for one node's position."},
+    {"collapseRotSubAnims", "kavel", collapseRotSubAnims, 0, "rig everyFrame keepTracks node",
+     "The same for one node's rotation."},
 };
+
+const ReferenceChapter help("Extra tracks", primitives);
 
 }  // namespace
 }  // namespace kavel

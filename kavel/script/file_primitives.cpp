@@ -169,24 +169,35 @@ Value* saveCopyPasteFile(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"displayPrefsDlg", "kavel", displayPrefsDlg, 0},
-    {"loadKavFileDlg", "kavel", loadKavFileDlg, 0},
-    {"saveKavFileDlg", "kavel", saveKavFileDlg, 0},
-    {"loadStpFile", "kavel", loadStpFile, 0},
-    {"loadFigFile", "kavel", loadFigFile, 0},
-    {"loadFigNoTwists", "kavel", loadFigNoTwists, 0},
-    {"loadFigJustTwists", "kavel", loadFigJustTwists, 0},
-    {"saveFigFile", "kavel", saveFigFile, 0},
-    {"saveStpFile", "kavel", saveStpFile, 0},
-    {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0},
-    {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0},
-    {"loadMocapFile", "kavel", loadMocapFile, 0},
-    {"adjustTalentPose", "kavel", adjustTalentPose, 0},
-    {"saveTalentFigFile", "kavel", saveTalentFigFile, 0},
-    {"saveTalentPoseFile", "kavel", saveTalentPoseFile, 0},
-    {"loadCopyPasteFile", "kavel", loadCopyPasteFile, 0},
-    {"saveCopyPasteFile", "kavel", saveCopyPasteFile, 0},
+    {"displayPrefsDlg", "kavel", displayPrefsDlg, 0, "rig", "Opens the dialog for how rigs are drawn."},
+    {"loadKavFileDlg", "kavel", loadKavFileDlg, 0, "rig",
+     "Opens the dialog that loads a motion, in figure mode a figure."},
+    {"saveKavFileDlg", "kavel", saveKavFileDlg, 0, "rig", "Opens the dialog that saves it."},
+    {"loadStpFile", "kavel", loadStpFile, 0, "rig \"file\" #noRedraw", "Loads footsteps alone."},
+    {"loadFigFile", "kavel", loadFigFile, 0, "rig \"file\" #noRedraw",
+     "Loads a figure: proportions and structure. In figure mode."},
+    {"loadFigNoTwists", "kavel", loadFigNoTwists, 0, "rig \"file\" #noRedraw",
+     "The same without twist links and poses."},
+    {"loadFigJustTwists", "kavel", loadFigJustTwists, 0, "rig \"file\" #noRedraw", "Loads those alone."},
+    {"saveFigFile", "kavel", saveFigFile, 0, "rig \"file\"", "Saves the figure. In figure mode."},
+    {"saveStpFile", "kavel", saveStpFile, 0, "rig \"file\"", "Saves the footsteps."},
+    {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0, "rig \"file\" number",
+     "Saves one layer."},
+    {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0, "rig \"file\" number",
+     "Loads a file into a layer."},
+    {"loadMocapFile", "kavel", loadMocapFile, 0, "rig \"file\" #prompt #noRedraw",
+     "Loads a recorded motion (.bvh, .csm or a motion file) with the settings of `mocap`. The rig takes on "
+     "the performer's size and proportions, if `mocap.useTalentFigStrucFile` names no figure. With #prompt "
+     "the conversion dialog comes first."},
+    {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
+     "Takes what the posture differs from the recorded one as a correction for whole recordings."},
+    {"saveTalentFigFile", "kavel", saveTalentFigFile, 0, "rig \"file\"", "Saves the performer's figure."},
+    {"saveTalentPoseFile", "kavel", saveTalentPoseFile, 0, "rig \"file\"", "Saves the correction."},
+    {"loadCopyPasteFile", "kavel", loadCopyPasteFile, 0, "rig \"file\"", "Loads collections of copies."},
+    {"saveCopyPasteFile", "kavel", saveCopyPasteFile, 0, "rig \"file\"", "Saves the current collection."},
 };
+
+const ReferenceChapter help("Figures, footsteps, recordings", primitives);
 
 }  // namespace
 }  // namespace kavel

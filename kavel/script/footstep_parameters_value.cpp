@@ -20,23 +20,29 @@ constexpr const char* kindNames[] = {"int", "float", "Time", "boolean"};
 struct Parameter {
     Name* const* name;
     Kind kind;
+    const char* purpose;
     int Row::*whole = nullptr;
     float Row::*size = nullptr;
 };
 
 constexpr Parameter table[] = {
-    {&names::numFootsteps, Count, &Row::numFootsteps},
-    {&names::paramStrideWidth, Size, nullptr, &Row::paramStrideWidth},
-    {&names::paramStrideLength1, Size, nullptr, &Row::paramStrideLength1},
-    {&names::actualStrideHeight1, Size, nullptr, &Row::actualStrideHeight1},
-    {&names::cycle1, Duration, &Row::cycle1},
-    {&names::paramStrideLength2, Size, nullptr, &Row::paramStrideLength2},
-    {&names::actualStrideHeight2, Size, nullptr, &Row::actualStrideHeight2},
-    {&names::cycle2, Duration, &Row::cycle2},
-    {&names::autoTiming, Switch, &Row::autoTiming},
-    {&names::interpTiming, Switch, &Row::interpTiming},
-    {&names::alternate, Switch, &Row::alternate},
-    {&names::multiInsertInTime, Switch, &Row::multiInsertInTime},
+    {&names::numFootsteps, Count, "How many footsteps are added.", &Row::numFootsteps},
+    {&names::paramStrideWidth, Size, "How far left and right are apart, in pelvis widths.", nullptr,
+     &Row::paramStrideWidth},
+    {&names::paramStrideLength1, Size, "Length of the first stride, in leg lengths.", nullptr,
+     &Row::paramStrideLength1},
+    {&names::actualStrideHeight1, Size, "How far the first footstep lies above the one before, in units.",
+     nullptr, &Row::actualStrideHeight1},
+    {&names::cycle1, Duration, "Time from the first footstep to the next.", &Row::cycle1},
+    {&names::paramStrideLength2, Size, "Length of the last stride.", nullptr, &Row::paramStrideLength2},
+    {&names::actualStrideHeight2, Size, "Height of the last one.", nullptr, &Row::actualStrideHeight2},
+    {&names::cycle2, Duration, "Time of the last one.", &Row::cycle2},
+    {&names::autoTiming, Switch, "Finds times that suit the strides.", &Row::autoTiming},
+    {&names::interpTiming, Switch, "Goes from the first values to the last, step by step.",
+     &Row::interpTiming},
+    {&names::alternate, Switch, "Whether runs and jumps change feet.", &Row::alternate},
+    {&names::multiInsertInTime, Switch, "Adds them at the present time instead of the end.",
+     &Row::multiInsertInTime},
 };
 
 const Parameter* Find(Value* name) {
@@ -78,9 +84,13 @@ Value* TSMultFprintParams::set_property(Value** args, int count) {
 
 static std::vector<ShownProperty> ListProperties() {
     std::vector<ShownProperty> shown;
-    for (const Parameter& parameter : table) shown.push_back({*parameter.name, kindNames[parameter.kind]});
+    for (const Parameter& parameter : table)
+        shown.push_back({*parameter.name, kindNames[parameter.kind], parameter.purpose});
     return shown;
 }
+
+static const ReferenceChapter help("A row of footsteps (kavel.getMultipleFSParams)",
+                                   [] { return Describe(ListProperties()); });
 
 Value* TSMultFprintParams::showProperties(Value** args, int count) {
     return ShowProperties(ListProperties(), args, count);

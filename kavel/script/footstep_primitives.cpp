@@ -132,17 +132,30 @@ Value* scaleFootprints(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"multipleFSDlg", "kavel", multipleFSDlg, 0},
-    {"addFootprint", "kavel", addFootprint, 0},
-    {"addMultipleFootprints", "kavel", addMultipleFootprints, 0},
-    {"getMultipleFSParams", "kavel", getMultipleFSParams, Primitive::READS_ONLY},
-    {"newFootprintKeys", "kavel", newFootprintKeys, 0},
-    {"convertToFreeForm", "kavel", convertToFreeForm, 0},
-    {"convertToFootSteps", "kavel", convertToFootSteps, 0},
-    {"unifyMotion", "kavel", unifyMotion, 0},
-    {"bendFootprints", "kavel", bendFootprints, 0},
-    {"scaleFootprints", "kavel", scaleFootprints, 0},
+    {"multipleFSDlg", "kavel", multipleFSDlg, 0, "rig", "Opens the dialog for a row of footsteps."},
+    {"addFootprint", "kavel", addFootprint, 0, "rig matrix append:true",
+     "Adds a footstep at that place, after the last one, or with `append:false` at the script's time. False "
+     "where none fits."},
+    {"addMultipleFootprints", "kavel", addMultipleFootprints, 0, "rig parameters",
+     "Adds a row of footsteps, as `getMultipleFSParams` gives and you changed it."},
+    {"getMultipleFSParams", "kavel", getMultipleFSParams, Primitive::READS_ONLY, "gait",
+     "The parameters of rows for `#walk`, `#run` or `#jump`. They are kept for the next row."},
+    {"newFootprintKeys", "kavel", newFootprintKeys, 0, "rig",
+     "Makes the motion for footsteps that have none. A rig moves only after this."},
+    {"convertToFreeForm", "kavel", convertToFreeForm, 0, "rig keyPerFrame:false",
+     "Drops the footsteps and keeps the motion, as keys that can be edited freely."},
+    {"convertToFootSteps", "kavel", convertToFootSteps, 0, "rig keyPerFrame:false flattenToZ:true",
+     "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground."},
+    {"unifyMotion", "kavel", unifyMotion, 0, "rig",
+     "Makes what the motion flow plays the rig's own motion; in `motionMode`."},
+    {"bendFootprints", "kavel", bendFootprints, 0, "rig degrees",
+     "Bends the path of the selected footsteps. The angle counts for each footstep: ten of them with 9 turn "
+     "by 90 degrees."},
+    {"scaleFootprints", "kavel", scaleFootprints, 0, "rig percent",
+     "Makes the strides between selected footsteps longer or shorter; 100 changes nothing."},
 };
+
+const ReferenceChapter help("Footsteps", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -10,7 +10,7 @@ ValueMetaClass TSKavelRootClassClass("TSKavelRootClass");
 ValueMetaClass KavelGenericClass("KavelGeneric");
 
 // The quotes tell that the value is of a right kind, but not of the one that the function is for.
-#define DEFINE_OPERATION(name)                           \
+#define DEFINE_OPERATION(name, arguments, purpose)       \
     Value* TSKavelRootClass::name(Value**, int) {        \
         throw MissingMethodError("\"" #name "\"", this); \
     }
@@ -45,7 +45,8 @@ Value* TSKavelRootClass::get(Value**, int) {
     return &undefined;
 }
 
-KavelGeneric::KavelGeneric(const char* name, Operation operation) : Generic(name), operation(operation) {
+KavelGeneric::KavelGeneric(const char* name, Operation operation, FunctionHelp help)
+    : Generic(name, help), operation(operation) {
     class_tag = &KavelGenericClass;
 }
 
@@ -63,10 +64,14 @@ Value* KavelGeneric::apply(Value** args, int count, CallContext*) {
 
 namespace {
 
-#define MAKE_GENERIC(name) KavelGeneric(#name, &TSKavelRootClass::name),
-KavelGeneric generics[] = {KAVEL_GENERICS(MAKE_GENERIC)  //
-                           KavelGeneric("saveMoFlowFile", &TSKavelRootClass::save)};
+#define MAKE_GENERIC(name, arguments, purpose) \
+    KavelGeneric(#name, &TSKavelRootClass::name, {arguments, purpose}),
+KavelGeneric generics[] = {
+    KAVEL_GENERICS(MAKE_GENERIC)  //
+    KavelGeneric("saveMoFlowFile", &TSKavelRootClass::save, {"flow \"file\"", "Saves a motion flow."})};
 #undef MAKE_GENERIC
+
+const ReferenceChapter help("Motion flows, mixers, clips and copies", generics);
 
 }  // namespace
 }  // namespace kavel

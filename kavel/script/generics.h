@@ -1,6 +1,6 @@
 // Functions that scripts call on a motion flow, a mixer, a collection of copies and what these hold:
 //
-//     appendClip track "walk.kav"
+//     appendClip track "walk.kav" true 0f
 //
 // A function hands the call to the operation of its name on its first argument. The classes of these values
 // derive from TSKavelRootClass and override what they can do.
@@ -9,38 +9,177 @@
 #include "kavel/script/rig_value.h"
 
 // clang-format off
-#define KAVEL_GENERICS(GENERIC)                                                                       \
-    /* motion flow */                                                                                 \
-    GENERIC(loadMoFlowFile) GENERIC(loadSnippetFiles) GENERIC(addScript) GENERIC(deleteScript)        \
-    GENERIC(getScriptIndex) GENERIC(getSnippetIndex) GENERIC(computeAnimation) GENERIC(newSnippet)    \
-    GENERIC(deleteSnippet) GENERIC(addSnippet) GENERIC(insertSnippet) GENERIC(addTransition)          \
-    GENERIC(deleteTransition) GENERIC(deleteTransitionsTo) GENERIC(addTranInfo)                       \
-    GENERIC(deleteTranInfo)                                                                           \
-    /* a mixer */                                                                                     \
-    GENERIC(getTrackgroup) GENERIC(appendTrackgroup) GENERIC(insertTrackgroup)                        \
-    GENERIC(deleteTrackgroup) GENERIC(mixdown) GENERIC(copyMixdownToKavel) GENERIC(loadMixFile)       \
-    GENERIC(saveMixFile) GENERIC(clearMixer) GENERIC(GetMixerInterval) GENERIC(GetNodes)              \
-    GENERIC(SetNodes)                                                                                 \
-    /* its trackgroups */                                                                             \
-    GENERIC(getTrack) GENERIC(getFilter) GENERIC(setFilter) GENERIC(clearTrackgroup)                  \
-    GENERIC(appendTrack) GENERIC(insertTrack) GENERIC(deleteTrack) GENERIC(GetTrackgroupInterval)     \
-    /* their tracks */                                                                                \
-    GENERIC(clearTrack) GENERIC(appendClip) GENERIC(getClip) GENERIC(optimizeTransitions)             \
-    GENERIC(optimizeClipTransition) GENERIC(GetTrackInterval) GENERIC(appendTavoClip)                 \
-    /* clips */                                                                                       \
-    GENERIC(moveClip) GENERIC(scaleClip) GENERIC(loadFile) GENERIC(localToScaledLocal)                \
-    GENERIC(scaledLocalToLocal) GENERIC(localToGlobal) GENERIC(globalToLocal)                         \
-    GENERIC(globalToScaledLocal) GENERIC(scaledLocalToGlobal) GENERIC(globalInpoint)                  \
-    GENERIC(globalOutpoint) GENERIC(loadTavoAnimationFile) GENERIC(IsTimeWarpActive)                  \
-    GENERIC(ActivateTimeWarp) GENERIC(DeactivateTimeWarp) GENERIC(InitializeTimeWarp)                 \
-    GENERIC(GetTwOrgTime) GENERIC(GetTwWarpTime) GENERIC(GetOrgTimeAtWarpedTime)                      \
-    GENERIC(GetWarpedTimeAtOrgTime) GENERIC(DeleteTw) GENERIC(SetTwOrgTime) GENERIC(SetTwWarpTime)    \
-    GENERIC(InsertWarpAtOrgTime)                                                                      \
-    /* weights of clips and tracks */                                                                 \
-    GENERIC(GetWeight) GENERIC(GetWeightTime) GENERIC(DeleteWeight) GENERIC(SetWeight)                \
-    GENERIC(SetWeightTime) GENERIC(GetWeightAtTime) GENERIC(SetWeightAtTime)                          \
-    /* copies */                                                                                      \
-    GENERIC(numCopies) GENERIC(getCopy) GENERIC(deleteCopy) GENERIC(deleteAllCopies)
+#define KAVEL_GENERICS(GENERIC)                                                                             \
+    /* motion flow */                                                                                       \
+    GENERIC(loadMoFlowFile, "flow \"file\" quiet:true",                                                     \
+            "Adds the clips and scripts of a file to the flow, or with `quiet:false` puts them in their place.")\
+    GENERIC(loadSnippetFiles, "flow",                                                                       \
+            "Loads the files of all clips anew.")                                                           \
+    GENERIC(addScript, "flow \"name\"",                                                                     \
+            "Adds a script: a row of clips that are played one after the other.")                           \
+    GENERIC(deleteScript, "flow script",                                                                    \
+            "Deletes one, also by its number.")                                                             \
+    GENERIC(getScriptIndex, "flow script",                                                                  \
+            "Its number, from 1.")                                                                          \
+    GENERIC(getSnippetIndex, "flow clip",                                                                   \
+            "A clip's number.")                                                                             \
+    GENERIC(computeAnimation, "flow redraw:true incGlobals:false",                                          \
+            "Computes the motion of the active script, which the rig shows in `motionMode`.")               \
+    GENERIC(newSnippet, "flow \"file\" [x, y] load:true redraw:true",                                       \
+            "Adds a clip from a motion file, at that place of the graph.")                                  \
+    GENERIC(deleteSnippet, "flow clip",                                                                     \
+            "Deletes a clip with the scripts that play it; `deleteSnippet script number` takes one "        \
+            "out of a script.")                                                                             \
+    GENERIC(addSnippet, "script clip",                                                                      \
+            "Adds a clip at the script's end, with a transition from the last one.")                        \
+    GENERIC(insertSnippet, "script clip number",                                                            \
+            "Puts a clip before the one of that number.")                                                   \
+    GENERIC(addTransition, "clip clip2 optimize",                                                           \
+            "Adds a transition to another clip. With true its best moment is searched.")                    \
+    GENERIC(deleteTransition, "clip number",                                                                \
+            "Deletes a transition that leaves the clip.")                                                   \
+    GENERIC(deleteTransitionsTo, "clip clip2",                                                              \
+            "Deletes those to another clip.")                                                               \
+    GENERIC(addTranInfo, "transition",                                                                      \
+            "Adds another way in which the transition can go.")                                             \
+    GENERIC(deleteTranInfo, "transition index",                                                             \
+            "Deletes a way. Here numbers begin with 0.")                                                    \
+    /* a mixer */                                                                                           \
+    GENERIC(getTrackgroup, "mixer number",                                                                  \
+            "A trackgroup; all numbers here begin with 1.")                                                 \
+    GENERIC(appendTrackgroup, "mixer",                                                                      \
+            "Adds a trackgroup with one track.")                                                            \
+    GENERIC(insertTrackgroup, "mixer number",                                                               \
+            "Puts one before that of the number.")                                                          \
+    GENERIC(deleteTrackgroup, "mixer number",                                                               \
+            "Deletes one.")                                                                                 \
+    GENERIC(mixdown, "mixer keyPerFrame enforceIK continuityFrames filterLegs maxKneeAngle",                \
+            "Makes one motion of the mix, which `mixType` shows. A knee may open to so many degrees, "      \
+            "a decimal number: `mixdown mixer true true 0 true 166.0`.")                                    \
+    GENERIC(copyMixdownToKavel, "mixer",                                                                    \
+            "Makes the mixdown the rig's own motion.")                                                      \
+    GENERIC(loadMixFile, "mixer \"file\"",                                                                  \
+            "Loads a mix.")                                                                                 \
+    GENERIC(saveMixFile, "mixer \"file\"",                                                                  \
+            "Saves it.")                                                                                    \
+    GENERIC(clearMixer, "mixer",                                                                            \
+            "Deletes all trackgroups.")                                                                     \
+    GENERIC(GetMixerInterval, "mixer",                                                                      \
+            "From when to when clips play.")                                                                \
+    GENERIC(GetNodes, "mixer",                                                                              \
+            "The nodes that a mixer of host objects moves.")                                                \
+    GENERIC(SetNodes, "mixer #[nodes] keep",                                                                \
+            "Chooses them. With true those that leave keep their motion.")                                  \
+    /* its trackgroups */                                                                                   \
+    GENERIC(getTrack, "trackgroup number",                                                                  \
+            "A track.")                                                                                     \
+    GENERIC(getFilter, "trackgroup part",                                                                   \
+            "Whether the group moves a part: `#lftArm`, `#rgtArm`, `#lftHand`, `#rgtHand`, `#lftLeg`, "     \
+            "`#rgtLeg`, `#lftFoot`, `#rgtFoot`, `#lftPony`, `#rgtPony`, `#head`, `#horizontal`, "           \
+            "`#vertical`, `#rotation`, `#spine`, `#pelvis`, `#tail`, `#prop1`, `#prop2` or `#prop3`.")      \
+    GENERIC(setFilter, "trackgroup part on",                                                                \
+            "Chooses that.")                                                                                \
+    GENERIC(clearTrackgroup, "trackgroup",                                                                  \
+            "Deletes all its tracks.")                                                                      \
+    GENERIC(appendTrack, "trackgroup kind",                                                                 \
+            "Adds a `#layertrack`, whose clips stand alone, or a `#transtrack`, whose clips blend "         \
+            "into each other.")                                                                             \
+    GENERIC(insertTrack, "trackgroup number kind",                                                          \
+            "Puts one before that of the number.")                                                          \
+    GENERIC(deleteTrack, "trackgroup number",                                                               \
+            "Deletes one.")                                                                                 \
+    GENERIC(GetTrackgroupInterval, "trackgroup",                                                            \
+            "From when to when its clips play.")                                                            \
+    /* their tracks */                                                                                      \
+    GENERIC(clearTrack, "track",                                                                            \
+            "Deletes all its clips.")                                                                       \
+    GENERIC(appendClip, "track \"file\" zeroFootHeight gap",                                                \
+            "Adds a clip so much time after the last one. With true its feet are put on the ground.")       \
+    GENERIC(getClip, "track number",                                                                        \
+            "A clip.")                                                                                      \
+    GENERIC(optimizeTransitions, "track frames searchWholeClip before after",                               \
+            "Searches the best moment for each transition of about that length, in whole clips or so "      \
+            "many frames around.")                                                                          \
+    GENERIC(optimizeClipTransition, "track frames searchWholeClip before after clipNumber",                 \
+            "The same for one clip.")                                                                       \
+    GENERIC(GetTrackInterval, "track",                                                                      \
+            "From when to when its clips play.")                                                            \
+    GENERIC(appendTavoClip, "track \"file\" gap \"mapFile\"",                                               \
+            "Adds a clip to a mixer of host objects. The map file may be missing.")                         \
+    /* clips */                                                                                             \
+    GENERIC(moveClip, "clip time",                                                                          \
+            "Moves a clip by so much time.")                                                                \
+    GENERIC(scaleClip, "clip factor",                                                                       \
+            "Stretches it; a decimal number.")                                                              \
+    GENERIC(loadFile, "clip which \"file\" zeroFootHeight",                                                 \
+            "Gives the clip another motion: `#singleClip`, also its `#instances`, or these with their "     \
+            "`#adaptations`.")                                                                              \
+    GENERIC(localToScaledLocal, "clip frame",                                                               \
+            "Frames of the clip's file become frames of the stretched clip.")                               \
+    GENERIC(scaledLocalToLocal, "clip frame",                                                               \
+            "The other way round.")                                                                         \
+    GENERIC(localToGlobal, "clip frame",                                                                    \
+            "Frames of the file become those of the scene.")                                                \
+    GENERIC(globalToLocal, "clip frame",                                                                    \
+            "The other way round.")                                                                         \
+    GENERIC(globalToScaledLocal, "clip frame",                                                              \
+            "Frames of the scene become those of the stretched clip.")                                      \
+    GENERIC(scaledLocalToGlobal, "clip frame",                                                              \
+            "The other way round.")                                                                         \
+    GENERIC(globalInpoint, "clip",                                                                          \
+            "The frame of the scene in which its transition begins.")                                       \
+    GENERIC(globalOutpoint, "clip",                                                                         \
+            "That in which the transition into it ends.")                                                   \
+    GENERIC(loadTavoAnimationFile, "clip which \"file\" \"mapFile\"",                                       \
+            "`loadFile` for clips of host objects. The map file may be missing.")                           \
+    GENERIC(IsTimeWarpActive, "clip",                                                                       \
+            "Whether its time is bent.")                                                                    \
+    GENERIC(ActivateTimeWarp, "clip",                                                                       \
+            "Bends it, as its time warps say.")                                                             \
+    GENERIC(DeactivateTimeWarp, "clip",                                                                     \
+            "Plays it evenly again.")                                                                       \
+    GENERIC(InitializeTimeWarp, "clip",                                                                     \
+            "Removes all bends.")                                                                           \
+    GENERIC(GetTwOrgTime, "clip number",                                                                    \
+            "A time warp's time in the clip.")                                                              \
+    GENERIC(GetTwWarpTime, "clip number",                                                                   \
+            "The time at which it plays that.")                                                             \
+    GENERIC(GetOrgTimeAtWarpedTime, "clip time",                                                            \
+            "What plays at a time.")                                                                        \
+    GENERIC(GetWarpedTimeAtOrgTime, "clip time",                                                            \
+            "When a time of the clip plays.")                                                               \
+    GENERIC(DeleteTw, "clip number",                                                                        \
+            "Deletes a time warp.")                                                                         \
+    GENERIC(SetTwOrgTime, "clip number time",                                                               \
+            "Changes its time in the clip.")                                                                \
+    GENERIC(SetTwWarpTime, "clip number time",                                                              \
+            "Changes when that plays.")                                                                     \
+    GENERIC(InsertWarpAtOrgTime, "clip time",                                                               \
+            "Adds a time warp.")                                                                            \
+    /* weights of clips and tracks */                                                                       \
+    GENERIC(GetWeight, "clip number",                                                                       \
+            "A weight, from 0 to 1. Tracks have weights, too.")                                             \
+    GENERIC(GetWeightTime, "clip number",                                                                   \
+            "Its time.")                                                                                    \
+    GENERIC(DeleteWeight, "clip number",                                                                    \
+            "Deletes it.")                                                                                  \
+    GENERIC(SetWeight, "clip number weight",                                                                \
+            "Changes it.")                                                                                  \
+    GENERIC(SetWeightTime, "clip number time",                                                              \
+            "Moves it.")                                                                                    \
+    GENERIC(GetWeightAtTime, "clip time",                                                                   \
+            "How much the clip counts at a time.")                                                          \
+    GENERIC(SetWeightAtTime, "clip time weight",                                                            \
+            "Adds a weight there.")                                                                         \
+    /* copies */                                                                                            \
+    GENERIC(numCopies, "collection kind",                                                                   \
+            "How many copies a collection has: of `#posture`, `#pose` or `#track`.")                        \
+    GENERIC(getCopy, "collection kind number",                                                              \
+            "A copy.")                                                                                      \
+    GENERIC(deleteCopy, "collection kind number",                                                           \
+            "Deletes one.")                                                                                 \
+    GENERIC(deleteAllCopies, "collection kind",                                                             \
+            "Deletes all of that kind.")
 // clang-format on
 
 namespace kavel {
@@ -51,7 +190,7 @@ extern ValueMetaClass KavelGenericClass;
 class TSKavelRootClass : public RigValue {
   public:
     // Each is an error where it isn't overridden. The first argument is not among the arguments.
-#define DECLARE_OPERATION(name) virtual Value* name(Value** args, int count);
+#define DECLARE_OPERATION(name, arguments, purpose) virtual Value* name(Value** args, int count);
     KAVEL_GENERICS(DECLARE_OPERATION)
 #undef DECLARE_OPERATION
     Value* save(Value** args, int count) override;  // also called as saveMoFlowFile
@@ -76,7 +215,7 @@ class KavelGeneric : public Generic {
   public:
     using Operation = Value* (TSKavelRootClass::*)(Value** args, int count);
 
-    KavelGeneric(const char* name, Operation operation);
+    KavelGeneric(const char* name, Operation operation, FunctionHelp help);
     Value* apply(Value** args, int count, CallContext* context) override;
 
   private:

@@ -7,6 +7,7 @@
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/files/anim_files.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -31,8 +32,7 @@ Value* numTavoMixers(Value**, int count) {
 // getTavoMixer 1, or getTavoMixer $box
 Value* getTavoMixer(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    if (args[0]->class_tag == &Integer_class)
-        return MixerOrUndefined(TheTavoMixerManager.GetNthTavoMixer(MixerIndex(args[0])));
+    if (IsInteger(args[0])) return MixerOrUndefined(TheTavoMixerManager.GetNthTavoMixer(MixerIndex(args[0])));
     if (args[0]->class_tag != &TAVONode_class) return &undefined;
     return MixerOrUndefined(TheTavoMixerManager.GetTavoMixer(args[0]->as_node()));
 }
@@ -46,21 +46,40 @@ Value* removeTavoMixer(Value** args, int count) {
     return &ok;
 }
 
+// What other plug-ins put into an array: nodes with the tracks that are meant.
+Tab<NodeAndAnims*> TracksOfArray(const Array& array) {
+    Tab<NodeAndAnims*> tracks;
+    for (int i = 0; i < array.count(); ++i) {
+        auto* const value = dynamic_cast<InterfaceValue*>(array.at(i));
+        auto* entry = value ? dynamic_cast<NodeAndAnims*>(value->interface) : nullptr;
+        if (entry && entry->GetNode()) tracks.Append(1, &entry);
+    }
+    return tracks;
+}
+
 // addTavoMixer #($box, $camera) "Props"
 Value* addTavoMixer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     if (args[0]->class_tag != &Array_class) return &undefined;
-    INodeTab nodes = NodesOfArray(static_cast<const Array&>(*args[0]));
+    const auto& array = static_cast<const Array&>(*args[0]);
+    Tab<NodeAndAnims*> tracks = TracksOfArray(array);
+    INodeTab nodes = NodesOfArray(array);
     const char* const name = args[1]->as_text();
+    if (tracks.Count()) return boolean(TheTavoMixerManager.AddTavoMixer(tracks, name));
     return nodes.Count() ? boolean(TheTavoMixerManager.AddTavoMixer(nodes, name)) : &undefined;
 }
 
 RigPrimitive primitives[] = {
-    {"numTavoMixers", "themixer", numTavoMixers, Primitive::READS_ONLY},
-    {"getTavoMixer", "themixer", getTavoMixer, Primitive::READS_ONLY},
-    {"removeTavoMixer", "themixer", removeTavoMixer, 0},
-    {"addTavoMixer", "themixer", addTavoMixer, 0},
+    {"numTavoMixers", "themixer", numTavoMixers, Primitive::READS_ONLY, "",
+     "How many mixers of host objects there are."},
+    {"getTavoMixer", "themixer", getTavoMixer, Primitive::READS_ONLY, "number",
+     "A mixer by its number from 1, or by a node that it moves."},
+    {"removeTavoMixer", "themixer", removeTavoMixer, 0, "number bake deleteUnused",
+     "Deletes a mixer. With `bake` the objects keep its motion as keys."},
+    {"addTavoMixer", "themixer", addTavoMixer, 0, "#[nodes] \"name\"", "Makes a mixer for those nodes."},
 };
+
+const ReferenceChapter help("Mixers of host objects", primitives);
 
 }  // namespace
 }  // namespace kavel

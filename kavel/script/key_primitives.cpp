@@ -148,20 +148,34 @@ Value* collapseMoveAllMode(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"getKey", "kavel", getKey, Primitive::READS_ONLY},
-    {"addNewKey", "kavel", addNewKey, 0},
-    {"setMultipleKeys", "kavel", setMultipleKeys, 0},
-    {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0},
-    {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY},
-    {"setKey", "kavel", setKey, 0},
-    {"setSelectedKey", "kavel", setSelectedKey, 0},
-    {"setPlantedKey", "kavel", setPlantedKey, 0},
-    {"setSlidingKey", "kavel", setSlidingKey, 0},
-    {"setFreeKey", "kavel", setFreeKey, 0},
-    {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0},
-    {"collapseMoveAllMode", "kavel", collapseMoveAllMode, 0},
-    {"setSnapKey", "kavel", setSnapKey, 0},
+    {"getKey", "kavel", getKey, Primitive::READS_ONLY, "controller number",
+     "A key as a value with properties; keys count from 1. Of the footsteps' controller: a footstep."},
+    {"addNewKey", "kavel", addNewKey, 0, "controller time #select #interpolate",
+     "Adds a key. With #select it alone is selected, with #interpolate the motion stays as it was."},
+    {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
+     "Does for the selected keys what the dialog for many keys is set to."},
+    {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig", "Opens that dialog."},
+    {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY, "rig part",
+     "Whether a limb is held in place at the script's time. This function alone counts parts from 0: left "
+     "arm 0, right arm 1, left leg 4, right leg 5."},
+    {"setKey", "kavel", setKey, 0, "node horizontal vertical turn",
+     "Sets a key for the node's part as it is at the script's time. The three booleans choose tracks of the "
+     "body and matter only for its node."},
+    {"setSelectedKey", "kavel", setSelectedKey, 0, "rig", "Sets a key for every part that is selected."},
+    {"setPlantedKey", "kavel", setPlantedKey, 0, "node",
+     "Sets a key that holds a hand or foot where it is, from the key before."},
+    {"setSlidingKey", "kavel", setSlidingKey, 0, "node",
+     "Sets a key that holds a hand or foot, but lets it slide."},
+    {"setFreeKey", "kavel", setFreeKey, 0, "node", "Sets a key that lets a hand or foot go."},
+    {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0, "rig",
+     "Solves the held keys of all limbs anew, for example after the figure was changed."},
+    {"collapseMoveAllMode", "kavel", collapseMoveAllMode, 0, "rig",
+     "Makes what the rig was moved by in `moveAllMode` part of its motion."},
+    {"setSnapKey", "kavel", setSnapKey, 0, "node",
+     "On an upper layer: sets a key with which the part is as it is on the layers below."},
 };
+
+const ReferenceChapter help("Keys", primitives);
 
 }  // namespace
 }  // namespace kavel

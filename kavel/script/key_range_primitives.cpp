@@ -109,11 +109,16 @@ Value* moveKeys(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"deleteKeys", "kavel", deleteKeys, 0},
-    {"selectKeys", "kavel", selectKeys, 0},
-    {"deselectKeys", "kavel", deselectKeys, 0},
-    {"moveKeys", "kavel", moveKeys, 0},
+    {"deleteKeys", "kavel", deleteKeys, 0, "controller #allKeys #selection #slide #rightToLeft",
+     "Deletes all keys, or with #selection those selected. With #slide later keys close the gap."},
+    {"selectKeys", "kavel", selectKeys, 0, "controller start end",
+     "Selects all keys, those at one time, or those in a range."},
+    {"deselectKeys", "kavel", deselectKeys, 0, "controller start end", "Does the opposite."},
+    {"moveKeys", "kavel", moveKeys, 0, "controller time #selection",
+     "Moves all keys, or those selected, by so much time."},
 };
+
+const ReferenceChapter help("Many keys at once", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -77,6 +77,7 @@ template <class Record>
 struct KeyProperty {
     Name* const* name;
     const char* type;
+    const char* purpose;
     Value* (*get)(const Record& key);
     void (*set)(Record& key, Value* value);  // null: only read
     KeyKind kind = AnyKey;
@@ -131,38 +132,57 @@ void SetTurn(K& key, Value* value) {
     [](const K& k) -> Value* { return new Integer(k.field); }, [](K& k, Value* v) { k.field = v->as_int(); }
 
 constexpr KeyProperty<K> keyProperties[] = {
-    {&n_tension, "float", FLOAT_FIELD(tension)},
-    {&n_continuity, "float", FLOAT_FIELD(continuity)},
-    {&n_bias, "float", FLOAT_FIELD(bias)},
-    {&n_easeTo, "float", FLOAT_FIELD(easeTo)},
-    {&n_easeFrom, "float", FLOAT_FIELD(easeFrom)},
-    {&n_type, "name", KindName, nullptr},
-    {&names::ikBlend, "float", FLOAT_FIELD(payload.limb.ikBlend), LimbKeys},
-    {&names::ikSpace, "int", [](const K& k) -> Value* { return new Integer(k.payload.limb.ikSpace != 0); },
+    {&n_tension, "float", "How sharply the motion turns at the key, from 0 to 50; 25 is normal.",
+     FLOAT_FIELD(tension)},
+    {&n_continuity, "float", "How smoothly it goes on, from 0 to 50; 25 is normal.", FLOAT_FIELD(continuity)},
+    {&n_bias, "float", "Whether it swings out before or behind the key, from 0 to 50; 25 is neither.",
+     FLOAT_FIELD(bias)},
+    {&n_easeTo, "float", "How much it slows down towards the key, from 0 to 50.", FLOAT_FIELD(easeTo)},
+    {&n_easeFrom, "float", "How slowly it leaves it, from 0 to 50.", FLOAT_FIELD(easeFrom)},
+    {&n_type, "name",
+     "What kind of part it belongs to: `#body` for limbs, `#vertical`, `#horizontal`, `#turning`, `#head`, "
+     "`#prop` or `#kavel`. The properties below belong to some kinds only.",
+     KindName, nullptr},
+    {&names::ikBlend, "float", "Limbs: 1 holds the hand or foot in its place, 0 lets the joints rule.",
+     FLOAT_FIELD(payload.limb.ikBlend), LimbKeys},
+    {&names::ikSpace, "int", "Limbs: 0 holds it to the body, 1 to the world or an object.",
+     [](const K& k) -> Value* { return new Integer(k.payload.limb.ikSpace != 0); },
      [](K& k, Value* v) { k.payload.limb.ikSpace = v->as_int() ? 2 : 0; }, LimbKeys},
-    {&names::ikAnkleTension, "float", FLOAT_FIELD(payload.limb.ankleTension), LimbKeys},
-    {&names::ikJoinedPivot, "boolean", [](const K& k) { return boolean(k.payload.limb.joinedPivot); },
+    {&names::ikAnkleTension, "float", "Legs: whether ankle (0) or knee (1) gives way first.",
+     FLOAT_FIELD(payload.limb.ankleTension), LimbKeys},
+    {&names::ikJoinedPivot, "boolean",
+     "Limbs: the pivot stays where it was at the key before, as for planted feet.",
+     [](const K& k) { return boolean(k.payload.limb.joinedPivot); },
      [](K& k, Value* v) { k.payload.limb.joinedPivot = v->as_bool(); }, LimbKeys},
-    {&names::ikPivotIndex, "int", [](const K& k) -> Value* { return new Integer(k.payload.limb.pivot + 1); },
-     SetPivot, LimbKeys},
-    {&names::ikNumPivots, "int", [](const K& k) -> Value* { return new Integer(k.payload.limb.pivotCount); },
+    {&names::ikPivotIndex, "int", "Limbs: the number of the point about which the hand or foot turns.",
+     [](const K& k) -> Value* { return new Integer(k.payload.limb.pivot + 1); }, SetPivot, LimbKeys},
+    {&names::ikNumPivots, "int", "Limbs: how many such points there are.",
+     [](const K& k) -> Value* { return new Integer(k.payload.limb.pivotCount); }, nullptr, LimbKeys},
+    {&names::ikPivots, "array, read-only", "Limbs: these points, in the hand's or foot's own axes.", Pivots,
      nullptr, LimbKeys},
-    {&names::ikPivots, "array, read-only", Pivots, nullptr, LimbKeys},
-    {&names::headBlend, "float", FLOAT_FIELD(payload.head.targetBlend), HeadKeys},
-    {&n_z, "float", FLOAT_FIELD(payload.vertical.z), VerticalKeys},
-    {&names::dynamicsBlend, "float", FLOAT_FIELD(payload.vertical.dynamicsBlend), VerticalKeys},
-    {&names::ballisticTension, "float", FLOAT_FIELD(payload.vertical.ballisticTension), VerticalKeys},
-    {&n_x, "float", FLOAT_FIELD(payload.horizontal.x), HorizontalKeys},
-    {&n_y, "float", FLOAT_FIELD(payload.horizontal.y), HorizontalKeys},
-    {&names::balanceFactor, "float", FLOAT_FIELD(payload.horizontal.balanceFactor), HorizontalKeys},
-    {&n_rotation, "quat",
+    {&names::headBlend, "float", "Head: how much it looks at its target (`headObject`), from 0 to 1.",
+     FLOAT_FIELD(payload.head.targetBlend), HeadKeys},
+    {&n_z, "float", "Height of the body.", FLOAT_FIELD(payload.vertical.z), VerticalKeys},
+    {&names::dynamicsBlend, "float", "Height: 1 lets gravity shape flight, 0 leaves it to the keys.",
+     FLOAT_FIELD(payload.vertical.dynamicsBlend), VerticalKeys},
+    {&names::ballisticTension, "float",
+     "Height: how tightly the body springs before and after a flight, from 0 to 1.",
+     FLOAT_FIELD(payload.vertical.ballisticTension), VerticalKeys},
+    {&n_x, "float", "Place of the body.", FLOAT_FIELD(payload.horizontal.x), HorizontalKeys},
+    {&n_y, "float", "Place of the body.", FLOAT_FIELD(payload.horizontal.y), HorizontalKeys},
+    {&names::balanceFactor, "float", "Place: how much the hips give way when the spine bends, from 0 to 2.",
+     FLOAT_FIELD(payload.horizontal.balanceFactor), HorizontalKeys},
+    {&n_rotation, "quat", "Rotation of the body.",
      [](const K& k) -> Value* {
          const float* turn = k.payload.turn;
          return new QuatValue(Quat(turn[0], turn[1], turn[2], turn[3]));
      },
      SetTurn, TurnKeys},
-    {&names::posSpace, "int", INT_FIELD(payload.prop.posSpace), PropKeys},
-    {&names::rotSpace, "int", INT_FIELD(payload.prop.rotSpace), PropKeys},
+    {&names::posSpace, "int",
+     "Props: what the place belongs to: 0 the world, 1 the body, 2 the right hand, 3 the left hand.",
+     INT_FIELD(payload.prop.posSpace), PropKeys},
+    {&names::rotSpace, "int", "Props: the same for the rotation.", INT_FIELD(payload.prop.rotSpace),
+     PropKeys},
 };
 #undef FLOAT_FIELD
 #undef INT_FIELD
@@ -170,6 +190,14 @@ constexpr KeyProperty<K> keyProperties[] = {
 bool Has(const K& key, const KeyProperty<K>& property) {
     return property.kind == AnyKey || property.kind == KindOf(key.part);
 }
+
+const ReferenceChapter keyHelp("A key (kavel.getKey)", [] {
+    std::vector<ShownProperty> shown = {{n_time, "time", "When it is. It can be moved."},
+                                        {n_selected, "boolean", "Whether it is selected."}};
+    for (const auto& property : keyProperties)
+        shown.push_back({*property.name, property.type, property.purpose, !property.set});
+    return Describe(shown);
+});
 
 }  // namespace
 
@@ -251,17 +279,29 @@ namespace {
 using F = FootstepKey;
 
 constexpr KeyProperty<F> footstepProperties[] = {
-    {&n_time, "time", nullptr, [](F& k, Value* v) { k.time = v->as_time(); }},
-    {&names::duration, "time", [](const F& k) { return TSTime::intern(k.duration); },
+    {&n_time, "time", "When the foot comes down.", nullptr, [](F& k, Value* v) { k.time = v->as_time(); }},
+    {&names::duration, "time", "How long it stands.", [](const F& k) { return TSTime::intern(k.duration); },
      [](F& k, Value* v) { k.duration = v->as_time(); }},
-    {&n_selected, "boolean", nullptr, nullptr},  // is not in the record
-    {&names::edgeSel, "int", [](const F& k) -> Value* { return new Integer(k.edges); },
+    {&n_selected, "boolean", "Whether the footstep is selected.", nullptr, nullptr},  // is not in the record
+    {&names::edgeSel, "int",
+     "Which of its ends are selected in the track view: 0 none, 1 start, 2 end, 3 both.",
+     [](const F& k) -> Value* { return new Integer(k.edges); },
      [](F& k, Value* v) { k.edges = v->as_int(); }},
-    {&n_active, "boolean", [](const F& k) { return boolean(k.active); }, nullptr},
-    {&n_transform, "matrix3", [](const F& k) -> Value* { return new Matrix3Value(k.matrix); },
+    {&n_active, "boolean", "Whether it has keys already: see `newFootprintKeys`.",
+     [](const F& k) { return boolean(k.active); }, nullptr},
+    {&n_transform, "matrix3", "Its axes and place in the world.",
+     [](const F& k) -> Value* { return new Matrix3Value(k.matrix); },
      [](F& k, Value* v) { k.matrix = v->as_matrix3(); }},
-    {&names::side, "name", [](const F& k) -> Value* { return k.side == 1 ? n_left : n_right; }, nullptr},
+    {&names::side, "name", "`#left` or `#right`.",
+     [](const F& k) -> Value* { return k.side == 1 ? n_left : n_right; }, nullptr},
 };
+
+const ReferenceChapter footstepHelp("A footstep (kavel.getKey of the footsteps' controller)", [] {
+    std::vector<ShownProperty> shown;
+    for (const auto& property : footstepProperties)
+        shown.push_back({*property.name, property.type, property.purpose, property.get && !property.set});
+    return Describe(shown);
+});
 
 }  // namespace
 

@@ -42,8 +42,10 @@ Value* numLayers(Value** args, int count) {
 }
 
 // In modes that show something else than the layers, these stay as they are.
-void RefuseUnless(bool isDone) {
-    if (!isDone) RaiseError(text::WrongMode);
+void RefuseUnless(bool isDone, const ScriptRig& rig) {
+    if (isDone) return;
+    rig.RefuseInModes(ModeFigure | ModeFootstep | ModeMotionFlow | ModeBuffer | ModeMixer);
+    RaiseError(text::WrongMode);
 }
 
 // createLayer rig index "name"
@@ -52,7 +54,7 @@ Value* createLayer(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int layers = rig->NumLayers(), layer = LayerArgument(args[1], 1, layers + 1);
     rig->CreateLayer(layer, args[2]->as_text());
-    RefuseUnless(rig->NumLayers() > layers);
+    RefuseUnless(rig->NumLayers() > layers, rig);
     rig->UpdateAfterLayerChange();
     return &ok;
 }
@@ -62,7 +64,7 @@ Value* deleteLayer(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int layers = rig->NumLayers();
     rig->DeleteLayer(LayerArgument(args[1], 1, layers));
-    RefuseUnless(rig->NumLayers() < layers);
+    RefuseUnless(rig->NumLayers() < layers, rig);
     rig->UpdateAfterLayerChange();
     return &ok;
 }
@@ -116,7 +118,7 @@ Value* setCurrentLayer(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int layer = LayerArgument(args[1], 0, rig->NumLayers());
     rig->SetCurrentLayer(layer);
-    RefuseUnless(rig->GetCurrentLayer() + 1 == layer);
+    RefuseUnless(rig->GetCurrentLayer() + 1 == layer, rig);
     rig->UpdateAfterLayerChange();
     return &ok;
 }
@@ -172,25 +174,44 @@ Value* RetargetToReferenceKavel(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"convertFromBuffer", "kavel", convertFromBuffer, 0},
-    {"pasteFromBuffer", "kavel", pasteFromBuffer, 0},
-    {"numLayers", "kavel", numLayers, Primitive::READS_ONLY},
-    {"createLayer", "kavel", createLayer, 0},
-    {"deleteLayer", "kavel", deleteLayer, 0},
-    {"collapseAtLayer", "kavel", collapseAtLayer, 0},
-    {"getLayerActive", "kavel", getLayerActive, Primitive::READS_ONLY},
-    {"setLayerActive", "kavel", setLayerActive, 0},
-    {"getLayerName", "kavel", getLayerName, Primitive::READS_ONLY},
-    {"setLayerName", "kavel", setLayerName, 0},
-    {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY},
-    {"setCurrentLayer", "kavel", setCurrentLayer, 0},
-    {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY},
-    {"setLimbRetargetState", "kavel", setLimbRetargetState, 0},
-    {"getRetargetRefKav", "kavel", getRetargetRefKav, Primitive::READS_ONLY},
-    {"setRetargetRefKav", "kavel", setRetargetRefKav, 0},
-    {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0},
-    {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0},
+    {"convertFromBuffer", "kavel", convertFromBuffer, 0, "rig",
+     "Converts the capture that was loaded last once more, with the settings of `mocap` as they are now."},
+    {"pasteFromBuffer", "kavel", pasteFromBuffer, 0, "rig",
+     "Pastes the recorded posture of the script's time and sets keys for it."},
+    {"numLayers", "kavel", numLayers, Primitive::READS_ONLY, "rig", "How many layers lie above the base."},
+    {"createLayer", "kavel", createLayer, 0, "rig number \"name\"",
+     "Adds a layer, which becomes the current one: keys that are set from now on lie there and add to what "
+     "is below. The base has number 0."},
+    {"deleteLayer", "kavel", deleteLayer, 0, "rig number", "Deletes a layer."},
+    {"collapseAtLayer", "kavel", collapseAtLayer, 0, "rig number",
+     "Makes the layer above part of this one: with 0 the first layer goes into the base. Call "
+     "`RetargetToBaseLayer` before if feet or hands left their places."},
+    {"getLayerActive", "kavel", getLayerActive, Primitive::READS_ONLY, "rig number",
+     "Whether a layer counts."},
+    {"setLayerActive", "kavel", setLayerActive, 0, "rig number on", "Switches a layer on or off."},
+    {"getLayerName", "kavel", getLayerName, Primitive::READS_ONLY, "rig number", "Its name."},
+    {"setLayerName", "kavel", setLayerName, 0, "rig number \"name\"", "Gives it another name."},
+    {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY, "rig",
+     "The layer on which keys are set; 0 is the base."},
+    {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
+     "Chooses it. Footsteps, modes and held limbs belong to the base: make it current first."},
+    {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
+     "Whether the limb keeps its place when layers are retargeted."},
+    {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on", "Chooses that for an arm or leg."},
+    {"getRetargetRefKav", "kavel", getRetargetRefKav, Primitive::READS_ONLY, "rig",
+     "The other rig whose hands and feet this one follows."},
+    {"setRetargetRefKav", "kavel", setRetargetRefKav, 0, "rig node",
+     "Chooses that rig by one of its nodes; `undefined` for none. With the base current, its motion is "
+     "copied."},
+    {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keyPerFrame",
+     "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
+     "feet would go through the ground or slide. Which limbs: `setLimbRetargetState`. With true in every "
+     "frame, else at the keys."},
+    {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keyPerFrame",
+     "Puts hands and feet where the other rig has them."},
 };
+
+const ReferenceChapter help("Layers and held limbs", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -24,28 +24,31 @@ float ShareArgument(const char* name, Value* value, const char* limit) {
 
 using MixerProperty = Property<BaseMixer, BaseMixer>;
 constexpr MixerProperty kProperties[] = {
-    {&names::balanceMute, "boolean", [](BaseMixer& m) { return boolean(m.GetBalanceMute()); },
+    {&names::balanceMute, "boolean", "Whether the mixer leaves the rig's balance alone.",
+     [](BaseMixer& m) { return boolean(m.GetBalanceMute()); },
      [](BaseMixer& m, Value* v) { m.SetBalanceMute(v == &true_value); }},
-    {&names::balanceLateralRatio, "float",
+    {&names::balanceLateralRatio, "float", "How much of the balance goes sideways, from 0 to 1.",
      [](BaseMixer& m) -> Value* { return new Float(m.GetBalanceLateralRatio()); },
      [](BaseMixer& m, Value* v) {
          m.SetBalanceLateralRatio(ShareArgument("balanceLateralRatio", v, "1.0001"));
      }},
-    {&names::balancePropagation, "float",
+    {&names::balancePropagation, "float", "How much the spine takes part in it, from 0 to 1.",
      [](BaseMixer& m) -> Value* { return new Float(m.GetBalancePropagation()); },
      [](BaseMixer& m, Value* v) { m.SetBalancePropagation(ShareArgument("balancePropagation", v, "1.0")); }},
     {&names::mixType, "name",
+     "Whether the rig shows the `#rawmix` or the `#mixdown`, while `mixerMode` is on.",
      [](BaseMixer& m) -> Value* { return m.IsMixdownMode() ? names::mixdown : names::rawmix; },
      [](BaseMixer& m, Value* v) {
          if (IsWord(v, "rawmix")) return m.SetRawMixMode();
          if (IsWord(v, "mixdown")) return m.SetMixdownMode();
          RaiseError(text::NoMixType, v);
      }},
-    {&names::numTrackgroups, "int", [](BaseMixer& m) -> Value* { return new Integer(m.NumTrackgroups()); },
-     nullptr},
-    {&names::isTavo, "bool", [](BaseMixer& m) { return boolean(m.IsTavoMixer()); }, nullptr},
-    {&n_name, "name", [](BaseMixer& m) -> Value* { return new String(m.GetName() ? m.GetName() : ""); },
-     nullptr},
+    {&names::numTrackgroups, "int", "How many trackgroups it has.",
+     [](BaseMixer& m) -> Value* { return new Integer(m.NumTrackgroups()); }, nullptr},
+    {&names::isTavo, "bool", "Whether it moves host objects instead of a rig.",
+     [](BaseMixer& m) { return boolean(m.IsTavoMixer()); }, nullptr},
+    {&n_name, "name", "Its name, which only a mixer of host objects can change.",
+     [](BaseMixer& m) -> Value* { return new String(m.GetName() ? m.GetName() : ""); }, nullptr},
 };
 
 constexpr int kRigProperties = 4;  // the first ones, which mixers of host objects don't have
@@ -55,6 +58,8 @@ const MixerProperty* FindMixerProperty(BaseMixer& mixer, Value* name) {
     if (property && property < kProperties + kRigProperties) RefuseHostMixer(mixer);
     return property;
 }
+
+const ReferenceChapter help("A mixer (of a rig: rig.mixer)", [] { return Describe(Show(kProperties)); });
 
 }  // namespace
 

@@ -52,15 +52,18 @@ Value* removeMixerFromDisplay(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"setAnimationRange", "themixer", setAnimationRange, 0},
-    {"zoomExtents", "themixer", zoomExtents, 0},
-    {"updateDisplay", "themixer", updateDisplay, 0},
-    {"showMixer", "themixer", showMixer, 0},
-    {"hideMixer", "themixer", hideMixer, 0},
-    {"toggleMixer", "themixer", toggleMixer, 0},
-    {"addMixerToDisplay", "themixer", addMixerToDisplay, 0},
-    {"removeMixerFromDisplay", "themixer", removeMixerFromDisplay, 0},
+    {"setAnimationRange", "themixer", setAnimationRange, 0, "",
+     "Sets the scene's range to that of the mixes on show."},
+    {"zoomExtents", "themixer", zoomExtents, 0, "", "Shows all clips in the mixer's window."},
+    {"updateDisplay", "themixer", updateDisplay, 0, "", "Redraws that window."},
+    {"showMixer", "themixer", showMixer, 0, "", "Opens it."},
+    {"hideMixer", "themixer", hideMixer, 0, "", "Closes it."},
+    {"toggleMixer", "themixer", toggleMixer, 0, "", "Opens or closes it."},
+    {"addMixerToDisplay", "themixer", addMixerToDisplay, 0, "rig", "Shows the rig's mixer there."},
+    {"removeMixerFromDisplay", "themixer", removeMixerFromDisplay, 0, "rig", "Shows it there no more."},
 };
+
+const ReferenceChapter help("The mixer's window", primitives);
 
 }  // namespace
 }  // namespace kavel

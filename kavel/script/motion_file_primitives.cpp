@@ -295,12 +295,28 @@ Value* saveKavFileSegment(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"loadKavFile", "kavel", loadKavFile, 0},
-    {"saveKavFileSegment", "kavel", saveKavFileSegment, 0},
-    {"saveKavFile", "kavel", saveKavFile, 0},
-    {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0},
-    {"loadKavelBaseAnimationLayer", "kavel", loadKavelBaseAnimationLayer, 0},
+    {"loadKavFile", "kavel", loadKavFile, 0, "rig \"file\" options",
+     "Loads a motion. Options: `#matchFileStruct` takes on the figure, too; `#zeroHgt` puts feet on the "
+     "ground; `#retargetHeight` or `#retargetLimbSizes` fit the motion to the rig's size; "
+     "`#scaleIKObjectSize` scales what hands hold; `#loadTavoObjects` loads objects that go with it, "
+     "`#loadSelectedTavoObjects` those of the names that follow; `#loadSubAnimControllers` loads extra "
+     "tracks, `#loadSelectedSubAnimControllers` those of the names and kinds (0 position, 1 rotation, 2 "
+     "scale) that follow; `#promptForDuplicates` asks which of several objects of a name is meant; "
+     "`#noRedraw`."},
+    {"saveKavFileSegment", "kavel", saveKavFileSegment, 0,
+     "rig \"file\" firstFrame lastFrame #keyPerFrame options",
+     "Saves a part of the motion; the options are those of `saveKavFile`."},
+    {"saveKavFile", "kavel", saveKavFile, 0, "rig \"file\" options",
+     "Saves the motion. Options: `#saveTavoObjects` for objects that the rig uses, "
+     "`#saveSelectedTavoObjects` followed by nodes; `#saveSubAnimControllers` for extra tracks, "
+     "`#saveSelectedSubAnimControllers` followed by nodes and kinds (0 position, 1 rotation, 2 scale)."},
+    {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0, "rig \"file\" options",
+     "Saves the base layer alone; options as for `saveKavFile`."},
+    {"loadKavelBaseAnimationLayer", "kavel", loadKavelBaseAnimationLayer, 0, "rig \"file\" options",
+     "Loads a motion into the base layer and leaves those above; options as for `loadKavFile`."},
 };
+
+const ReferenceChapter help("Motion files", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -100,32 +100,48 @@ Value* FlowValue::not_equal(Value** args, int) {
 namespace {
 
 constexpr Property<TranInfo> wayProperties[] = {
-    {&names::sourceStart, "int", [](const TranInfo& t) { return Frames(t.sourceStart); },
+    {&names::sourceStart, "int", "Frame of the first clip at which the transition begins.",
+     [](const TranInfo& t) { return Frames(t.sourceStart); },
      [](TranInfo& t, Value* v) { t.sourceStart = Ticks(v); }},
-    {&names::destStart, "int", [](const TranInfo& t) { return Frames(t.destStart); },
+    {&names::destStart, "int", "Frame of the second clip at which it begins.",
+     [](const TranInfo& t) { return Frames(t.destStart); },
      [](TranInfo& t, Value* v) { t.destStart = Ticks(v); }},
-    {&names::sourceState, "boolean", [](const TranInfo& t) { return boolean(t.sourceState); },
+    {&names::sourceState, "boolean", "Whether the first clip goes on moving meanwhile, else it stands.",
+     [](const TranInfo& t) { return boolean(t.sourceState); },
      [](TranInfo& t, Value* v) { t.sourceState = v->as_bool(); }},
-    {&names::destState, "boolean", [](const TranInfo& t) { return boolean(t.destState); },
+    {&names::destState, "boolean", "The same for the second clip.",
+     [](const TranInfo& t) { return boolean(t.destState); },
      [](TranInfo& t, Value* v) { t.destState = v->as_bool(); }},
-    {&n_length, "int", [](const TranInfo& t) { return Frames(t.length); },
+    {&n_length, "int", "Its length in frames.", [](const TranInfo& t) { return Frames(t.length); },
      [](TranInfo& t, Value* v) { t.length = Ticks(v); }},
-    {&n_angle, "float", [](const TranInfo& t) -> Value* { return new Float(t.angle); },
+    {&n_angle, "float", "How far the second clip is turned, in degrees.",
+     [](const TranInfo& t) -> Value* { return new Float(t.angle); },
      [](TranInfo& t, Value* v) { t.angle = v->as_float(); }},
-    {&n_easeFrom, "float", [](const TranInfo& t) -> Value* { return new Float(t.easeFrom); },
+    {&n_easeFrom, "float", "How slowly it leaves the first clip, from 0 to 1.",
+     [](const TranInfo& t) -> Value* { return new Float(t.easeFrom); },
      [](TranInfo& t, Value* v) { t.easeFrom = v->as_float(); }},
-    {&n_easeTo, "float", [](const TranInfo& t) -> Value* { return new Float(t.easeTo); },
+    {&n_easeTo, "float", "How slowly it comes to the second, from 0 to 1.",
+     [](const TranInfo& t) -> Value* { return new Float(t.easeTo); },
      [](TranInfo& t, Value* v) { t.easeTo = v->as_float(); }},
-    {&names::note, "string", [](const TranInfo& t) -> Value* { return new String(t.note); },
+    {&names::note, "string", "A note.", [](const TranInfo& t) -> Value* { return new String(t.note); },
      [](TranInfo& t, Value* v) {
          std::strncpy(t.note, v->as_text(), sizeof t.note - 1);
          t.note[sizeof t.note - 1] = 0;
      }},
-    {&names::probability, "int", [](const TranInfo& t) -> Value* { return new Integer(t.probability); },
+    {&names::probability, "int", "How likely a random motion takes this way, in percent.",
+     [](const TranInfo& t) -> Value* { return new Integer(t.probability); },
      [](TranInfo& t, Value* v) { t.probability = Percent(v, "probability"); }},
 };
 
+const ReferenceChapter wayHelp("A way of a transition (transition.tranInfos)",
+                               [] { return Describe(Show(wayProperties)); });
+
 }  // namespace
+
+Value* TSTranInfo::superClassOf(Value**, int count) {
+    ExpectArguments("superClassOf", 0, count);
+    return &Value_class;
+}
 
 Transition* TSTranInfo::FindTransition() {
     MoFlow* flow = FindFlow();
@@ -181,6 +197,16 @@ bool TSTranInfo::IsSame(Value* other, const char* operation) {
 
 // ---- A transition.
 
+static std::vector<ShownProperty> TransitionProperties() {
+    return {{names::fromSnippet, "MoFlowSnippet", "The clip that it leaves."},
+            {names::toSnippet, "MoFlowSnippet", "The clip that it leads to."},
+            {n_active, "boolean", "Whether the active script uses it.", true},
+            {n_selected, "boolean", "Whether it is selected in the graph."},
+            {names::tranInfos, "array, read-only", "The ways in which it can go."}};
+}
+static const ReferenceChapter transitionHelp("A transition of a motion flow",
+                                             [] { return Describe(TransitionProperties()); });
+
 Transition& TSTransition::Get() {
     Transition* transition = Flow().Clips().GetTransitionById(id);
     if (!transition) RaiseDeleted();
@@ -234,11 +260,7 @@ Value* TSTransition::set_property(Value** args, int count) {
 
 std::vector<ShownProperty> TSTransition::ListProperties() {
     Get();
-    return {{names::fromSnippet, "MoFlowSnippet"},
-            {names::toSnippet, "MoFlowSnippet"},
-            {n_active, "boolean"},
-            {n_selected, "boolean"},
-            {names::tranInfos, "array, read-only"}};
+    return TransitionProperties();
 }
 
 Value* TSTransition::addTranInfo(Value**, int count) {
@@ -267,18 +289,20 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
 namespace {
 
 constexpr Property<Snippet> clipProperties[] = {
-    {&n_start, "int", [](const Snippet& c) { return Frames(c.start); },
+    {&n_start, "int", "The first frame that plays.", [](const Snippet& c) { return Frames(c.start); },
      [](Snippet& c, Value* v) { c.start = Ticks(v); }},
-    {&names::end, "int", [](const Snippet& c) { return Frames(c.end); },
+    {&names::end, "int", "The last frame that plays.", [](const Snippet& c) { return Frames(c.end); },
      [](Snippet& c, Value* v) { c.end = Ticks(v); }},
-    {&names::clipName, "string", [](const Snippet& c) -> Value* { return new String(c.clipName.c_str()); },
+    {&names::clipName, "string", "Its name.",
+     [](const Snippet& c) -> Value* { return new String(c.clipName.c_str()); },
      [](Snippet& c, Value* v) {
          const char* name = v->as_text();
          c.clipName.assign(name, strnlen(name, kMaxClipNameLength));
      }},
-    {&names::fileName, "string", [](const Snippet& c) -> Value* { return new String(c.fileName.FileName()); },
+    {&names::fileName, "string", "Its motion file.",
+     [](const Snippet& c) -> Value* { return new String(c.fileName.FileName()); },
      [](Snippet& c, Value* v) { c.fileName = IAssetManager::Get().AssetFor(v->as_file_name()); }},
-    {&n_pos, "point2",
+    {&n_pos, "point2", "Its place in the graph, in pixels.",
      [](const Snippet& c) -> Value* { return new Point2Value(Point2(float(c.posX), float(c.posY))); },
      [](Snippet& c, Value* v) {
          const Point2 place = v->as_point2();
@@ -286,13 +310,16 @@ constexpr Property<Snippet> clipProperties[] = {
          if (x < 0 || y < 0) throw RuntimeError("<mfsnippet>.pos cannot have -ve coordinate values");
          c.SetPos(x, y);
      }},
-    {&n_active, "boolean", [](const Snippet& c) { return boolean(c.active); },
+    {&n_active, "boolean", "Whether it is loaded and can play.",
+     [](const Snippet& c) { return boolean(c.active); },
      [](Snippet& c, Value* v) { c.active = v->as_bool(); }},
-    {&names::transitions, "array, read-only", nullptr, nullptr},
-    {&names::randomStartProbability, "int",
+    {&names::transitions, "array, read-only", "The transitions that leave it.", nullptr, nullptr},
+    {&names::randomStartProbability, "int", "How likely a random motion begins with it, in percent.",
      [](const Snippet& c) -> Value* { return new Integer(c.randomStartProbability); },
      [](Snippet& c, Value* v) { c.randomStartProbability = Percent(v, "randomStartProbability"); }},
 };
+
+const ReferenceChapter clipHelp("A clip of a motion flow", [] { return Describe(Show(clipProperties)); });
 
 }  // namespace
 
@@ -374,20 +401,27 @@ Value* TSSnippet::deleteTransitionsTo(Value** args, int count) {
 namespace {
 
 constexpr Property<Script> scriptProperties[] = {
-    {&names::startFrame, "timevalue", [](const Script& s) { return TSTime::intern(s.startFrame); },
+    {&names::startFrame, "timevalue", "When the script begins.",
+     [](const Script& s) { return TSTime::intern(s.startFrame); },
      [](Script& s, Value* v) { s.startFrame = v->as_time(); }},
-    {&names::snippets, "array, read-only", nullptr, nullptr},
-    {&n_name, "string", [](const Script& s) -> Value* { return new String(s.name.c_str()); },
+    {&names::snippets, "array, read-only", "The clips in their order.", nullptr, nullptr},
+    {&n_name, "string", "Its name.", [](const Script& s) -> Value* { return new String(s.name.c_str()); },
      [](Script& s, Value* v) {
          const char* name = v->as_text();
          s.name.assign(name, strnlen(name, kMaxScriptNameLength));
      }},
-    {&names::startPos, "point3", [](const Script& s) -> Value* { return new Point3Value(s.startPos); },
+    {&names::startPos, "point3", "Where the rig begins.",
+     [](const Script& s) -> Value* { return new Point3Value(s.startPos); },
      [](Script& s, Value* v) { s.startPos = v->as_point3(); }},
-    {&names::startRot, "float", [](const Script& s) -> Value* { return new Float(s.startRot); },
+    {&names::startRot, "float", "Which way it faces then, in degrees.",
+     [](const Script& s) -> Value* { return new Float(s.startRot); },
      [](Script& s, Value* v) { s.startRot = v->as_float(); }},
-    {&names::tranIndices, "array, read-only", nullptr, nullptr},
+    {&names::tranIndices, "array, read-only",
+     "For each clip, the number of the way that the transition from it takes.", nullptr, nullptr},
 };
+
+const ReferenceChapter scriptHelp("A script of a motion flow",
+                                  [] { return Describe(Show(scriptProperties)); });
 
 }  // namespace
 
@@ -487,6 +521,17 @@ Value* TSScript::deleteSnippet(Value** args, int count) {
 
 // ---- The flow.
 
+static std::vector<ShownProperty> FlowProperties() {
+    return {{names::activeScript, "mfscript", "The script that plays in `motionMode`."},
+            {names::scripts, "array, read-only", "All scripts."},
+            {names::selSnippets, "bitArray", "The numbers of the clips that are selected in the graph."},
+            {names::snippets, "array, read-only", "All clips."},
+            {names::startFrame, "int", "The first frame of the active script.", true},
+            {names::endFrame, "int", "Its last frame.", true}};
+}
+static const ReferenceChapter flowHelp("A motion flow (rig.motionFlow)",
+                                       [] { return Describe(FlowProperties()); });
+
 Value* TSMoFlow::intern(Control* controller) {
     FindRig(controller);
     return Intern<TSMoFlow>(TSMoFlowClass, controller);
@@ -501,9 +546,7 @@ void TSMoFlow::sprin1(CharStream* stream) {
 
 std::vector<ShownProperty> TSMoFlow::ListProperties() {
     Flow();
-    return {{names::activeScript, "mfscript"}, {names::scripts, "array, read-only"},
-            {names::selSnippets, "bitArray"},  {names::snippets, "array, read-only"},
-            {names::startFrame, "int"},        {names::endFrame, "int"}};
+    return FlowProperties();
 }
 
 Value* TSMoFlow::get_property(Value** args, int count) {

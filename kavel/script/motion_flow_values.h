@@ -131,6 +131,7 @@ class TSTranInfo : public FlowValue {
 
     TranInfo& Get();
     const char* error_class_name() override { return "TranInfo"; }
+    Value* superClassOf(Value** args, int count) override;
     void sprin1(CharStream* stream) override;
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;

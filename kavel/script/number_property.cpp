@@ -9,12 +9,14 @@
 namespace kavel {
 
 Value* NumberToValue(NumberKind kind, double number) {
-    if (kind == NumberKind::Whole) return new Integer(static_cast<int>(number));
+    if (kind == NumberKind::Whole || kind == NumberKind::Ticks) return new Integer(static_cast<int>(number));
     if (kind == NumberKind::Decimal) return new Float(static_cast<float>(number));
     return boolean(number != 0);
 }
 
 double ValueToNumber(NumberKind kind, Value* value) {
+    if (kind == NumberKind::Ticks)
+        return value->class_tag == &TSTime_class ? value->as_time() : value->as_int();
     if (kind == NumberKind::Whole) return value->as_int();
     return kind == NumberKind::Decimal ? value->as_float() : value->as_bool();
 }

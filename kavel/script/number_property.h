@@ -5,7 +5,7 @@ class Value;
 
 namespace kavel {
 
-enum class NumberKind { Whole, Decimal, Switch };
+enum class NumberKind { Whole, Decimal, Switch, Ticks };  // the last: a number of them, or a time
 
 Value* NumberToValue(NumberKind kind, double number);
 double ValueToNumber(NumberKind kind, Value* value);

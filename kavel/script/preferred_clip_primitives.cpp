@@ -57,16 +57,24 @@ Value* getClipAtTime(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"clearPrefClips", "kavel", clearPrefClips, 0},
-    {"addPrefClip", "kavel", addPrefClip, 0},
-    {"deletePrefClip", "kavel", deletePrefClip, 0},
-    {"isPrefClip", "kavel", isPrefClip, Primitive::READS_ONLY},
-    {"getCurrentClip", "kavel", getCurrentClip, Primitive::READS_ONLY},
-    {"numPrefClips", "kavel", numPrefClips, Primitive::READS_ONLY},
-    {"getPrefClip", "kavel", getPrefClip, Primitive::READS_ONLY},
-    {"getPrefClipProb", "kavel", getPrefClipProb, Primitive::READS_ONLY},
-    {"getClipAtTime", "kavel", getClipAtTime, Primitive::READS_ONLY},
+    {"clearPrefClips", "kavel", clearPrefClips, 0, "rig",
+     "Forgets the clips that random motion flows favour for this rig."},
+    {"addPrefClip", "kavel", addPrefClip, 0, "rig \"clip\" percent",
+     "Adds a clip to them, with its probability."},
+    {"deletePrefClip", "kavel", deletePrefClip, 0, "rig \"clip\"", "Takes it off."},
+    {"isPrefClip", "kavel", isPrefClip, Primitive::READS_ONLY, "rig \"clip\"", "Whether it is one of them."},
+    {"getCurrentClip", "kavel", getCurrentClip, Primitive::READS_ONLY, "rig",
+     "The clip that the motion flow plays now."},
+    {"numPrefClips", "kavel", numPrefClips, Primitive::READS_ONLY, "rig", "How many there are."},
+    {"getPrefClip", "kavel", getPrefClip, Primitive::READS_ONLY, "rig number",
+     "The name of one; these clips count from 0."},
+    {"getPrefClipProb", "kavel", getPrefClipProb, Primitive::READS_ONLY, "rig number",
+     "Its probability in percent."},
+    {"getClipAtTime", "kavel", getClipAtTime, Primitive::READS_ONLY, "rig time",
+     "The clip that the motion flow plays at that time."},
 };
+
+const ReferenceChapter help("Random motion", primitives);
 
 }  // namespace
 }  // namespace kavel

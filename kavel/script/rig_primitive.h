@@ -8,8 +8,11 @@ namespace kavel {
 
 class RigPrimitive : public Primitive {
   public:
-    RigPrimitive(const char* name, const char* structName, Body body, unsigned short flags)
-        : Primitive(name, structName, body, flags), body(body), readsOnly(flags & READS_ONLY) {}
+    RigPrimitive(const char* name, const char* structName, Body body, unsigned short flags,
+                 const char* arguments, const char* purpose)
+        : Primitive(name, structName, body, flags, arguments, purpose),
+          body(body),
+          readsOnly(flags & READS_ONLY) {}
 
     Value* apply(Value** args, int count, CallContext* context) override;
 

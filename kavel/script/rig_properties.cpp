@@ -4,6 +4,7 @@
 #include <strings.h>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
@@ -230,10 +231,37 @@ void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value
     row.set(rig, number);
 }
 
+// What keeps a mode from being switched, and the way out.
+[[noreturn]] void RaiseModeNotNow(const ScriptRig& found, int mode) {
+    const int active = found->GetActiveModes();
+    const bool isOnLayer = found.Internal().IsUpperLayerActive();
+    std::string text = GetText(text::ModeNotNow);
+    const auto leave = [&](const char* property) { text += GetText(text::LeaveMode) + property; };
+    if (isOnLayer && mode & (ModeFigure | ModeFootstep | ModeMotionFlow)) {
+        text += GetText(text::NeedBaseLayer);
+    } else if (mode == ModeRubberBand) {
+        text += GetText(text::NeedMode) + ModePropertyName(ModeFigure);
+    } else if (active & ModeBuffer && mode != ModeBuffer) {
+        leave(ModePropertyName(ModeBuffer));
+    } else if (found->GetTalentFigMode()) {
+        leave("talentFigMode");
+    } else if (active & ModeFigure && mode != ModeFigure) {
+        leave(ModePropertyName(ModeFigure));
+    } else if (active & ModeMotionFlow && mode != ModeMotionFlow) {
+        leave(ModePropertyName(ModeMotionFlow));
+    } else if (mode == ModeFootstep) {
+        text += GetText(text::NeedFootsteps);
+    } else if (mode == ModeBuffer) {
+        text += GetText(text::NeedCopiedFootsteps);
+    }
+    throw RuntimeError(text);
+}
+
 // A mode that may not be entered now can still be left.
-void SetMode(Rig& rig, int mode, Value* value) {
+void SetMode(const ScriptRig& found, int mode, Value* value) {
+    Rig& rig = *found;
     const bool isOn = rig.GetActiveModes() & mode;
-    if (!rig.MayEnterMode(mode) && !(isOn && !value->as_bool())) RaiseError(text::ModeNotNow);
+    if (!rig.MayEnterMode(mode) && !(isOn && !value->as_bool())) RaiseModeNotNow(found, mode);
     if (value->as_bool())
         rig.EnterMode(mode, true);
     else
@@ -259,6 +287,13 @@ int Duration(const char* name, Value* value, int least, const char* leastText) {
 }
 
 }  // namespace
+
+const char* ModePropertyName(int searched) {
+    for (const BitProperty& mode : modes) {
+        if (mode.bit & searched) return mode.name;
+    }
+    return "";
+}
 
 Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
     const ScriptRig found(controller);
@@ -286,7 +321,7 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     if (const auto* row = Find(numbers, property)) {
         SetNumber(rig, *row, property, value);
     } else if (const auto* row = Find(modes, property)) {
-        SetMode(rig, row->bit, value);
+        SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {
         const int others = rig.GetDisplaySettings() & ~row->bit;
         rig.SetDisplaySettings(value->as_bool() ? others | row->bit : others);

@@ -11,6 +11,7 @@ class Value;
 namespace kavel {
 
 Value* GetRigProperty(Control* controller, Name* property, int time, Interval& validity);
+const char* ModePropertyName(int modes);  // of the first of these ModeBits
 void SetRigProperty(Control* controller, Name* property, int time, Value* value);
 
 }  // namespace kavel

@@ -10,7 +10,8 @@ void DefineRigProperties() {
         [](Value* value) {
             SetFSAddSide(value->as_int());
             return value;
-        });
+        },
+        "The foot of the next footstep that is added: 0 right, 1 left.");
 }
 
 }  // namespace kavel

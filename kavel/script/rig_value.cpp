@@ -20,6 +20,17 @@ Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args
     return &ok;
 }
 
+std::vector<PropertyHelp> Describe(const std::vector<ShownProperty>& properties) {
+    std::vector<PropertyHelp> described;
+    for (const ShownProperty& property : properties)
+        described.push_back({property.name->text(), property.type, property.purpose});
+    for (size_t i = 0; i < properties.size(); ++i) {
+        std::string& type = described[i].type;
+        if (properties[i].isReadOnly && type.find("read-only") == std::string::npos) type += ", read-only";
+    }
+    return described;
+}
+
 Value* PropertyNames(const std::vector<ShownProperty>& properties) {
     auto* names = new Array(int(properties.size()));
     for (const ShownProperty& property : properties) names->append(property.name);

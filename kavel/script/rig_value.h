@@ -13,7 +13,11 @@ namespace kavel {
 struct ShownProperty {
     Name* name;
     const char* type;
+    const char* purpose = "";
+    bool isReadOnly = false;
 };
+std::vector<PropertyHelp> Describe(const std::vector<ShownProperty>& properties);  // for the reference
+
 // What showProperties and getPropNames answer. The stream after `to:` gets the lines.
 Value* ShowProperties(const std::vector<ShownProperty>& properties, Value** args, int count,
                       const char* before = "  .");

@@ -92,12 +92,17 @@ Value* setEulerOrder(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"getEulerActive", "kavel", getEulerActive, Primitive::READS_ONLY},
-    {"getEulerOrder", "kavel", getEulerOrder, Primitive::READS_ONLY},
-    {"setEulerActive", "kavel", setEulerActive, 0},
-    {"setQuaternionActive", "kavel", setQuaternionActive, 0},
-    {"setEulerOrder", "kavel", setEulerOrder, 0},
+    {"getEulerActive", "kavel", getEulerActive, Primitive::READS_ONLY, "node",
+     "Whether the part's keys are Euler angles."},
+    {"getEulerOrder", "kavel", getEulerOrder, Primitive::READS_ONLY, "node", "The order of their axes."},
+    {"setEulerActive", "kavel", setEulerActive, 0, "node order",
+     "Keeps the part's rotations as Euler angles: `#xyz`, `#xzy`, `#yzx`, `#yxz`, `#zxy` or `#zyx`."},
+    {"setQuaternionActive", "kavel", setQuaternionActive, 0, "node",
+     "Keeps them as quaternions, as new rigs do."},
+    {"setEulerOrder", "kavel", setEulerOrder, 0, "node order", "Changes the order of the axes."},
 };
+
+const ReferenceChapter help("Euler angles", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -6,6 +6,8 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/script/parser.h"
+#include "platform/host/script/script_thread.h"
 
 namespace kavel {
 
@@ -19,6 +21,10 @@ void RaiseError(int textId, Value* value) {
 
 void RaiseTypeError(int textId, Value* value) {
     throw TypeError(GetText(textId).c_str(), value);
+}
+
+void Warn(int textId, Value* value) {
+    script_thread().output->write((GetText(textId) + printed(value) + "\n").c_str());
 }
 
 void RaiseDeletedRig() {

@@ -12,6 +12,8 @@ namespace kavel {
 [[noreturn]] void RaiseTypeError(int textId, Value* value);
 [[noreturn]] void RaiseDeletedRig();
 
+void Warn(int textId, Value* value);  // a line for whoever reads what scripts print; the script goes on
+
 // The bounds as people write them.
 [[noreturn]] void RaiseOutOfRange(const char* name, const char* low, const char* high);
 [[noreturn]] void RaiseTooSmall(const char* name, const char* low);

@@ -1,7 +1,9 @@
 #include "kavel/script/script_rig.h"
 
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_properties.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/controllers/control.h"
@@ -15,6 +17,10 @@ IKavMaster12& FindRig(Animatable* object) {
     if (!master) RaiseError(text::NoRig);
     if (master->IsKavelDeleted()) RaiseDeletedRig();
     return *master;
+}
+
+[[noreturn]] static void RaiseWrongMode(int wayOut, int modes) {
+    throw RuntimeError(GetText(text::WrongMode) + GetText(wayOut) + ModePropertyName(modes));
 }
 
 ScriptRig::ScriptRig(Control* controller) : controller(controller), master(&FindRig(controller)) {}
@@ -35,11 +41,11 @@ ScriptRig ScriptRig::OfNodeOrController(Value* argument) {
 }
 
 void ScriptRig::RefuseInModes(int modes) const {
-    if (master->GetActiveModes() & modes) RaiseError(text::WrongMode);
+    if (const int wrong = master->GetActiveModes() & modes) RaiseWrongMode(text::LeaveMode, wrong);
 }
 
 void ScriptRig::RequireMode(int mode) const {
-    if (!(master->GetActiveModes() & mode)) RaiseError(text::WrongMode);
+    if (!(master->GetActiveModes() & mode)) RaiseWrongMode(text::NeedMode, mode);
 }
 
 IKavMasterInternal& ScriptRig::Internal() const {

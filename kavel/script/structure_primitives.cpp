@@ -40,7 +40,10 @@ Value* getNode(Value** args, int count) {
     Value* linkNumber = _get_key_arg(args, count, names::link);
     const int number = linkNumber == &unsupplied ? 1 : linkNumber->as_int();
     const int part = args[1]->class_tag == &Name_class ? PartOfName(args[1]) : PartOfNumber(args[1]);
-    if (part < 0) return &undefined;
+    if (part < 0) {
+        Warn(text::UnknownPart, args[1]);
+        return &undefined;
+    }
     const int links = IsTwistLinkId(part) ? kTwistLinks : rig->MaxNumLinks();
     if (number < 1 || number > links) RaiseError(text::NoSuchLink, linkNumber);
     return TAVONode::intern(rig->GetNode(part, number - 1));
@@ -182,27 +185,50 @@ Value* getTurnControl(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"getNode", "kavel", getNode, Primitive::READS_ONLY},
-    {"maxNumNodes", "kavel", maxNumNodes, Primitive::READS_ONLY},
-    {"maxNumLinks", "kavel", maxNumLinks, Primitive::READS_ONLY},
-    {"getTwistStartId", "kavel", getTwistStartId, Primitive::READS_ONLY},
-    {"maxTwistNodes", "kavel", maxTwistNodes, Primitive::READS_ONLY},
-    {"maxTwistLinks", "kavel", maxTwistLinks, Primitive::READS_ONLY},
-    {"getCurrentRange", "kavel", getCurrentRange, Primitive::READS_ONLY},
-    {"getIdLink", "kavel", getIdLink, Primitive::READS_ONLY},
-    {"getRotParentNode", "kavel", getRotParentNode, Primitive::READS_ONLY},
-    {"getPosParentNode", "kavel", getPosParentNode, Primitive::READS_ONLY},
-    {"getParentNodeRot", "kavel", getParentNodeRot, Primitive::READS_ONLY},
-    {"getParentNodePos", "kavel", getParentNodePos, Primitive::READS_ONLY},
-    {"getClavicleVals", "kavel", getClavicleVals, Primitive::READS_ONLY},
-    {"getHingeVal", "kavel", getHingeVal, Primitive::READS_ONLY},
-    {"getHorseAnkleVal", "kavel", getHorseAnkleVal, Primitive::READS_ONLY},
-    {"getPelvisVal", "kavel", getPelvisVal, Primitive::READS_ONLY},
-    {"getFingerVal", "kavel", getFingerVal, Primitive::READS_ONLY},
-    {"getHorizontalControl", "kavel", getHorizontalControl, Primitive::READS_ONLY},
-    {"getVerticalControl", "kavel", getVerticalControl, Primitive::READS_ONLY},
-    {"getTurnControl", "kavel", getTurnControl, Primitive::READS_ONLY},
+    {"getNode", "kavel", getNode, Primitive::READS_ONLY, "rig part link:1",
+     "The node of a part, by its name (`#larm`) or number, and its link. `undefined` where the rig has "
+     "none."},
+    {"maxNumNodes", "kavel", maxNumNodes, Primitive::READS_ONLY, "rig",
+     "The highest number of a part that a rig can have."},
+    {"maxNumLinks", "kavel", maxNumLinks, Primitive::READS_ONLY, "rig",
+     "The highest number of links that a part can have."},
+    {"getTwistStartId", "kavel", getTwistStartId, Primitive::READS_ONLY, "rig",
+     "The number of the first twist part."},
+    {"maxTwistNodes", "kavel", maxTwistNodes, Primitive::READS_ONLY, "rig",
+     "How many twist parts there are."},
+    {"maxTwistLinks", "kavel", maxTwistLinks, Primitive::READS_ONLY, "rig",
+     "The highest number of links that a twist part can have."},
+    {"getCurrentRange", "kavel", getCurrentRange, Primitive::READS_ONLY, "rig",
+     "From when to when the rig has motion."},
+    {"getIdLink", "kavel", getIdLink, Primitive::READS_ONLY, "node",
+     "Part and link of a node, as `[part, link]`."},
+    {"getRotParentNode", "kavel", getRotParentNode, Primitive::READS_ONLY, "node",
+     "The node that this one's rotation is relative to."},
+    {"getPosParentNode", "kavel", getPosParentNode, Primitive::READS_ONLY, "node",
+     "The node that this one's position is relative to."},
+    {"getParentNodeRot", "kavel", getParentNodeRot, Primitive::READS_ONLY, "node",
+     "That parent's rotation in the world, at the script's time."},
+    {"getParentNodePos", "kavel", getParentNodePos, Primitive::READS_ONLY, "node",
+     "That parent's position in the world."},
+    {"getClavicleVals", "kavel", getClavicleVals, Primitive::READS_ONLY, "node",
+     "The two angles of a clavicle, in degrees, for a node of the arm."},
+    {"getHingeVal", "kavel", getHingeVal, Primitive::READS_ONLY, "node",
+     "The bend of an elbow or knee in degrees, for a node of the limb."},
+    {"getHorseAnkleVal", "kavel", getHorseAnkleVal, Primitive::READS_ONLY, "node",
+     "The bend of the ankle of a leg with four links, in degrees."},
+    {"getPelvisVal", "kavel", getPelvisVal, Primitive::READS_ONLY, "node",
+     "The angle of the pelvis in degrees."},
+    {"getFingerVal", "kavel", getFingerVal, Primitive::READS_ONLY, "node",
+     "The bend of a finger's or toe's link in degrees."},
+    {"getHorizontalControl", "kavel", getHorizontalControl, Primitive::READS_ONLY, "rig",
+     "The track of the body's place, whose keys can be read, added and changed."},
+    {"getVerticalControl", "kavel", getVerticalControl, Primitive::READS_ONLY, "rig",
+     "The track of the body's height."},
+    {"getTurnControl", "kavel", getTurnControl, Primitive::READS_ONLY, "rig",
+     "The track of the body's rotation."},
 };
+
+const ReferenceChapter help("Parts and joints", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -12,27 +12,30 @@ namespace {
 
 using TrackProperty = Property<MXtrack, MXtrack>;
 constexpr TrackProperty kProperties[] = {
-    {&names::tracktype, "name",
+    {&names::tracktype, "name", "`#layertrack` or `#transtrack`.",
      [](MXtrack& t) -> Value* {
          return t.tracktype == kTransitionTrack ? names::transtrack : names::layertrack;
      },
      [](MXtrack& t, Value* v) { t.SetTrackType(TrackTypeArgument(v)); }},
-    {&names::mute, "boolean", [](MXtrack& t) { return boolean(t.mute); },
+    {&names::mute, "boolean", "Leaves the track out.", [](MXtrack& t) { return boolean(t.mute); },
      [](MXtrack& t, Value* v) { t.SetMute(v == &true_value); }},
-    {&names::solo, "boolean", [](MXtrack& t) { return boolean(t.solo); },
+    {&names::solo, "boolean", "Plays it alone.", [](MXtrack& t) { return boolean(t.solo); },
      [](MXtrack& t, Value* v) { t.SetSolo(v == &true_value); }},
-    {&names::transPreserveHgt, "boolean", [](MXtrack& t) { return boolean(t.GetTransPreserveHgt()); },
+    {&names::transPreserveHgt, "boolean", "Keeps the height of clips in transitions.",
+     [](MXtrack& t) { return boolean(t.GetTransPreserveHgt()); },
      [](MXtrack& t, Value* v) { t.SetTransPreserveHgt(v == &true_value); }},
-    {&names::numClips, "int",
+    {&names::numClips, "int", "How many clips it has.",
      [](MXtrack& t) -> Value* { return new Integer(int(t.rowA.size() + t.rowB.size())); }, nullptr},
-    {&names::numTransClips, "int",
+    {&names::numTransClips, "int", "How many clips blend into each other; false for a layer track.",
      [](MXtrack& t) -> Value* {
          if (t.tracktype != kTransitionTrack) return &false_value;
          return new Integer(t.NumTransitions());
      },
      nullptr},
-    {&names::numWeights, "int", [](MXtrack& t) -> Value* { return new Integer(t.NumWeights()); }, nullptr},
-    {&names::isTavo, "bool", [](MXtrack& t) { return boolean(t.IsTavoTrack()); }, nullptr},
+    {&names::numWeights, "int", "How many weights it has.",
+     [](MXtrack& t) -> Value* { return new Integer(t.NumWeights()); }, nullptr},
+    {&names::isTavo, "bool", "Whether it moves host objects.",
+     [](MXtrack& t) { return boolean(t.IsTavoTrack()); }, nullptr},
 };
 
 struct SearchArguments {
@@ -55,6 +58,8 @@ SearchArguments ReadSearch(const char* usage, Value** args) {
 #define SEARCH_USAGE                                                              \
     " <track:MXtrack> <PreferredTransLength:integer> <SearchEntireClip:boolean> " \
     "<SearchRangeBefore:integer> <SearchRangeAfter:integer>"
+
+const ReferenceChapter help("A track on the mixer", [] { return Describe(Show(kProperties)); });
 
 }  // namespace
 

@@ -26,11 +26,15 @@ int PartFromName(Value* name) {
 
 using GroupProperty = Property<MXtrackgroup, MXtrackgroup>;
 constexpr GroupProperty kProperties[] = {
-    {&names::numTracks, "int", [](MXtrackgroup& g) -> Value* { return new Integer(g.NumTracks()); }, nullptr},
-    {&n_name, "string", [](MXtrackgroup& g) -> Value* { return new String(g.GetName()); },
+    {&names::numTracks, "int", "How many tracks it has.",
+     [](MXtrackgroup& g) -> Value* { return new Integer(g.NumTracks()); }, nullptr},
+    {&n_name, "string", "Its name.", [](MXtrackgroup& g) -> Value* { return new String(g.GetName()); },
      [](MXtrackgroup& g, Value* v) { g.SetName(v->as_text()); }},
-    {&names::isTavo, "bool", [](MXtrackgroup& g) { return boolean(g.IsTavoTrackgroup()); }, nullptr},
+    {&names::isTavo, "bool", "Whether it moves host objects.",
+     [](MXtrackgroup& g) { return boolean(g.IsTavoTrackgroup()); }, nullptr},
 };
+
+const ReferenceChapter help("A trackgroup on the mixer", [] { return Describe(Show(kProperties)); });
 
 }  // namespace
 

@@ -56,9 +56,16 @@ Value* setTransform(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"getTransform", "kavel", getTransform, Primitive::READS_ONLY},
-    {"setTransform", "kavel", setTransform, 0},
+    {"getTransform", "kavel", getTransform, Primitive::READS_ONLY, "node kind limb:node",
+     "`#pos`, `#rotation` or `#scale` of a part in the world, at the script's time. A scale is the part's "
+     "size in units."},
+    {"setTransform", "kavel", setTransform, 0, "node kind value setKey limb:node",
+     "Moves or turns a part: `#pos` with a point, `#rotation` with a quat, both in the world. `#scale` takes "
+     "the part's size in units, not a factor, and works in figure mode. The last argument sets a key. A hand "
+     "or foot takes its limb along."},
 };
+
+const ReferenceChapter help("Moving parts", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -127,18 +127,26 @@ Value* getTwistPoseBias(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"numTwistPoses", "kavel", numTwistPoses, Primitive::READS_ONLY},
-    {"createTwistPose", "kavel", createTwistPose, 0},
-    {"setTwistPose", "kavel", setTwistPose, 0},
-    {"deleteTwistPose", "kavel", deleteTwistPose, 0},
-    {"setDefaultTwistPoses", "kavel", setDefaultTwistPoses, 0},
-    {"setTwistPoseName", "kavel", setTwistPoseName, 0},
-    {"setTwistPoseTwist", "kavel", setTwistPoseTwist, 0},
-    {"setTwistPoseBias", "kavel", setTwistPoseBias, 0},
-    {"getTwistPoseName", "kavel", getTwistPoseName, Primitive::READS_ONLY},
-    {"getTwistPoseTwist", "kavel", getTwistPoseTwist, Primitive::READS_ONLY},
-    {"getTwistPoseBias", "kavel", getTwistPoseBias, Primitive::READS_ONLY},
+    {"numTwistPoses", "kavel", numTwistPoses, Primitive::READS_ONLY, "node",
+     "How many twist poses the limb has. They say how its twist links turn in a posture."},
+    {"createTwistPose", "kavel", createTwistPose, 0, "node", "Makes one from the limb as it is."},
+    {"setTwistPose", "kavel", setTwistPose, 0, "node number",
+     "Takes the limb's present posture into a pose; poses count from 1."},
+    {"deleteTwistPose", "kavel", deleteTwistPose, 0, "node number", "Deletes one."},
+    {"setDefaultTwistPoses", "kavel", setDefaultTwistPoses, 0, "node",
+     "Gives arms and legs the poses of a new rig."},
+    {"setTwistPoseName", "kavel", setTwistPoseName, 0, "node number \"name\"", "Names one."},
+    {"setTwistPoseTwist", "kavel", setTwistPoseTwist, 0, "node number degrees",
+     "How far the links twist in that pose."},
+    {"setTwistPoseBias", "kavel", setTwistPoseBias, 0, "node number bias",
+     "Towards which end of the limb the twist goes, from 0 to 1."},
+    {"getTwistPoseName", "kavel", getTwistPoseName, Primitive::READS_ONLY, "node number", "Its name."},
+    {"getTwistPoseTwist", "kavel", getTwistPoseTwist, Primitive::READS_ONLY, "node number",
+     "Its twist in degrees."},
+    {"getTwistPoseBias", "kavel", getTwistPoseBias, Primitive::READS_ONLY, "node number", "Its bias."},
 };
+
+const ReferenceChapter help("Twist poses", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -43,6 +43,7 @@ template <class Record, class Read = const Record>
 struct Property {
     Name* const* name;
     const char* type;
+    const char* purpose;
     Value* (*get)(Read&);
     void (*set)(Record&, Value*);
 };
@@ -58,7 +59,8 @@ const Property* FindProperty(const Property (&table)[n], Value* name) {
 template <class Record, class Read, std::size_t n>
 std::vector<ShownProperty> Show(const Property<Record, Read> (&table)[n]) {
     std::vector<ShownProperty> shown;
-    for (const Property<Record, Read>& property : table) shown.push_back({*property.name, property.type});
+    for (const Property<Record, Read>& property : table)
+        shown.push_back({*property.name, property.type, property.purpose, property.get && !property.set});
     return shown;
 }
 

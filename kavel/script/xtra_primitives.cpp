@@ -91,11 +91,18 @@ Value* getXtraName(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"createXtra", "kavel", createXtra, 0},           {"createXtraOpposite", "kavel", createXtraOpposite, 0},
-    {"getXtraOpposite", "kavel", getXtraOpposite, 0}, {"deleteXtra", "kavel", deleteXtra, 0},
-    {"attachXtra", "kavel", attachXtra, 0},           {"setXtraName", "kavel", setXtraName, 0},
-    {"getXtraName", "kavel", getXtraName, 0},
+    {"createXtra", "kavel", createXtra, 0, "rig links \"name\"",
+     "In figure mode: makes an extra chain, for wings, ears or a skirt, and gives its first node."},
+    {"createXtraOpposite", "kavel", createXtraOpposite, 0, "node withFollowing",
+     "Makes the chain's mirror image on the other side, with true also those that hang from it."},
+    {"getXtraOpposite", "kavel", getXtraOpposite, 0, "node", "The chain's counterpart."},
+    {"deleteXtra", "kavel", deleteXtra, 0, "node", "Deletes the chain that begins with the node."},
+    {"attachXtra", "kavel", attachXtra, 0, "node parent", "Hangs the chain from another node of the rig."},
+    {"setXtraName", "kavel", setXtraName, 0, "node \"name\"", "Names the chain."},
+    {"getXtraName", "kavel", getXtraName, 0, "node", "Its name."},
 };
+
+const ReferenceChapter help("Extra chains", primitives);
 
 }  // namespace
 }  // namespace kavel

@@ -80,22 +80,59 @@ class Analyzer : public IAnalyzer {
 };
 
 Analyzer::Analyzer()
-    : IAnalyzer(ANALYZER_INTERFACE, "KavAnalyzer",
-                {{0,
-                  "DoNoiseDetectorAnalysis",
-                  ParamType::Nothing,
-                  {kNodes, kRange, {"deviation", ParamType::Float}, {"angular", ParamType::OnOff},
-                   {"noiseType", ParamType::Int}, {"parentNode", ParamType::Node}}},
-                 {1, "DoSpikeDetectorAnalysis", ParamType::Nothing, {kNodes, kRange, {"deviation", ParamType::Float}}},
-                 {2, "GetResults", ParamType::TimeTable, {{"node", ParamType::Node}}},
-                 {3, "LoadAnalysisFile", ParamType::Nothing, {{"fileName", ParamType::FileName}}},
-                 {4, "SaveAnalysisFile", ParamType::Nothing, {kNodes, {"fileName", ParamType::FileName}}},
-                 {5, "ClearAnalysisResults", ParamType::Nothing, {}},
-                 {6,
-                  "DoKneeWobbleAnalysis",
-                  ParamType::Nothing,
-                  {kNodes, kRange, {"frameThreshold", ParamType::Float}, {"fluctuationThreshold", ParamType::Float}}},
-                 {7, "DoKneeExtensionAnalysis", ParamType::Nothing, {kNodes, kRange, {"kneeAngle", ParamType::Float}}}}) {}
+    : IAnalyzer(
+          ANALYZER_INTERFACE, "KavAnalyzer",
+          {{0,
+            "DoNoiseDetectorAnalysis",
+            ParamType::Nothing,
+            {kNodes,
+             kRange,
+             {"deviation", ParamType::Float},
+             {"angular", ParamType::OnOff},
+             {"noiseType", ParamType::Int},
+             {"parentNode", ParamType::Node}},
+            "Marks the frames in which nodes move faster than they mostly do in the range. `deviation`: how "
+            "far "
+            "above the mean, in standard deviations; 1 marks much, 3 little. `angular`: true looks at a "
+            "node's "
+            "own rotation, false at its place. `noiseType`: 0 speed, 1 acceleration, 2 jerk; what shakes is "
+            "fast, "
+            "the other two show where it begins and ends. `parentNode`: what the place is measured from, "
+            "`undefined` for the world. A hand that shakes while its owner walks shows against the chest: "
+            "`KavAnalyzer.DoNoiseDetectorAnalysis #[hand] (interval 0f 90f) 1 false 0 chest`. `KavFixer` "
+            "then "
+            "mends the marked frames."},
+           {1,
+            "DoSpikeDetectorAnalysis",
+            ParamType::Nothing,
+            {kNodes, kRange, {"deviation", ParamType::Float}},
+            "Marks frames in which a rotation jumps and turns back at once."},
+           {2,
+            "GetResults",
+            ParamType::TimeTable,
+            {{"node", ParamType::Node}},
+            "The marked times of a node, as an array."},
+           {3, "LoadAnalysisFile", ParamType::Nothing, {{"fileName", ParamType::FileName}}, "Loads marks."},
+           {4,
+            "SaveAnalysisFile",
+            ParamType::Nothing,
+            {kNodes, {"fileName", ParamType::FileName}},
+            "Saves the marks of those nodes."},
+           {5, "ClearAnalysisResults", ParamType::Nothing, {}, "Removes all marks."},
+           {6,
+            "DoKneeWobbleAnalysis",
+            ParamType::Nothing,
+            {kNodes,
+             kRange,
+             {"frameThreshold", ParamType::Float},
+             {"fluctuationThreshold", ParamType::Float}},
+            "Marks where a knee bends and straightens again by so many degrees within so many frames. Takes "
+            "the second link of a leg, as do the next ones for knees."},
+           {7,
+            "DoKneeExtensionAnalysis",
+            ParamType::Nothing,
+            {kNodes, kRange, {"kneeAngle", ParamType::Float}},
+            "Marks where a leg is straighter than so many degrees; 180 is straight."}}) {}
 
 int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
     switch (function) {

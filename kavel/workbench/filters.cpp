@@ -152,31 +152,42 @@ void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& pa
 // ---- Positions.
 
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
-    const bool showsPlaces = curveDisplay.curveKind == CURVES_POSITION;
-    if (!showsPlaces && !IsComPositionPart(track.part) && !IsEulerCurveTrack(track)) return;
+    const bool hasValues = IsComPositionPart(track.part) || IsEulerCurveTrack(track);
+    const bool isShown = values == FilteredValues::Shown;
+    const bool fromNode = isShown ? curveDisplay.curveKind == CURVES_POSITION : !hasValues;
+    if (!fromNode && !hasValues) return;
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
-    INode* reference = track.curveHandler->GetReferenceNode();
+    INode* reference = isShown ? track.curveHandler->GetReferenceNode() : nullptr;
     PosTime samples;
-    samples.SampleRange(track, reference, sampled, 0, 1, showsPlaces);
+    samples.SampleRange(track, reference, sampled, 0, 1, fromNode);
     convolution.SetInput(samples);
     convolution.Calculate(*this);
     WriteFiltered(convolution.GetOutput(), track, reference, written);
 }
 
+BaseFilter& AngleFilter::For(KavSlaveControl& track) const {
+    return IsEulerCurveTrack(track) && !track.UsesEulerCurves() ? *angles : *rotations;
+}
+
 // ---- One of each kind.
 
-std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping) {
+std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping,
+                                                FilteredValues values) {
     const auto withKernel = [=](auto calculator, auto setKernel, float amount) {
         setKernel(width, amount, *calculator);
         return calculator;
     };
-    const auto angles = [=](auto setKernel) -> std::unique_ptr<BaseFilter> {
-        return std::make_unique<BasicQuatFilter>(
-            withKernel(std::make_unique<LinearQuatFilterCalculator>(), setKernel, damping));
+    const auto positions = [=](auto setKernel, float amount,
+                               FilteredValues of) -> std::unique_ptr<BaseFilter> {
+        return std::make_unique<BasicPosFilter>(
+            withKernel(std::make_unique<PosFilterCalculator>(), setKernel, amount), of);
     };
-    const auto positions = [=](auto setKernel) -> std::unique_ptr<BaseFilter> {
-        return std::make_unique<BasicPosFilter>(withKernel(std::make_unique<PosFilterCalculator>(), setKernel, damping));
+    const auto angles = [=](auto setKernel) -> std::unique_ptr<BaseFilter> {
+        return std::make_unique<AngleFilter>(
+            std::make_unique<BasicQuatFilter>(
+                withKernel(std::make_unique<LinearQuatFilterCalculator>(), setKernel, damping)),
+            positions(setKernel, damping, FilteredValues::Own));
     };
     switch (kind) {
         case Smoothing::AngleSmoothing: return angles(SetSmoothingKernel);
@@ -184,11 +195,16 @@ std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float
         case Smoothing::AngleBoosting: return angles(SetBoostingKernel);
         case Smoothing::AdvancedAngleSmoothing:
             // Its weights always add up to one: a scale has no effect, and zero would leave none.
-            return std::make_unique<AdaptiveGaussianQuatFilter>(
-                withKernel(std::make_unique<NonLinearQuatFilterCalculator>(), SetBinomialKernel, 1));
-        case Smoothing::PositionSmoothing: return positions(SetSmoothingKernel);
-        case Smoothing::PositionBlurring: return positions(SetBinomialKernel);
-        case Smoothing::PositionBoosting: return positions(SetBoostingKernel);
+            return std::make_unique<AngleFilter>(
+                std::make_unique<AdaptiveGaussianQuatFilter>(
+                    withKernel(std::make_unique<NonLinearQuatFilterCalculator>(), SetBinomialKernel, 1)),
+                positions(SetBinomialKernel, 1, FilteredValues::Own));
+        case Smoothing::PositionSmoothing:
+            return positions(SetSmoothingKernel, damping, values);
+        case Smoothing::PositionBlurring:
+            return positions(SetBinomialKernel, damping, values);
+        case Smoothing::PositionBoosting:
+            return positions(SetBoostingKernel, damping, values);
         case Smoothing::Count: break;
     }
     return nullptr;

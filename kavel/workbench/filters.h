@@ -68,15 +68,40 @@ class AdaptiveGaussianQuatFilter : public NonLinearQuatFilter {
     void AdaptWeights(int i, const std::vector<Quat>& path, std::vector<float>& weights) const override;
 };
 
-// Positions while the workbench shows them. Else the angles of a track that keeps angles, or the place of the
-// centre of mass.
+// What a filter of positions works on.
+enum class FilteredValues {
+    Shown,  // positions while the workbench shows them, else only the values that a track keeps:
+            // angles, or the place of the centre of mass
+    Own     // these values where a track keeps some, else the node's place in the world. So scripts see it.
+};
 class BasicPosFilter : public BasicFilter {
   public:
-    explicit BasicPosFilter(std::unique_ptr<PosFilterCalculator> calculator)
-        : BasicFilter(std::move(calculator)) {}
+    BasicPosFilter(std::unique_ptr<PosFilterCalculator> calculator, FilteredValues values)
+        : BasicFilter(std::move(calculator)), values(values) {}
 
   protected:
     void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) override;
+
+  private:
+    FilteredValues values;
+};
+
+// Elbows, knees and clavicles keep angles instead of rotations.
+class AngleFilter : public BaseFilter {
+  public:
+    AngleFilter(std::unique_ptr<BaseFilter> rotations, std::unique_ptr<BaseFilter> angles)
+        : rotations(std::move(rotations)), angles(std::move(angles)) {}
+
+    void Fix(KavSlaveControl& track, const std::vector<int>& marks) override { For(track).Fix(track, marks); }
+    void Filter(KavSlaveControl& track, const Interval& range) override { For(track).Filter(track, range); }
+    void FilterTrack(KavSlaveControl& track, bool selectedOnly) override {
+        For(track).FilterTrack(track, selectedOnly);
+    }
+
+  private:
+    BaseFilter& For(KavSlaveControl& track) const;
+
+    std::unique_ptr<BaseFilter> rotations, angles;
 };
 
 // In the order of the filter page.
@@ -91,7 +116,8 @@ enum class Smoothing {
     Count
 };
 // The damping is the kernel's: its scale when blurring, its amount when boosting.
-std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping);
+std::unique_ptr<BaseFilter> MakeSmoothingFilter(Smoothing kind, int width, float damping,
+                                                FilteredValues values = FilteredValues::Shown);
 
 // After its keys were changed by a filter: what hangs on the part follows, the curve is sampled anew, and everybody
 // who shows the track hears.

@@ -58,26 +58,54 @@ class Fixer : public IFixer {
 
   private:
     static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping) {
-        FixNodes(nodes, *MakeSmoothingFilter(kind, width, damping));
+        FixNodes(nodes, *MakeSmoothingFilter(kind, width, damping, FilteredValues::Own));
     }
 };
 
 Fixer::Fixer()
     : IFixer(FIXER_INTERFACE, "KavFixer",
-             {{0, "DoAngSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
-              {1, "DoAngBlurring", ParamType::Nothing, {kNodes, kWidth, kDamping}},
-              {2, "DoAdvAngSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
-              {3, "DoPosSmoothing", ParamType::Nothing, {kNodes, kWidth, kDamping}},
-              {4, "DoPosBlurring", ParamType::Nothing, {kNodes, kWidth, kDamping}},
+             {{0,
+               "DoAngSmoothing",
+               ParamType::Nothing,
+               {kNodes, kWidth, kDamping},
+               "Smooths rotations around the frames that `KavAnalyzer` marked, and nowhere else. `width`: "
+               "over so many frames; `damping` is 1 as a rule."},
+              {1,
+               "DoAngBlurring",
+               ParamType::Nothing,
+               {kNodes, kWidth, kDamping},
+               "The same, but frames nearby count more. It calms fast shaking best."},
+              {2,
+               "DoAdvAngSmoothing",
+               ParamType::Nothing,
+               {kNodes, kWidth, kDamping},
+               "The same, but a spike doesn't pull its neighbours along."},
+              {3,
+               "DoPosSmoothing",
+               ParamType::Nothing,
+               {kNodes, kWidth, kDamping},
+               "Smooths the place of a hand, a foot or the body there."},
+              {4,
+               "DoPosBlurring",
+               ParamType::Nothing,
+               {kNodes, kWidth, kDamping},
+               "The same, but frames nearby count more. It calms fast shaking best."},
               {5,
                "DoRemoveKeys",
                ParamType::Nothing,
-               {kNodes, {"intervalWidth", ParamType::Int}, {"deleteKeys", ParamType::OnOff}}},
+               {kNodes, {"intervalWidth", ParamType::Int}, {"deleteKeys", ParamType::OnOff}},
+               "Deletes the keys so many frames around the marks, or with false sets them between their "
+               "neighbours."},
               {6,
                "DoKneeWobbleFix",
                ParamType::Nothing,
-               {kNodes, {"frameThreshold", ParamType::Float}, {"fluctuationThreshold", ParamType::Float}}},
-              {7, "DoKneeExtensionFix", ParamType::Nothing, {kNodes, {"kneeAngle", ParamType::Float}}}}) {}
+               {kNodes, {"frameThreshold", ParamType::Float}, {"fluctuationThreshold", ParamType::Float}},
+               "Straightens knees there that bend and straighten within so many frames."},
+              {7,
+               "DoKneeExtensionFix",
+               ParamType::Nothing,
+               {kNodes, {"kneeAngle", ParamType::Float}},
+               "Bends legs there that are straighter than so many degrees."}}) {}
 
 int Fixer::Dispatch(int function, int, Value&, Values& p) {
     switch (function) {

@@ -84,6 +84,18 @@ TEST_F(Tavo, CarriesOutItsOptionsInOrder) {
     EXPECT_TRUE(Read("a.png").starts_with("\x89PNG"));
 }
 
+// After a change of what scripts can use: build/release/bin/tavo --reference docs/scripts.md
+TEST_F(Tavo, KnowsWhatItsReferenceSays) {
+    std::ostringstream kept;
+    kept << std::ifstream(EXAMPLES "/../docs/scripts.md").rdbuf();
+    Write("scripts.md", kept.str());
+    EXPECT_EQ(Run("--reference :scripts.md").exitCode, 0) << Read("err");
+    const std::string written = Read("scripts.md");
+    EXPECT_TRUE(written == kept.str()) << "docs/scripts.md is older than the tables in the code";
+    EXPECT_EQ(written.find("`: \n"), std::string::npos) << "something has no description";
+    EXPECT_EQ(written.find("): \n"), std::string::npos) << "a property has no description";
+}
+
 TEST_F(Tavo, TellsTheFirstErrorInOneLineAndStops) {
     struct Case {
         const char* arguments;

@@ -23,6 +23,7 @@ struct FPFunction {
     const char* name;
     ParamType result;
     std::vector<FPParameter> parameters;  // every one positional and required
+    const char* purpose = "";             // for people
 };
 
 class BaseInterface {

@@ -3,6 +3,7 @@
 
 #include "platform/host/script/value.h"
 
+class CharStream;
 class Control;
 class INode;
 
@@ -13,6 +14,9 @@ void expect_arguments(const char* name, int expected, Value** args, int count);
 INode* node_argument(Value* value);
 Control* controller_argument(Value* value);
 Array* array_argument(Value* value);
+
+// Where showProperties writes: the stream after `to:`, or that of scripts.
+CharStream& property_stream(Value** args, int count);
 
 // The position that a number counts from 1, from 0 on.
 int index_argument(Value* value, int count);

@@ -37,6 +37,13 @@ Array* array_argument(Value* value) {
     return array;
 }
 
+CharStream& property_stream(Value** args, int count) {
+    Value* to = _get_key_arg_or_default(args, count, n_to, script_thread().output);
+    auto* stream = dynamic_cast<CharStream*>(to);
+    if (!stream) throw TypeError("to", to, &CharStream_class);
+    return *stream;
+}
+
 int index_argument(Value* value, int count) {
     const int i = value->as_int();
     if (i < 1 || i > count) throw RuntimeError("index out of range: ", value);
@@ -51,7 +58,8 @@ constexpr int LARGEST_BIT = 1'000'000;
 // Hands the call to one operation of every value.
 class ValueGeneric : public Generic {
   public:
-    ValueGeneric(const char* name, Value::Operation operation) : Generic(name), operation(operation) {}
+    ValueGeneric(const char* name, Value::Operation operation, const char* arguments, const char* purpose)
+        : Generic(name, {arguments, purpose}), operation(operation) {}
 
     Value* apply(Value** args, int count, CallContext*) override {
         if (count < 1) throw ArgCountError(name(), 1, count);
@@ -65,19 +73,23 @@ class ValueGeneric : public Generic {
 };
 
 ValueGeneric generics[] = {
-    {"copy", &Value::copy},
-    {"delete", &Value::delete_value},
-    {"save", &Value::save},
-    {"get", &Value::get},
-    {"getSubAnim", &Value::getSubAnim},
-    {"getSubAnimName", &Value::getSubAnimName},
-    {"getSubAnimNames", &Value::getSubAnimNames},
-    {"numsubs", &Value::numsubs},
-    {"showProperties", &Value::showProperties},
-    {"getPropNames", &Value::getPropNames},
-    {"classOf", &Value::classOf},
-    {"superClassOf", &Value::superClassOf},
-    {"isKindOf", &Value::isKindOf},
+    {"copy", &Value::copy, "value", "A copy of a controller or key."},
+    {"delete", &Value::delete_value, "value", "Deletes a node, a key, or what else can be deleted."},
+    {"save", &Value::save, "value \"file\"", "Saves a motion flow, like `saveMoFlowFile`."},
+    {"get", &Value::get, "value", "Nothing in this host."},
+    {"getSubAnim", &Value::getSubAnim, "value index",
+     "A track below a controller or object, by its number from 1 or its name."},
+    {"getSubAnimName", &Value::getSubAnimName, "value index", "The name of that track."},
+    {"getSubAnimNames", &Value::getSubAnimNames, "value",
+     "The names of all tracks below a controller or object."},
+    {"numsubs", &Value::numsubs, "value", "How many tracks lie below it."},
+    {"showProperties", &Value::showProperties, "value to:stream",
+     "Lists what can be read and set there: of a node, a controller, a key, a clip, or of `kavel`, `mocap`, "
+     "`themixer` and `KavFilter`. With `to:` into a stringStream."},
+    {"getPropNames", &Value::getPropNames, "value", "The same names as an array."},
+    {"classOf", &Value::classOf, "value", "Its class."},
+    {"superClassOf", &Value::superClassOf, "value", "The class above that."},
+    {"isKindOf", &Value::isKindOf, "value class", "Whether it belongs to the class."},
 };
 
 Value* print(Value** args, int count) {
@@ -185,19 +197,30 @@ Value* make_string_stream(Value** args, int count) {
 }
 
 Primitive functions[] = {
-    {"print", nullptr, print, 0},
-    {"className", nullptr, class_name, Primitive::READS_ONLY},
-    {"append", nullptr, append, 0},
-    {"positionOf", nullptr, position_of, Primitive::READS_ONLY},
-    {"contains", nullptr, contains, Primitive::READS_ONLY},
-    {"range", nullptr, range, Primitive::READS_ONLY},
-    {"evaluate", nullptr, evaluate, 0},
-    {"writeFile", nullptr, write_file, 0},
-    {"interval", nullptr, make_interval, Primitive::READS_ONLY},
-    {"quat", nullptr, make_quat, Primitive::READS_ONLY},
-    {"matrix3", nullptr, make_matrix3, Primitive::READS_ONLY},
-    {"bitArray", nullptr, make_bit_array, Primitive::READS_ONLY},
-    {"stringStream", nullptr, make_string_stream, Primitive::READS_ONLY},
+    {"print", nullptr, print, 0, "value ... to:stream",
+     "Writes a line. Each % in a text is replaced by the next of the other values."},
+    {"className", nullptr, class_name, Primitive::READS_ONLY, "value", "The name of its class: `#Node`."},
+    {"append", nullptr, append, 0, "array value", "Adds the value at the end of the array."},
+    {"positionOf", nullptr, position_of, Primitive::READS_ONLY, "array value",
+     "Where the value stands in the array, from 1; 0 when it isn't there."},
+    {"contains", nullptr, contains, Primitive::READS_ONLY, "text part",
+     "Whether the text contains the part."},
+    {"range", nullptr, range, Primitive::READS_ONLY, "first last",
+     "An array of the whole numbers from first to last, for `for i in range 1 3 { }`."},
+    {"evaluate", nullptr, evaluate, 0, "text", "Runs a text as a script and gives its last value."},
+    {"writeFile", nullptr, write_file, 0, "\"file\" text", "Writes a text file."},
+    {"interval", nullptr, make_interval, Primitive::READS_ONLY, "start end",
+     "A range of time: `interval 0f 90f`."},
+    {"quat", nullptr, make_quat, Primitive::READS_ONLY, "x y z w", "A rotation as a quaternion."},
+    {"matrix3", nullptr, make_matrix3, Primitive::READS_ONLY, "x y z place",
+     "A transform from its three axes and its place, each a point."},
+    {"bitArray", nullptr, make_bit_array, Primitive::READS_ONLY, "array",
+     "The set of the numbers in the array."},
+    {"stringStream", nullptr, make_string_stream, Primitive::READS_ONLY, "text",
+     "A text that can be written to and read like a file."},
 };
+
+const ReferenceChapter genericsHelp("Any value", generics);
+const ReferenceChapter functionsHelp("Values and texts", functions);
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/published.h"
 #include "platform/host/scene/animatable.h"
+#include "platform/host/script/builtin_arguments.h"
 #include "platform/host/script/global_table.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
@@ -18,9 +19,10 @@ ValueMetaClass StructValue_class("Struct");
 TAVOSuperClass tavowrapper_class("TAVOWrapper", 0);
 TAVOSuperClass matrix3_controller("Matrix3Controller", TRANSFORM_SUPER_CLASS);
 
-Function::Function(const char* name) : Function(name, nullptr) {}
+Function::Function(const char* name, FunctionHelp help) : Function(name, nullptr, help) {}
 
-Function::Function(const char* name, const char* structName) : functionName(name) {
+Function::Function(const char* name, const char* structName, FunctionHelp help)
+    : functionName(name), structName(structName), help(help) {
     class_tag = &Function_class;
     GlobalTable::instance().add(this, structName);
 }
@@ -28,6 +30,12 @@ Function::Function(const char* name, const char* structName) : functionName(name
 Function::Function(const char* name, Unregistered) : functionName(name) { class_tag = &Function_class; }
 
 Function::~Function() { GlobalTable::instance().remove(this); }
+
+std::string Function::usage() const {
+    if (!help.arguments) return "";
+    const std::string owner = structName ? std::string(structName) + "." : "";
+    return owner + functionName + (*help.arguments ? std::string(" ") + help.arguments : "()");
+}
 
 Value* Function::apply(Value**, int, CallContext*) { throw MissingMethodError("apply", this); }
 
@@ -41,12 +49,15 @@ void Function::sprin1(CharStream* stream) {
 
 bool Function::is_kind_of(ValueMetaClass* c) { return c == &Function_class || Value::is_kind_of(c); }
 
-Generic::Generic(const char* name) : Function(name) { class_tag = &Generic_class; }
+Generic::Generic(const char* name, FunctionHelp help) : Function(name, help) {
+    class_tag = &Generic_class;
+}
 
 bool Generic::is_kind_of(ValueMetaClass* c) { return c == &Generic_class || Function::is_kind_of(c); }
 
-Primitive::Primitive(const char* name, const char* structName, Body body, unsigned short)
-    : Function(name, structName), body(body) {
+Primitive::Primitive(const char* name, const char* structName, Body body, unsigned short,
+                     const char* arguments, const char* purpose)
+    : Function(name, structName, {arguments, purpose}), body(body) {
     class_tag = &Primitive_class;
 }
 
@@ -57,8 +68,8 @@ Value* Primitive::apply(Value** args, int count, CallContext*) {
 }
 
 void define_struct_global(const char* property, const char* structName, Value* (*getter)(),
-                          Value* (*setter)(Value*)) {
-    GlobalTable::instance().add_property(property, structName, getter, setter);
+                          Value* (*setter)(Value*), const char* purpose) {
+    GlobalTable::instance().add_property(property, structName, getter, setter, purpose);
 }
 
 bool is_function(Value* value) { return dynamic_cast<Function*>(value) != nullptr; }
@@ -87,6 +98,43 @@ Value* StructValue::set_property(Value** args, int) {
     return args[0];
 }
 
+// The functions by name, then the settings in their order.
+std::vector<std::pair<Value*, StructValue::Member>> StructValue::sorted_members() const {
+    std::vector<std::pair<Value*, Member>> sorted(members.begin(), members.end());
+    std::ranges::sort(sorted, [](const auto& a, const auto& b) {
+        if (a.second.function && b.second.function)
+            return std::string(a.first->as_text()) < b.first->as_text();
+        if (a.second.function || b.second.function) return a.second.function != nullptr;
+        return a.second.place < b.second.place;
+    });
+    return sorted;
+}
+
+Value* StructValue::showProperties(Value** args, int count) {
+    CharStream& stream = property_stream(args, count);
+    for (const auto& [member, held] : sorted_members()) {
+        const auto* function = dynamic_cast<Function*>(held.function);
+        const std::string usage = function ? function->usage() : "";
+        const std::string shown = usage.empty() ? member->as_text() : usage.substr(usage.find('.') + 1);
+        stream.write(
+            ("  ." + shown + " : " + (function ? function->purpose() : held.purpose) + "\n").c_str());
+    }
+    return &ok;
+}
+
+Value* StructValue::getPropNames(Value**, int) {
+    auto* names = new Array(static_cast<int>(members.size()));
+    for (const auto& [member, held] : sorted_members()) names->append(member);
+    return names;
+}
+
+std::vector<StructValue*> GlobalTable::all_structs() {
+    settle();
+    std::vector<StructValue*> all;
+    for (const auto& [name, value] : structs) all.push_back(value.get());
+    return all;
+}
+
 GlobalTable& GlobalTable::instance() {
     static auto* table = new GlobalTable;
     return *table;
@@ -109,8 +157,10 @@ void GlobalTable::remove(Function* function) {
 }
 
 void GlobalTable::add_property(const char* property, const char* structName, Value* (*getter)(),
-                               Value* (*setter)(Value*)) {
-    struct_value(structName).members[Name::intern(property)] = {nullptr, getter, setter};
+                               Value* (*setter)(Value*), const char* purpose) {
+    StructValue& owner = struct_value(structName);
+    const int place = static_cast<int>(owner.members.size());
+    owner.members[Name::intern(property)] = {nullptr, getter, setter, purpose, place};
 }
 
 // Names are interned as late as possible: the first spelling is the one that stays.
@@ -120,7 +170,7 @@ void GlobalTable::settle() {
     for (const Registration& registration : registrations) {
         Name* name = Name::intern(registration.function->name());
         if (registration.structName) {
-            struct_value(registration.structName).members[name] = {registration.function, nullptr, nullptr};
+            struct_value(registration.structName).members[name] = {registration.function};
         } else {
             ScriptGlobal& entry = global(name);
             entry.held = registration.function;
@@ -199,6 +249,25 @@ TAVOClass::TAVOClass(const char* name, Class_ID id, unsigned superId, TAVOSuperC
 }
 
 TAVOClass::~TAVOClass() { std::erase(scene_classes(), this); }
+
+const char* ClassProperty::type_word() const {
+    switch (type) {
+        case INTEGER:
+            return "integer";
+        case BOOLEAN:
+            return "boolean";
+        case STRING:
+            return "string";
+        case TIME:
+            return "time";
+        case NODE:
+            return "node";
+        case FLOAT:
+            return "float";
+        default:
+            return "value";
+    }
+}
 
 const ClassProperty* TAVOClass::find(Name* property) const {
     for (const ClassProperty& candidate : list) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/host/base/ids.h"
+#include "platform/host/script/reference.h"
 #include "platform/host/script/value.h"
 
 class Animatable;
@@ -22,10 +23,12 @@ extern ValueMetaClass StructValue_class;
 // A global function of that name.
 class Function : public Value {
   public:
-    explicit Function(const char* name);
+    explicit Function(const char* name, FunctionHelp help = {});
     ~Function() override;
 
     const char* name() const { return functionName.c_str(); }
+    std::string usage() const;  // "kavel.getNode rig part link:1"; empty where nobody told the arguments
+    const char* purpose() const { return help.purpose; }
     // Gets its arguments unevaluated and evaluates them first to last. A finished value evaluates to itself,
     // so C++ code passes plain values.
     virtual Value* apply(Value** args, int count, CallContext* context);
@@ -34,18 +37,21 @@ class Function : public Value {
     bool is_kind_of(ValueMetaClass* c) override;
 
   protected:
-    Function(const char* name, const char* structName);  // a member of that struct; null: a global
+    Function(const char* name, const char* structName,
+             FunctionHelp help);  // a member of that struct; null: a global
     enum Unregistered { UNREGISTERED };
     Function(const char* name, Unregistered);
 
   private:
     std::string functionName;
+    const char* structName = nullptr;
+    FunctionHelp help;
 };
 
 // A function that hands the call to an operation of its first argument.
 class Generic : public Function {
   public:
-    explicit Generic(const char* name);
+    explicit Generic(const char* name, FunctionHelp help = {});
     bool is_kind_of(ValueMetaClass* c) override;
 };
 
@@ -55,16 +61,18 @@ class Primitive : public Function {
     enum { READS_ONLY = 2 };  // told by the plug-in; nothing depends on it
     using Body = Value* (*)(Value** args, int count);
 
-    Primitive(const char* name, const char* structName, Body body, unsigned short flags);
+    Primitive(const char* name, const char* structName, Body body, unsigned short flags,
+              const char* arguments, const char* purpose);
     Value* apply(Value** args, int count, CallContext* context) override;
 
   private:
     Body body;
 };
 
-// A member of a struct that reads and writes through C++ functions. The setter gives the value it got.
+// A member of a struct that reads and writes through C++ functions. The setter gives the value it got. The
+// purpose is what people read of it.
 void define_struct_global(const char* property, const char* structName, Value* (*getter)(),
-                          Value* (*setter)(Value*));
+                          Value* (*setter)(Value*), const char* purpose);
 
 bool is_function(Value* value);
 
@@ -103,6 +111,9 @@ struct ClassProperty {
     Getter get;
     Setter set;
     int type;
+    const char* purpose = "";  // for people, with its unit
+
+    const char* type_word() const;
 };
 
 class TAVOClass : public ValueMetaClass {

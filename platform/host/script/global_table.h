@@ -17,10 +17,17 @@ class StructValue : public Value {
         Value* function = nullptr;
         Value* (*getter)() = nullptr;
         Value* (*setter)(Value*) = nullptr;
+        const char* purpose = "";  // of a property
+        int place = 0;             // among them
     };
     std::unordered_map<Value*, Member> members;  // by name
 
+    std::vector<std::pair<Value*, Member>> sorted_members() const;
+    const char* text() const { return name->text(); }
+
     void sprin1(CharStream* stream) override;
+    Value* showProperties(Value** args, int count) override;
+    Value* getPropNames(Value** args, int count) override;
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
 
@@ -35,7 +42,8 @@ class GlobalTable {
     void add(Function* function, const char* structName);  // only remembers the addresses
     void remove(Function* function);
     void add_property(const char* property, const char* structName, Value* (*getter)(),
-                      Value* (*setter)(Value*));
+                      Value* (*setter)(Value*), const char* purpose);
+    std::vector<StructValue*> all_structs();
 
     ScriptGlobal* find(Name* name);
     bool is_fixed(Name* name);              // defined from C++

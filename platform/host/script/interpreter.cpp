@@ -94,9 +94,14 @@ Value* CallCode::compute() {
     auto* called = dynamic_cast<Function*>(callee);
     if (!called) throw RuntimeError("not a function: ", callee);
     const int count = static_cast<int>(arguments.size());
-    if (dynamic_cast<ScriptFunction*>(called)) return called->apply(arguments.data(), count, nullptr);
-    const ScriptedChange step(called->name());
-    return called->apply(arguments.data(), count, nullptr);
+    try {
+        if (dynamic_cast<ScriptFunction*>(called)) return called->apply(arguments.data(), count, nullptr);
+        const ScriptedChange step(called->name());
+        return called->apply(arguments.data(), count, nullptr);
+    } catch (ArgCountError& error) {
+        error.show_usage(called->usage());
+        throw;
+    }
 }
 
 Value* PointCode::compute() {

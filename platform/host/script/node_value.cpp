@@ -1,9 +1,12 @@
 // Nodes as scripts see them.
+#include <span>
+
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/selection.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"
+#include "platform/host/script/builtin_arguments.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/running.h"
 #include "platform/host/script/script_error.h"
@@ -16,6 +19,8 @@ namespace {
 
 struct NodeProperty {
     Name* name;
+    const char* type;
+    const char* purpose;
     Value* (*read)(INode*);
     void (*write)(INode*, Value*);  // null: read only
 };
@@ -49,37 +54,53 @@ void set_controller(INode* node, Value* value) {
     node->SetController(control);
 }
 
-const NodeProperty* find_property(Value* name) {
+std::span<const NodeProperty> node_properties() {
     static const NodeProperty properties[] = {
-        {Name::intern("handle"), [](INode* node) -> Value* { return new Integer(node->Handle()); }, nullptr},
-        {Name::intern("parent"),
+        {Name::intern("handle"), "integer", "A number that no other node of the scene has; read-only.",
+         [](INode* node) -> Value* { return new Integer(node->Handle()); }, nullptr},
+        {Name::intern("parent"), "node",
+         "What it is linked to; `undefined` at the top. Read-only: see `attach`.",
          [](INode* node) {
              INode* parent = node->Parent();
              return parent && !parent->IsRoot() ? TAVONode::intern(parent) : &undefined;
          },
          nullptr},
-        {Name::intern("children"), children, nullptr},
-        {Name::intern("controller"), [](INode* node) { return TAVOControl::intern(node->Controller()); },
-         set_controller},
-        {Name::intern("object"), [](INode* node) { return ObjectValue::intern(node->NodeObject()); },
-         nullptr},
-        {n_name, [](INode* node) -> Value* { return new String(node->Name()); },
+        {Name::intern("children"), "array", "The nodes that are linked to it; read-only.", children, nullptr},
+        {Name::intern("controller"), "controller",
+         "What moves it. That of a rig's root stands for the whole rig.",
+         [](INode* node) { return TAVOControl::intern(node->Controller()); }, set_controller},
+        {Name::intern("object"), "object", "Its shape; read-only.",
+         [](INode* node) { return ObjectValue::intern(node->NodeObject()); }, nullptr},
+        {n_name, "string", "Its name.", [](INode* node) -> Value* { return new String(node->Name()); },
          [](INode* node, Value* value) { node->SetName(value->as_text()); }},
-        {n_selected, [](INode* node) { return boolean(node->Selected()); }, select},
-        {Name::intern("position"),
+        {n_selected, "boolean", "Whether it is selected.",
+         [](INode* node) { return boolean(node->Selected()); }, select},
+        {Name::intern("position"), "point3", "Where it is in the world, at the script's time.",
          [](INode* node) -> Value* {
              return new Point3Value(node->WorldMatrix(script_time()).Translation());
          },
          move_to},
-        {n_transform,
+        {n_transform, "matrix3",
+         "Its axes and place in the world. Nodes of a rig are turned by `kavel.setTransform`.",
          [](INode* node) -> Value* { return new Matrix3Value(node->WorldMatrix(script_time())); },
          [](INode* node, Value* value) { node->SetWorldMatrix(script_time(), value->as_matrix3()); }},
     };
-    for (const NodeProperty& property : properties) {
+    return properties;
+}
+
+const NodeProperty* find_property(Value* name) {
+    for (const NodeProperty& property : node_properties()) {
         if (property.name == name) return &property;
     }
     return nullptr;
 }
+
+const ReferenceChapter help("Nodes", [] {
+    std::vector<PropertyHelp> shown;
+    for (const NodeProperty& property : node_properties())
+        shown.push_back({property.name->text(), property.type, property.purpose});
+    return shown;
+});
 
 }  // namespace
 
@@ -112,6 +133,21 @@ Value* TAVONode::equal(Value** args, int) {
     auto* other = dynamic_cast<TAVONode*>(args[0]);
     return boolean(other == this ||
                    (other && !is_deleted() && !other->is_deleted() && other->target() == target()));
+}
+
+Value* TAVONode::showProperties(Value** args, int count) {
+    node();
+    CharStream& stream = property_stream(args, count);
+    for (const NodeProperty& property : node_properties())
+        stream.format("  .%s : %s\n", property.name->text(), property.type);
+    return &ok;
+}
+
+Value* TAVONode::getPropNames(Value**, int) {
+    node();
+    auto* names = new Array(0);
+    for (const NodeProperty& property : node_properties()) names->append(property.name);
+    return names;
 }
 
 Value* TAVONode::get_property(Value** args, int count) {

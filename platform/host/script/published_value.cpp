@@ -1,6 +1,7 @@
 #include "platform/host/script/published_value.h"
 
 #include "platform/host/core/published.h"
+#include "platform/host/script/builtin_arguments.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
@@ -23,6 +24,31 @@ Value* PublishedValue::get_property(Value** args, int) {
     const FPFunction* function = find_function(name, args[0]->as_text());
     if (!function) throw PropertyError(this, args[0]);
     return new PublishedFunction(name, function->name);
+}
+
+std::string usage_of(const FPStaticInterface& interface, const FPFunction& function) {
+    std::string usage = std::string(interface.InternalName()) + "." + function.name;
+    if (function.parameters.empty()) usage += "()";
+    for (const FPParameter& parameter : function.parameters) usage += std::string(" ") + parameter.name;
+    return usage;
+}
+
+Value* PublishedValue::showProperties(Value** args, int count) {
+    CharStream& stream = property_stream(args, count);
+    const FPStaticInterface* interface = FindPublishedInterface(name->text());
+    if (!interface) return &ok;
+    for (const FPFunction& function : interface->Functions()) {
+        const std::string usage = usage_of(*interface, function);
+        stream.write(("  " + usage.substr(usage.find('.')) + " : " + function.purpose + "\n").c_str());
+    }
+    return &ok;
+}
+
+Value* PublishedValue::getPropNames(Value**, int) {
+    auto* names = new Array(0);
+    if (const FPStaticInterface* interface = FindPublishedInterface(name->text()))
+        for (const FPFunction& function : interface->Functions()) names->append(Name::intern(function.name));
+    return names;
 }
 
 static FPInterface::Value parameter_of(Value* value, ParamType type) {
@@ -101,7 +127,11 @@ Value* PublishedFunction::apply(Value** args, int count, CallContext*) {
     ValueFrame evaluated(count);
     for (int i = 0; i < count; ++i) evaluated[i] = args[i]->eval();
     const int expected = static_cast<int>(function->parameters.size());
-    if (count != expected) throw ArgCountError(name(), expected, count);
+    if (count != expected) {
+        ArgCountError error(name(), expected, count);
+        error.show_usage(usage_of(*interface, *function));
+        throw error;
+    }
     FPInterface::Values parameters;
     for (int i = 0; i < count; ++i) {
         parameters.push_back(parameter_of(evaluated[i], function->parameters[i].type));

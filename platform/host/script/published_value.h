@@ -4,12 +4,17 @@
 
 #include "platform/host/script/function.h"
 
+class FPStaticInterface;
 struct FPFunction;
+
+std::string usage_of(const FPStaticInterface& interface, const FPFunction& function);
 
 class PublishedValue : public Value {
   public:
     explicit PublishedValue(Name* name);
     void sprin1(CharStream* stream) override;
+    Value* showProperties(Value** args, int count) override;
+    Value* getPropNames(Value** args, int count) override;
     Value* get_property(Value** args, int count) override;
 
   private:

@@ -196,18 +196,28 @@ Value* save_picture(Value** args, int count) {
 }
 
 Primitive functions[] = {
-    {"findNode", nullptr, find_node, Primitive::READS_ONLY},
-    {"newBox", nullptr, new_box, 0},
-    {"attach", nullptr, attach, 0},
-    {"detach", nullptr, detach, 0},
-    {"undo", nullptr, undo, 0},
-    {"redo", nullptr, redo, 0},
-    {"openScene", nullptr, open_scene, 0},
-    {"saveScene", nullptr, save_scene, 0},
-    {"resetScene", nullptr, reset_scene, 0},
-    {"setView", nullptr, set_view, 0},
-    {"saveAnimation", nullptr, save_animation, 0},
-    {"savePicture", nullptr, save_picture, 0},
+    {"findNode", nullptr, find_node, Primitive::READS_ONLY, "\"name\"",
+     "The node of that name; `undefined` without one."},
+    {"newBox", nullptr, new_box, 0, "[x, y, z]", "A new box of that size."},
+    {"attach", nullptr, attach, 0, "node parent",
+     "Links the node to a parent, which it follows from then on."},
+    {"detach", nullptr, detach, 0, "node", "Takes the node off its parent. It stays where it is."},
+    {"undo", nullptr, undo, 0, "", "Takes back the last step; false without one."},
+    {"redo", nullptr, redo, 0, "", "Does the step again that was undone last."},
+    {"openScene", nullptr, open_scene, 0, "\"file\"", "Opens a scene file in place of this scene."},
+    {"saveScene", nullptr, save_scene, 0, "\"file\"", "Saves the scene."},
+    {"resetScene", nullptr, reset_scene, 0, "", "Empties the scene."},
+    {"setView", nullptr, set_view, 0, "direction frame:nodes",
+     "Looks along `[x, y, z]` with perspective, or flat from `#left`, `#right`, `#top`, `#bottom`, `#front` "
+     "or `#back`. The view takes in everything, or after `frame:` a node, or an array of nodes, with all "
+     "that hangs below."},
+    {"saveAnimation", nullptr, save_animation, 0, "\"file\" #[nodes]",
+     "Saves the animation of those nodes, for clips on a mixer of host objects."},
+    {"savePicture", nullptr, save_picture, 0, "\"file\" width height times:#[times]",
+     "Draws the view into a PNG file, sides in pixels. After `times:` several moments are drawn into one "
+     "picture."},
 };
+
+const ReferenceChapter help("The scene, files and pictures", functions);
 
 }  // namespace

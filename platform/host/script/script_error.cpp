@@ -20,6 +20,11 @@ ArgCountError::ArgCountError(const char* name, int expected, int given)
     : ScriptError(std::string(name) + " expects " + std::to_string(expected) +
                   (expected == 1 ? " argument, not " : " arguments, not ") + std::to_string(given)) {}
 
+void ArgCountError::show_usage(const std::string& usage) {
+    if (!isShown && !usage.empty()) append(": " + usage);
+    isShown = true;
+}
+
 ConversionError::ConversionError(Value* value, const char* wanted)
     : ScriptError("cannot convert " + printed(value) + " to " + wanted) {}
 

@@ -22,6 +22,7 @@ class ScriptError : public std::exception {
 
   protected:
     explicit ScriptError(std::string description) : description(std::move(description)) {}
+    void append(const std::string& more) { description += more; }
 
   private:
     std::string description;
@@ -46,6 +47,10 @@ class TypeError : public ScriptError {
 class ArgCountError : public ScriptError {
   public:
     ArgCountError(const char* name, int expected, int given);
+    void show_usage(const std::string& usage);  // of the function that was called; the first call counts
+
+  private:
+    bool isShown = false;
 };
 
 class ConversionError : public ScriptError {

@@ -90,7 +90,7 @@ Value* clear_keys(Value** args, int count) {
 class MissingFunction : public Function {
   public:
     explicit MissingFunction(const char* name, const char* structName = nullptr)
-        : Function(name, structName) {}
+        : Function(name, structName, {}) {}
     Value* apply(Value** args, int count, CallContext*) override {
         throw MissingMethodError(name(), count > 0 ? args[0]->eval() : &undefined);
     }
@@ -108,14 +108,21 @@ Value* get_defs(Value** args, int count) {
 }
 
 Primitive functions[] = {
-    {"newInstance", nullptr, new_instance, 0},
-    {"isAnimated", nullptr, is_animated, Primitive::READS_ONLY},
-    {"keyCount", nullptr, key_count, Primitive::READS_ONLY},
-    {"keyTime", nullptr, key_time, Primitive::READS_ONLY},
-    {"makeKey", nullptr, make_key, 0},
-    {"copyKey", nullptr, copy_key, 0},
-    {"clearKeys", nullptr, clear_keys, 0},
-    {"getDefs", "custAttributes", get_defs, Primitive::READS_ONLY},
+    {"newInstance", nullptr, new_instance, 0, "class",
+     "A new controller of that class: `newInstance (classOf box.controller)`."},
+    {"isAnimated", nullptr, is_animated, Primitive::READS_ONLY, "controller",
+     "Whether it has keys, or something below it has."},
+    {"keyCount", nullptr, key_count, Primitive::READS_ONLY, "controller", "How many keys it has."},
+    {"keyTime", nullptr, key_time, Primitive::READS_ONLY, "controller number",
+     "The time of a key; keys count from 1."},
+    {"makeKey", nullptr, make_key, 0, "controller time", "Adds a key that leaves the motion as it is."},
+    {"copyKey", nullptr, copy_key, 0, "to from number",
+     "Copies a key onto another controller of the same class."},
+    {"clearKeys", nullptr, clear_keys, 0, "controller", "Deletes all keys of a controller."},
+    {"getDefs", "custAttributes", get_defs, Primitive::READS_ONLY, "value",
+     "Nothing: this host has no custom attributes."},
 };
+
+const ReferenceChapter help("Controllers and their tracks", functions);
 
 }  // namespace

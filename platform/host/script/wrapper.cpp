@@ -4,6 +4,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/script/block_property.h"
+#include "platform/host/script/builtin_arguments.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/script/running.h"
 #include "platform/host/script/script_error.h"
@@ -160,25 +161,12 @@ void TrackValue::set_sub_anim(Value* index, Value* controller) {
 }
 
 Value* TrackValue::showProperties(Value** args, int count) {
-    static const struct {
-        int type;
-        const char* word;
-    } words[] = {{ClassProperty::INTEGER, "integer"}, {ClassProperty::BOOLEAN, "boolean"},
-                 {ClassProperty::STRING, "string"},   {ClassProperty::TIME, "time"},
-                 {ClassProperty::NODE, "node"},       {ClassProperty::FLOAT, "float"}};
     Animatable* object = animatable();
-    Value* to = _get_key_arg_or_default(args, count, n_to, script_thread().output);
-    auto* stream = dynamic_cast<CharStream*>(to);
-    if (!stream) throw TypeError("to", to, &CharStream_class);
-    for (const ClassProperty& property : TAVOClass::of(object)->properties()) {
-        const char* word = "value";
-        for (const auto& candidate : words) {
-            if (candidate.type == property.type) word = candidate.word;
-        }
-        stream->format("  .%s : %s\n", property.name, word);
-    }
+    CharStream& stream = property_stream(args, count);
+    for (const ClassProperty& property : TAVOClass::of(object)->properties())
+        stream.format("  .%s : %s\n", property.name, property.type_word());
     for (const BlockProperty& parameter : BlockProperty::all(object)) {
-        stream->format("  .%s : %s\n", parameter.name(), parameter.type_word());
+        stream.format("  .%s : %s\n", parameter.name(), parameter.type_word());
     }
     return &ok;
 }

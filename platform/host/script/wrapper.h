@@ -102,6 +102,8 @@ class TAVONode : public TAVOWrapper {
     INode* node();  // raises the deleted-object error
     const char* error_class_name() override { return "Node"; }
     void sprin1(CharStream* stream) override;
+    Value* showProperties(Value** args, int count) override;
+    Value* getPropNames(Value** args, int count) override;
     Value* get_property(Value** args, int count) override;
     Value* set_property(Value** args, int count) override;
     Value* delete_value(Value** args, int count) override;

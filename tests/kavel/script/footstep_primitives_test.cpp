@@ -50,7 +50,7 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
         {"step.edgeSel = 0; step.selected", "false"},
         {"step.edgeSel = 3; step.selected", "true"},
         {"step.side = #left", "1: This property can only be read: #side"},
-        {"delete step 1", "1: delete expects 1 argument, not 2"},
+        {"delete step 1", "1: delete expects 1 argument, not 2: delete value"},
         {"(keyCount steps) == count", "true"},
         {"delete step", "ok"},
         {"(keyCount steps) == (count - 1)", "true"},

@@ -27,7 +27,7 @@ class FakeMixer : public TSKavelRootClass {
 
 Primitive fakeMixer(
     "fakeMixer", nullptr, [](Value** args, int) -> Value* { return new FakeMixer(args[0]->as_controller()); },
-    0);
+    0, "", "");
 
 using Generics = RigScriptTest;
 
@@ -38,7 +38,7 @@ TEST_F(Generics, AreHandedToTheFirstArgument) {
         {"getTrackgroup mixer 7", "7"},
         {"getTrackgroup mixer 7 8", "-2"},
         {"GETTRACKGROUP mixer to:1", "-3"},
-        {"getTrackgroup()", "1: Generic apply expects 1 argument, not 0"},
+        {"getTrackgroup()", "1: Generic apply expects 1 argument, not 0: getTrackgroup mixer number"},
         {"getTrackgroup 5", "1: no getTrackgroup for 5"},
         {"getTrackgroup (kavel.getKey (kavel.getTurnControl com) 1)", "1: no getTrackgroup for #"},
         {"addSnippet mixer", "1: no \"addSnippet\" for TSKavelRootClass\n"},

@@ -76,8 +76,7 @@ TEST_F(ScriptedMotionFiles, RefuseOptionsThatAreNone) {
         {"saveKavFileSegment com \"a.kav\" 1", "saveKavFileSegment expects 4 arguments, not 3"},
         {"saveKavelBaseAnimationLayer com", "saveKavelBaseAnimationLayer expects 2 arguments, not 1"},
     };
-    for (const auto& [call, error] : CASES)
-        EXPECT_EQ(Run(std::string("kavel.") + call), "1: " + error) << call;
+    for (const auto& [call, error] : CASES) ExpectBegins(std::string("kavel.") + call, "1: " + error);
 }
 
 }  // namespace

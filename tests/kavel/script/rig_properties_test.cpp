@@ -75,7 +75,7 @@ TEST_F(RigProperties, RefuseWhatDoesNotFit) {
         {"tailLinks = 3", FIGURE},
         {"shortThumb = true", "Only hands with knuckles have a short thumb."},
         {"fsGaitMode = \"walk\"", "A gait is #walk, #run or #jump, not walk"},
-        {"fsAppendState = true", "The rig's mode doesn't allow this."},
+        {"fsAppendState = true", "The rig's mode doesn't allow this. It needs this mode: footstepMode"},
         {"fsGroundDuration = 1", "The value of fsGroundDuration must be at least 2"},
         {"headObject = 3", "cannot convert 3 to Node"},
         {"rootNode = rig", "This property can only be read: #rootNode"},
@@ -89,7 +89,12 @@ TEST_F(RigProperties, LeaveModesThatCannotBeEnteredNow) {
     Use(MakeWalkingRig());
     EXPECT_EQ(Run("com.footstepMode = true; kavel.convertToFreeForm com; com.footstepMode = false"), "false");
     EXPECT_EQ(Run("com.footstepMode"), "false");
-    EXPECT_EQ(Run("com.footstepMode = false"), "1: This mode can't be switched now.") << "it isn't on";
+    EXPECT_EQ(Run("com.footstepMode = false"),
+              "1: This mode can't be switched now. The rig moves without footsteps. kavel.convertToFootSteps "
+              "makes some.")
+        << "it isn't on";
+    EXPECT_EQ(Run("com.figureMode = true; com.inPlaceMode = true"),
+              "1: This mode can't be switched now. Leave this mode first: figureMode");
     Run("com.figureMode = true; com.rubberBandMode = true; com.figureMode = false");
     EXPECT_EQ(Run("com.rubberBandMode = false; com.rubberBandMode"), "false");
 }

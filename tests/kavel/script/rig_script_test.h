@@ -15,4 +15,8 @@ class RigScriptTest : public RigTest {
     }
     // The printed value of the last expression, or "line: message" of the error.
     std::string Run(const std::string& script) { return result_of(script); }
+    // Messages may go on with a way out.
+    void ExpectBegins(const std::string& script, const std::string& answer, const std::string& state = "") {
+        EXPECT_EQ(Run(script).substr(0, answer.size()), answer) << script << " " << state;
+    }
 };

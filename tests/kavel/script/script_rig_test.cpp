@@ -43,7 +43,7 @@ TEST_F(ScriptRigs, AreMissedWithAReason) {
         {"kavel.loadMocapFile 1 \"a.csm\" #quiet",
          "Only #prompt and #noRedraw can follow the name of a capture file, not #quiet"},
     };
-    for (const auto& [script, error] : CASES) EXPECT_EQ(Run(script), std::string("1: ") + error) << script;
+    for (const auto& [script, error] : CASES) ExpectBegins(script, std::string("1: ") + error);
 }
 
 TEST_F(ScriptRigs, AreMissedOnceTheyAreDeleted) {
@@ -69,8 +69,7 @@ TEST_F(ScriptRigs, RefuseWhatTheirStateForbids) {
                       order = "kavel.getEulerOrder hand", unify = "kavel.unifyMotion com";
     const auto expect = [&](const std::string& state,
                             const std::vector<std::pair<std::string, std::string>>& answers) {
-        for (const auto& [script, answer] : answers)
-            EXPECT_EQ(Run(script), answer) << script << ", " << state;
+        for (const auto& [script, answer] : answers) ExpectBegins(script, answer, state);
     };
     expect("as made", {{steps, MODE}, {figure, MODE}, {unify, MODE}, {planted, "ok"}});
 

@@ -81,7 +81,7 @@ Value* make_counter(Value** args, int count) {
     return new Counter;
 }
 
-Primitive make_function("make", "testKit", make_counter, 0);
+Primitive make_function("make", "testKit", make_counter, 0, "", "A new counter.");
 
 int volume = 5;
 Value* get_volume() { return new Integer(volume); }
@@ -92,20 +92,23 @@ Value* set_volume(Value* value) {
 
 TEST(Registration, StructsHoldPrimitivesAndGlobals) {
     EXPECT_EQ(result_of("testKit.volume"), "1: no property #volume in <Struct testKit>");
-    define_struct_global("volume", "testKit", get_volume, set_volume);
+    define_struct_global("volume", "testKit", get_volume, set_volume, "How loud it is.");
     EXPECT_EQ(result_of("TESTKIT.Volume = testKit.volume + 1"), "6");
     EXPECT_EQ(volume, 6);
     EXPECT_EQ(result_of("c = testKit.make()\nc.time = 8\nc.time"), "8");
-    EXPECT_EQ(result_of("testKit.make 1"), "1: make expects 0 arguments, not 1");
+    EXPECT_EQ(result_of("testKit.make 1"), "1: make expects 0 arguments, not 1: testKit.make()");
     EXPECT_EQ(result_of("testKit.make().tension"), "1: no property #tension in <Counter>");
     EXPECT_EQ(result_of("testKit.make().colour = 1"), "1: no property #colour in <Counter>");
     EXPECT_EQ(result_of("classOf (testKit.make())"), "Counter");
     EXPECT_EQ(result_of("isKindOf (testKit.make()) (classOf (testKit.make()))"), "true");
     EXPECT_EQ(result_of("numsubs (testKit.make())"), "1: no numsubs for <Counter>");
-    EXPECT_EQ(result_of("numsubs()"), "1: numsubs expects 1 argument, not 0");
+    EXPECT_EQ(result_of("numsubs()"), "1: numsubs expects 1 argument, not 0: numsubs value");
+    EXPECT_EQ(result_of("print (numsubs())"), "1: numsubs expects 1 argument, not 0: numsubs value");
+    EXPECT_EQ(result_of("shown = stringStream \"\"; showProperties testKit to:shown; shown.text"),
+              "  .make() : A new counter.\n  .volume : How loud it is.\n");
     EXPECT_EQ(result_of("testKit = 5"), "1: cannot be assigned: testKit");
     {
-        Primitive brief("briefly", nullptr, make_counter, 0);
+        Primitive brief("briefly", nullptr, make_counter, 0, "", "");
         EXPECT_EQ(result_of("className (briefly())"), "#Counter");
     }
     EXPECT_EQ(result_of("briefly()"), "1: unknown word: briefly");
@@ -151,7 +154,8 @@ TEST(Registration, PublishedInterfacesAreGlobals) {
         EXPECT_EQ(result_of("testShelf.later #[1, 2f] 10"), "#[11f, 12f]");
         EXPECT_EQ(result_of("TestShelf.IsNothing undefined"), "true");
         EXPECT_EQ(result_of("TestShelf.IsNothing 5"), "1: cannot convert 5 to Node");
-        EXPECT_EQ(result_of("TestShelf.IsNothing()"), "1: IsNothing expects 1 argument, not 0");
+        EXPECT_EQ(result_of("TestShelf.IsNothing()"),
+                  "1: IsNothing expects 1 argument, not 0: TestShelf.IsNothing node");
         EXPECT_EQ(result_of("TestShelf.Undone()"), "1: no Undone for <Function Undone>");
         EXPECT_EQ(result_of("TestShelf = 5"), "1: cannot be assigned: TestShelf");
         EXPECT_EQ(result_of("held = TestShelf.Undone; TestShelf.Nothing"),
