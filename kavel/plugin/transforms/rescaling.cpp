@@ -64,6 +64,16 @@ float GetLowestToeHeight(KavMaster& rig) {
     return lowest.value_or(0);
 }
 
+KeptGround::KeptGround(KavMaster& rig)
+    : rig(rig), isKept(HasNoFootsteps(rig)), height(isKept ? GetLowestToeHeight(rig) : 0) {}
+
+KeptGround::~KeptGround() {
+    if (!isKept) return;
+    SkeletonRecord& record = *rig.records.record;
+    OffsetComPosition(record, 0, height - GetLowestToeHeight(rig), 0, GetCOREInterface()->GetTime());
+    record.verticalCurrent.comHeight = record.comMatrix.origin.y;
+}
+
 void RescaleFigure(KavMaster& rig, float scale) {
     if (!rig.records.record) return;
     const float height = ComputeFigureHeight(*rig.records.record) * scale;
@@ -73,12 +83,9 @@ void RescaleFigure(KavMaster& rig, float scale) {
 
     const bool enterFigureMode = !rig.records.record->figureMode;
     if (enterFigureMode) EnterFigureModeEx(rig, false);
-    // In figure mode, as after the change: it shows no rig where its carrier has it.
-    const float before = keepGround ? GetLowestToeHeight(rig) : 0;
-    rig.SetHeight(height, 1);
-    if (keepGround) {
-        OffsetComPosition(*rig.records.record, 0, before - GetLowestToeHeight(rig), 0, now);
-        rig.records.record->verticalCurrent.comHeight = rig.records.record->comMatrix.origin.y;
+    {
+        const KeptGround ground(rig);
+        rig.SetHeight(height, 1);
     }
     if (enterFigureMode) ExitFigureModeEx(rig, true, false);
     if (!keepGround) return;
