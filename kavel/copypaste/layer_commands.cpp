@@ -71,10 +71,8 @@ void KeepFollowingIKObjects(KavMaster& master) {
 
 void RefreshAfterLayerEdit(KavMaster& master) {
     RefreshRollouts(master, true, true);
-    InvalidatePart(master, part::Horizontal, 0);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
-    UpdateSelectedTrajectories(master);
 }
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
@@ -111,8 +109,6 @@ void TellLayersChanged(KavMaster& master) {
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
     NotifyAllControllersChanged(master);
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     Redraw();
 }
 

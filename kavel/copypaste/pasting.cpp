@@ -293,7 +293,6 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
         RefreshWorkbenchCurves(master);
-        UpdateTrajectoriesAroundTime(master, now);
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
@@ -307,7 +306,6 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -356,7 +354,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
-    InvalidatePartCurves(master, part.target, isOtherMode);
+    if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
 bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {

@@ -103,8 +103,6 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
     }
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Horizontal, 0);
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     UpdateLayersRollout(rig);
     return 1;

@@ -123,11 +123,10 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
     const int axis = hit.kind % 3;
     const bool isOut = hit.kind >= 3;
     edited = true;
-    keyChangedDuringEdit = snapshotPending = false;
+    snapshotPending = false;
     editedValues.clear();
     controller->SaveUndo(0);
 
-    ChangedTimes times;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
         const Key& key = keys.track->keys[i];
         if (!GetTangentsOf(i) ||
@@ -167,9 +166,7 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
                 (view.FromDisplay(view.ToDisplay(value) - slope * facing.x / view.valueZoom) - value) /
                 opposite.scale;
         }
-        AddChangedTime(times, t);
     }
-    controller->curveHandler->InvalidateRanges(times);
     const QuietEdit quiet;
     MarkCurveTrackChanged(*controller);
 }

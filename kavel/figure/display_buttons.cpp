@@ -158,7 +158,6 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
     }
     RefreshDisplayButtons(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime(), Interface::REDRAW_BUTTONS);
     return 1;
 }

@@ -344,10 +344,8 @@ void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrient
     NotifyNodeChanged(first);
     NotifyNodeChanged(parent);
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, XtraIndexToId(index), 0);
     if (!refresh) return;
     SortXtras(rig);
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     FillXtraListBox(rig);
 }

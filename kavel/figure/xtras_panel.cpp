@@ -392,7 +392,6 @@ void AttachSelectedXtras(KavMaster& rig, INode* node) {
     SaveUndo(rig, 0);
     for (int line : lines) AttachXtraToNode(rig, line, node, GetXtraList().resetOrientation, false);
     SortXtras(rig);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
     FillXtraListBox(rig);
 }

@@ -121,8 +121,6 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         const FollowingNothing following(master);
         GetFootstepRange(master, master.footsteps.footstepRange);
         UpdateDependentIKObjectKeys(master, 0, true);
-        InvalidatePart(master, part::Horizontal, 0);
-        UpdateSelectedTrajectories(master);
         UpdateEditedClip(master);
         NotifyAllControllersChanged(master);
         if (quiet) return;

@@ -265,8 +265,6 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
         }
         master->evaluation.evalValid = 0;
         UpdateFootstepSelectionButtons(*master);
-        InvalidatePart(*master, part::Horizontal, 0);
-        UpdateSelectedTrajectories(*master);
         TellChanged(GetNodeControl(*master, part::Horizontal, 0));
         return;
     }
@@ -278,7 +276,6 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
     UpdateFootstepSelectionButtons(*master);
     TellChanged(this);
     if (!GetMotionPanel().panelInterface) return;
-    UpdateSelectedTrajectories(*master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

@@ -180,8 +180,6 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     master.evaluation.evalValid = 0;
     NotifyAllControllersChanged(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }
 
@@ -294,7 +292,6 @@ void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
         edited = Interval(from, to);
     }
     UpdateAllIKObjectKeys(master, edited);
-    InvalidatePart(master, part::Footprints, 0);
     master.evaluation.evalValid = 0;
     EvaluatePosture(record, t, 1);
     if (record.figureMode) return;

@@ -60,8 +60,6 @@ void ShowPlacement(KavMaster& master) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     if (INode* steps = master.GetNode(part::Footprints, 0))
         steps->Refresh(GetCOREInterface()->GetTime(), false);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
 }
 
 }  // namespace

@@ -69,8 +69,6 @@ void SwitchPaste(KavMaster& master) {
     }
     ApplyPendingFootstepChanges(master);
     TellCentreOfMassChanged(master);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

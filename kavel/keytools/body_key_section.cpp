@@ -66,7 +66,6 @@ void FinishBodyKeyEdit(KavMaster& rig, int control) {
         RunForwardKinematics(*rig.records.record, true);
         UpdateDependentIKObjectKeys(rig, 0, true);
         rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-        UpdateTrajectoriesAroundTime(rig, now);
     } else {
         KeepVerticalBlendOnKey = control == BalanceSpinner;
         KeySelectedParts(rig, true, 0, -1, -1);

@@ -73,7 +73,6 @@ class ChainTwister {
         // The head's keys hold the neck.
         if (part_ == part::Neck || part_ == part::Head) record_->headCurrent.neck = chain_->current;
         RunForwardKinematics(*record_, true);
-        InvalidatePart(master_, part_, 0);
         TellChanged(GetNodeControl(master_, part_, 0));
     }
 

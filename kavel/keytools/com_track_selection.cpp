@@ -52,7 +52,6 @@ class SelectionStep {
         if (any) {
             if (isOwn) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
             if (wasLocked) GetCOREInterface()->LockSelection(true);
-            UpdateSelectedTrajectories(master);
             GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
         } else if (isOwn) {
             theHold.Cancel();
@@ -139,7 +138,6 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
         ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;
-    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime());
     if (!selects) RefreshAfterCOMTrackChange(master);
     if (isOwnStep) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());

@@ -44,8 +44,6 @@ void ShowFollowing(KavMaster& master, int part) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     UpdateDependentIKObjectKeys(master, 0, true);
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part, 0);
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

@@ -19,7 +19,6 @@ void Leave(KavMaster& master) {
     const RigEdit step(master, text::SelectUndo);
     LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

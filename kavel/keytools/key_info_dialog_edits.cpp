@@ -345,10 +345,7 @@ void TVKeyInfo::TellEdited() {
     FollowPartBetweenKeys(master, controller->part);
     EvaluatePosture(*master.records.record, interface->GetTime(), 1);
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, controller->part, 0);
-    UpdateSelectedTrajectories(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    controller->curveHandler->Invalidate();
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RefreshKeyInfoUI(master);
     RefreshPartKeyInfo(master, controller->part, 1);

@@ -207,8 +207,6 @@ void FinishKeyTimeEdit(KavMaster& rig, int control) {
     const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
     rig.evaluation.evalValid = 0;
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    InvalidatePart(rig, keyInfoSelection.selectedPart, 0);
-    UpdateSelectedTrajectories(rig);
     AcceptUndo(text::EditKey);
     GetCOREInterface()->SetTime(time);
 }
@@ -220,7 +218,6 @@ void ShowTrajectories(KavMaster& master, bool on) {
     RefreshDisplayButtons(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
-    UpdateSelectedTrajectories(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }

@@ -125,7 +125,6 @@ void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     rig.evaluation.evalValid = 0;
     KeySelectedParts(rig, true, 0, -1, -1);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    UpdateTrajectoriesAroundTime(rig, GetCOREInterface()->GetTime());
     AcceptUndo(text::EditKey);
     RedrawNow();
 }

@@ -89,7 +89,6 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
         LeaveFreeFormWithoutKeys(master);
     }
-    InvalidatePart(master, part, 0);
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RedrawNow();

@@ -98,8 +98,6 @@ int KavMaster::SetMultipleKeys() {
     evaluation.evalValid = 0;
     UpdateDependentIKObjectKeys(*this, 0, true);
     EvaluatePostureWithSubAnims(record, *this, now, 1);
-    InvalidatePart(*this, part::Horizontal, 0);
-    UpdateSelectedTrajectories(*this);
     RefreshKeyInfoUI(*this);
     RefreshAllKeyInfo(*this);
     GetCOREInterface()->Redraw(now);

@@ -47,7 +47,6 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
 
     MarkClipEdited(rig);
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Footprints, 0);
     TellCentreOfMassChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
     Interface* host = GetCOREInterface();
@@ -61,13 +60,11 @@ void FinishPathBend(KavMaster& rig) {
     UpdateFootstepMotion(record, -1, -1);
     UpdateAllIKObjectKeys(rig);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    InvalidatePart(rig, part::Horizontal, 0);
     MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
     AcceptUndo(text::BendPath);
 }

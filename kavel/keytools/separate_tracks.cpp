@@ -196,17 +196,9 @@ void KavMaster::SetSeparateTracks(int part, int on) {
     evaluation.evalValid = 0;
     for (int changed : {part, isLimb ? GetOppositePartId(part) : -1}) {
         if (changed < 0) continue;
-        if (isLimb) {
-            GetLimbGroupParts(changed, &limb, &digits);
-            InvalidatePartCurves(*this, limb, false);
-            InvalidatePartCurves(*this, digits, false);
-        } else {
-            InvalidatePartCurves(*this, changed, false);
-        }
         RefreshPartKeyInfo(*this, changed, 1);
     }
     UpdateSelectedPart(*this);
-    UpdateSelectedTrajectories(*this);
     RefreshKeyInfoUI(*this);
     UpdateKeyframingToolsRollout(*this);
     NotifyControllersStructureChanged(*this);

@@ -154,7 +154,6 @@ void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     import.batchMode = 0;
     RefreshRollouts(master, false, true);
     NotifyAllControllersChanged(master);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

@@ -143,8 +143,6 @@ void MoFlow::ComputeScriptAnimation() {
     StampFlowSampleTimes(record);
     // A rig that shows its own motion keeps its pose, also one without keys.
     if (!IsDrivenByMotionFlow(*master)) return;
-    InvalidatePart(*master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(*master);
     TellMotionSourceChanged(*master);
 }
 

@@ -206,10 +206,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
 
     rig.evaluation.evalValid = 0;
     TellCentreOfMassChanged(rig);
-    EnsureTrajectoryCapacity(rig);
-    InvalidatePart(rig, part::Horizontal, 0);
     if (refresh) {
-        UpdateSelectedTrajectories(rig);
         RedrawNow();
     }
     RefreshWorkbenchCurves(rig);

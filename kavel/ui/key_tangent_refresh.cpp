@@ -22,11 +22,6 @@ bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int k
     auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
     if (!control) return false;
     TellChanged(control);
-    if (!control->curveHandler) return false;
-    const int linkTrack = GetLinkTrackIndex(master, part, link, 1);
-    for (int changed :
-         {key, track->NextKeyInLinkTrack(key, linkTrack), track->PrevKeyInLinkTrack(key, linkTrack)})
-        control->curveHandler->InvalidateKeyAt(track->keys[changed].time);
     return true;
 }
 

@@ -69,8 +69,6 @@ void TellMotionSourceChanged(KavMaster& master) {
 
 void ShowOtherMotion(KavMaster& master) {
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
 }
 
 void RebuildModePages(KavMaster& master) {

@@ -36,8 +36,6 @@ bool IsLocked(const CrossReference& xref) {
 }
 
 void ShowMotionSource(KavMaster& master) {
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     TellMotionSourceChanged(master);
     RefreshWorkbenchCurves(master);
 }

@@ -104,19 +104,13 @@ void KeyWriter::Begin() {
 
 KeyWriter::~KeyWriter() {
     if (!step) return;
-    KavMaster& master = *track.master;
     if (const NodeKeys keys(track); keys && keys.track->type == 1 && !written.empty()) {
         const int first = keys.track->FindKeyAtOrBeforeTime(written.front().Start()),
                   last = keys.track->FindKeyAtOrBeforeTime(written.back().End());
         RecomputeKeyTangentsInRange(*keys.record, track.part, track.link, first, last, TangentSides::Both,
                                     false);
     }
-    TellKeysEdited(track, Interval());
-    track.curveHandler->InvalidateRanges(written);
-    if (written.size() == 1 && written[0].Start() == written[0].End())
-        UpdateTrajectoriesAroundTime(master, written[0].Start());
-    else
-        UpdateSelectedTrajectories(master);
+    TellKeysEdited(track);
     step.reset();
 }
 

@@ -105,8 +105,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
                 WriteToKey(writer, track, t, samples.GetSampleAtTime(t));
         }
     }
-    track.curveHandler->Invalidate();
-    TellKeysEdited(track, Interval());
+    TellKeysEdited(track);
 }
 
 template <class Samples>

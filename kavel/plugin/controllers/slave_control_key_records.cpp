@@ -236,7 +236,6 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     FollowPartBetweenKeys(*master, part, {start, end});
     RefreshKeyInfoUI(*master);
     master->evaluation.evalValid = 0;
-    UpdateTrajectoriesAroundTime(*master, in.time);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

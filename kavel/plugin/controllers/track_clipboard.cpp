@@ -236,9 +236,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     UpdateKeyInfoFootstepButton(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
-    InvalidatePart(*master, part, link);
-    UpdateSelectedTrajectories(*master);
-    TellKeysEdited(*this, {range.Start(), range.Start() + int(clip.range.Length())});
+    TellKeysEdited(*this);
 }
 
 }  // namespace kavel

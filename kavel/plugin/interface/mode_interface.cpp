@@ -70,7 +70,6 @@ void LeaveFootstepMode(KavMaster& master) {
     LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));
-    UpdateSelectedTrajectories(master);
     Redraw();
 }
 
@@ -83,8 +82,6 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
         ShowToolbarFlyoff(PageMain, main_page::AidToolbar, main_page::InPlace, kind);
     }
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 

@@ -98,7 +98,6 @@ void KavMaster::SetDisplaySettings(int mask) {
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     RefreshKeyInfoUI(*this);
     RefreshAllKeyInfo(*this);
-    UpdateSelectedTrajectories(*this);
     RefreshDisplayButtons(*this);
 }
 
@@ -157,7 +156,6 @@ void KavMaster::SetGravAccel(float acceleration) {
     SaveUndo(*this, 0);
     for (SkeletonRecord& layer : LayersOf(*records.record))
         layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
-    InvalidatePart(*this, part::Horizontal, 0);
     SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
     if (&base != records.record) {
         UpdateFootstepMotion(base, -1, -1);

@@ -183,7 +183,6 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
     RunForwardKinematics(*record, true);
     rig.evaluation.evalValid = 0;
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(now);
 }
 

@@ -125,13 +125,11 @@ void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     const WaitCursor wait;
     const RigEdit step(rig, text::ScaleTailKeys);
     ScaleSelectedTailKeys(record, factor, component);
-    InvalidatePart(rig, part::Tail, 0);
     if (record.figureMode || record.talentFigMode) return;
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     RunForwardKinematics(record, true);
     TellCentreOfMassChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
 }
 

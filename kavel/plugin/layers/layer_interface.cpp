@@ -33,8 +33,6 @@ void TellMotionChanged(KavMaster& master) {
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     NotifyAllControllersChanged(master);
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
 }
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {

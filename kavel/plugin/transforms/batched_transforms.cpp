@@ -83,7 +83,6 @@ void TellReplayed(KavMaster& master) {
     NotifyAllControllersChanged(master);
     master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateSelectedTrajectories(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
 }

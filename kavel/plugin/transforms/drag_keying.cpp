@@ -59,7 +59,6 @@ void TellMotionChanged(KavMaster& master, int t) {
     master.evaluation.evalValid = 0;
     NotifyAllControllersChanged(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(t);
 }
 
@@ -191,15 +190,12 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
         if (!record.freeForm) {
             RefitComKeysToFootsteps(record);
             UpdateAllFootstepMotion(record);
-            for (int track : {part::Horizontal, part::Vertical, part::Turn})
-                InvalidatePartCurves(master, track, false);  // and so those of the whole rig
         }
         Evaluate(master);
     }
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
-    InvalidatePart(master, part, link);
     if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RekeyProps(record, part);
@@ -223,7 +219,6 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     SolveIKObjectKeys(master);
     Evaluate(master);
-    InvalidatePart(master, part, link);
     if (part == keyInfoSelection.selectedPart) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RegroupLinkTrackKeys(master, false);

@@ -130,7 +130,6 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     evaluation.evalValid = 0;
-    InvalidatePart(*this, part::Horizontal, 0);
     if (inFigureMode) EnterFigureModeEx(*this, false);
 }
 
@@ -163,11 +162,9 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Horizontal, 0);
     UpdateKeyTimeSpinner(rig);
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
 }
 
 }  // namespace kavel

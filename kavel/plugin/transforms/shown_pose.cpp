@@ -23,4 +23,9 @@ ShownPose::~ShownPose() {
     master.evaluation.evalValid = 1;
 }
 
+void ShownPose::PoseByKeys() {
+    if (edited) master.records.record->evaluatedAtTime = 0;
+    master.evaluation.evalValid = 0;
+}
+
 }  // namespace kavel

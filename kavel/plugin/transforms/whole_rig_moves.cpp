@@ -30,14 +30,9 @@ void PlaceRig(KavMaster& master, const Matrix3& world) {
     UpdateMoveAllDialog(master);
 }
 
-void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
-    InvalidatePart(master, part::Footprints, 0);
+void TellRigMoved(KavMaster& master) {
     if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
         centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    for (int track : tracks) {
-        KavSlaveControl* control = GetTrackControl(master, track, 0);
-        if (control && control->curveHandler) control->curveHandler->Invalidate();
-    }
 }
 
 }  // namespace
@@ -52,7 +47,7 @@ void MoveWholeRig(KavMaster& rig, const Point3& delta) {
         world.SetTranslation(world.Translation() + delta);
         PlaceRig(rig, world);
     }
-    TellRigMoved(rig, {part::Horizontal, part::Vertical});
+    TellRigMoved(rig);
 }
 
 // About its centre of mass.
@@ -70,7 +65,7 @@ void RotateWholeRig(KavMaster& rig, const Quat& rotation) {
         world.SetTranslation(world.Translation() + former - centre * world);
         PlaceRig(rig, world);
     }
-    TellRigMoved(rig, {part::Turn});
+    TellRigMoved(rig);
 }
 
 }  // namespace kavel

@@ -83,7 +83,6 @@ class LayerStepRest : public RestoreObj {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
-        InvalidatePart(rig, part::Horizontal, 0);
         TellRigChanged(rig, RigChange::Structure);
         RefreshRollouts(rig, true, true);
         UpdateLayersRollout(rig);
@@ -165,7 +164,6 @@ void TellRestored(KavMaster& master, const Look& former) {
     if (INode* steps = master.GetNode(part::Footprints, 0); steps && hasOtherPages) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    InvalidatePart(master, part::Horizontal, 0);
     TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
     RefreshPanel(master, hasOtherPages);
     RefreshAllKeyInfo(master);
