@@ -152,11 +152,12 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
         offset[0] = after.x / view.timeZoom;
         offset[1] =
             (view.FromDisplay(view.ToDisplay(value) - after.y / view.valueZoom) - value) / handle.scale;
-        tangents.inType = tangents.outType = TANGENT_CUSTOM;
+        for (int* type : {&tangents.inType, &tangents.outType})
+            if (*type == TANGENT_AUTOMATIC_OLD) *type = TANGENT_CUSTOM;
 
         // With Shift the two part; else the other one turns along.
         if (GetKeyState(VK_SHIFT) < 0) tangents.componentType[axis] = 1;
-        if (tangents.componentType[axis] == 0) {
+        if (tangents.componentType[axis] == 0 && HasHandle(opposite.type)) {
             constexpr float STEEPEST = 1000;
             const float turn = std::atan2(after.y, after.x) - std::atan2(before.y, before.x);
             const float x = facing.x * std::cos(turn) - facing.y * std::sin(turn),

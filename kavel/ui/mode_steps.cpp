@@ -10,6 +10,7 @@
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -62,13 +63,11 @@ void TellCentreOfMassChanged(KavMaster& master) {
 
 void TellMotionSourceChanged(KavMaster& master) {
     master.footsteps.footstepBoxStale = 1;
-    master.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(master);
-    TellChanged(GetNodeControl(master, part::Footprints, 0));
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void ShowOtherMotion(KavMaster& master) {
-    master.evaluation.evalValid = 0;
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void RebuildModePages(KavMaster& master) {

@@ -138,7 +138,6 @@ void ResyncMixerRecord(KavMaster& rig) {
     rig.records.record = mix;
     rig.sources.mixer->dirty = 1;
     CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
-    ShowOtherMotion(rig);
     TellMotionSourceChanged(rig);
     RedrawNow();
     RefreshRollouts(rig, false, true);
