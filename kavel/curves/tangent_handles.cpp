@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "kavel/curves/curve_edits.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/position_curve.h"
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/engine/keys/key_track.h"

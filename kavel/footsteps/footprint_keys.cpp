@@ -18,7 +18,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"

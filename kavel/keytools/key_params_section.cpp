@@ -13,7 +13,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"

@@ -1,6 +1,5 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/keytools/key_worker.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"

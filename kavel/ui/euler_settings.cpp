@@ -2,7 +2,6 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include "kavel/engine/rig/part_accessors.h"

@@ -34,7 +34,6 @@
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"

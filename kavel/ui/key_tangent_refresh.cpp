@@ -2,7 +2,6 @@
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/keying/key_selection.h"
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"

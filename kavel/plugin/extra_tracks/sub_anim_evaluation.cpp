@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"

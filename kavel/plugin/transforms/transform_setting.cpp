@@ -1,6 +1,5 @@
 // The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
 #include "kavel/plugin/transforms/transform_setting.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
