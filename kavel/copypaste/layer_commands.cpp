@@ -22,6 +22,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -216,6 +217,7 @@ void ResetLayerPosture(KavMaster& master) {
     if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
     SaveUndo(master, 0);
+    PoseRigAt(master, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*master.records.record);
     SetPartKeyNow(master, false, false, false, -1, -1);
     AcceptUndo(text::SnapKey);

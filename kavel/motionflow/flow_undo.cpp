@@ -38,10 +38,8 @@ struct FlowPaths {
         record->flowPathSource = source;
         record->clipPath = ofClips;
         record->redirectedPath = redirected;
-        if (rig.modes.motionFlowMode) {  // else it shows its own motion, maybe in a pose without keys
-            ShowOtherMotion(rig);
-            TellMotionSourceChanged(rig);
-        }
+        // Else it shows its own motion, maybe in a pose without keys.
+        if (rig.modes.motionFlowMode) TellMotionSourceChanged(rig);
         rig.sources.moflow->UpdateScriptListBox(true, true);
     }
 

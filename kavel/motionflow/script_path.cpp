@@ -146,7 +146,6 @@ void MoFlow::UpdatePath() {
 void MoFlow::ShowChanges() {
     for (MoFlow* flow : Sharers()) {
         if (flow->IsPathCurrent() || !IsDrivenByMotionFlow(*flow->master)) continue;
-        ShowOtherMotion(*flow->master);
         TellMotionSourceChanged(*flow->master);
     }
     UpdateScriptListBox(true, true);
