@@ -9,6 +9,7 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"

@@ -41,6 +41,7 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
+    int Size() override { return size; }
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
@@ -49,6 +50,7 @@ class KavMasterRest : public RestoreObj {
 
     WeakReference master;
     unsigned flags;
+    int size = 0;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
     std::unique_ptr<NodeSnapshot> nodesBefore;
