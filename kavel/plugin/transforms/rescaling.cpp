@@ -25,7 +25,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/transforms/rescaling.h"
@@ -138,7 +137,6 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     evaluation.evalValid = 0;
-    InvalidatePart(*this, part::Horizontal, 0);
     if (inFigureMode) EnterFigureModeEx(*this, false);
 }
 
@@ -172,11 +170,9 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Horizontal, 0);
     UpdateKeyTimeSpinner(rig);
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
 }
 
 }  // namespace kavel
