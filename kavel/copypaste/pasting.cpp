@@ -33,6 +33,7 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_worker.h"
@@ -45,9 +46,9 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -293,12 +294,13 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
         RefreshWorkbenchCurves(master);
-        UpdateTrajectoriesAroundTime(master, now);
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
-    if ((record.figureMode || record.talentFigMode) && !record.scaledDisplay)
-        UpdateAllNodeObjectScales(master, true);
+    if (record.figureMode || record.talentFigMode) {
+        if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
+        UpdateFootObjects(master);  // the ankles may be elsewhere
+    }
     if (!isKeyed && !record.figureMode) AddExtraTracks();
     {
         const EditScope edit;
@@ -307,7 +309,6 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -356,7 +357,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
-    InvalidatePartCurves(master, part.target, isOtherMode);
+    if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
 bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {

@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
@@ -102,11 +103,7 @@ void FitNodesToRecord(KavMaster& master) {
     }
     for (int toes : {part::RightToes, part::LeftToes}) FitDigits(master, toes);
 
-    for (int leg : {part::LeftLeg, part::RightLeg}) {
-        const int foot = GetLinkCount(record, leg) - 1;
-        if (SkelObject* object = GetSkelObject(master.GetNode(leg, foot)))
-            AssignBodyKind(master, leg, foot, *object);
-    }
+    UpdateFootObjects(master);
     for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
     UpdateHandObjects(master, true, true);
@@ -136,6 +133,7 @@ BriefFigureMode::~BriefFigureMode() {
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
     {
         const BriefFigureMode mode(master);
+        const KeptGround ground(master);
         StorePreviousLinkCounts(master.records.record);
         CopyFigure(*master.records.record, figure);
         FitNodesToRecord(master);

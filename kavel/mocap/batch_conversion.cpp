@@ -22,7 +22,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
@@ -108,6 +107,8 @@ class Batch {
             log << GetText(text::LeftOut) << file << "\n";
             return true;
         }
+        if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
+            return Fail(LoadResourceText(text::CantBeUsed, file));
         // What the file gets must be in the rig.
         const int bufferOnly = std::exchange(import.bufferOnly, 0);
         const bool isConverted = ConvertMotionCapture(import, master, false);
@@ -145,16 +146,15 @@ BatchRun& GetBatchRun() {
 void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     if (!master.records.record || import.isConverting) return;
     BatchRun& run = GetBatchRun();
-    ResetSkeletonPosture(GetTalentPose());
     import.batchMode = 1;
     if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
-        const RigEdit step(master, text::ConvertCapture);
+        const RigEdit step(master, text::ConvertCapture, UNDO_MOCAP_RECORDS);
+        ResetSkeletonPosture(GetTalentPose());
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;
     RefreshRollouts(master, false, true);
     NotifyAllControllersChanged(master);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

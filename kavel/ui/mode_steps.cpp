@@ -9,10 +9,12 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -62,15 +64,11 @@ void TellCentreOfMassChanged(KavMaster& master) {
 
 void TellMotionSourceChanged(KavMaster& master) {
     master.footsteps.footstepBoxStale = 1;
-    master.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(master);
-    TellChanged(GetNodeControl(master, part::Footprints, 0));
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void ShowOtherMotion(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void RebuildModePages(KavMaster& master) {

@@ -23,6 +23,7 @@
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/pivot_selection.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -31,11 +32,9 @@ void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
     if (!master || !value) return;
     SetPartValue(*master, part, link, t, *static_cast<PartTransformRecord*>(value), commit, method, this);
     if (master->edits.batchOpen) return;
-    // The curves and extra tracks know of this edit, and keep what they have.
+    // The extra tracks know of this edit, and keep what they have.
     const int wasNotifying = std::exchange(notificationState.notifying, 1);
-    curveHandler->suspendNotify = true;
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    curveHandler->suspendNotify = false;
     notificationState.notifying = wasNotifying;
 }
 
@@ -118,7 +117,7 @@ void KavSlaveControl::ForgetTarget() {
 
 // A target that hangs from a rig moves all the time, and that rig tells of its edits.
 void KavSlaveControl::TargetMoved() {
-    if (FindRigMasterAbove(targetNode)) return;
+    if (FindRigMasterAbove(targetNode) || theHold.RunningRecords()) return;
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 && part != part::Head) return;
     kavel::SaveUndo(*master, 0);

@@ -13,7 +13,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/transform_setting.h"
@@ -57,10 +57,13 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     }
     AffineParts parts;
     decomp_affine(request.record.axis, &parts);
+    // The body's balance moves it as it turns.
+    const bool turnsFirst = IsBodyTrackPartId(request.part);
+    if (turnsFirst) SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
     // A hand turns with the arm that reaches for its place, so that its own turn comes last.
     if (pass == Pass::Ends || MovesBody(request.part))
         SetPartPositionAtTime(master, parts.t, t, request.part, request.link);
-    SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
+    if (!turnsFirst) SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
 }
 
 // The keys of the first pass were set one by one.
@@ -83,7 +86,6 @@ void TellReplayed(KavMaster& master) {
     NotifyAllControllersChanged(master);
     master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateSelectedTrajectories(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
 }

@@ -51,7 +51,7 @@ class MixerWindow : public RigTest {
     }
     COLORREF PixelAt(int x, int y) {
         ProcessMessages();
-        const Picture& picture = *WindowPicture(editor.windows.trackPane);
+        const ::Picture& picture = *WindowPicture(editor.windows.trackPane);
         return picture.pixels.at(std::size_t(y) * picture.width + x);
     }
     void ClickName(POINT at, int message = WM_LBUTTONDOWN) {
@@ -154,6 +154,7 @@ TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
     Mixer& mixer = ShowRig(2);
     mixdownOptions.showMixdownOpts = 0;
     ClickName(MiddleOf(mixer.nameRect));
+    Picture(editor.windows.window, "mixer");
     ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::ComputeMixdown));
     const Interval range = mixer.mixdownRange;
     const std::string scene = testing::TempDir() + "shown_mixdown.scene";

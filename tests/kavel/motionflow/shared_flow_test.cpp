@@ -119,10 +119,6 @@ class SharedFlows : public PanelTest {
         return text;
     }
     static bool IsOn(HWND dialog, int id) { return IsWindowEnabled(GetDlgItem(dialog, id)); }
-    static void Save(HWND window, const char* name) {
-        if (const char* folder = std::getenv("PICTURES"))
-            User::SavePicture(window, folder + ("/" + std::string(name)) + ".png");
-    }
 
     std::string clipPath, flowPath;
 };
@@ -149,7 +145,7 @@ TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
         EXPECT_TRUE(fits(0)) << "the first rig gave its figure";
         EXPECT_FALSE(fits(1) || fits(2));
         EXPECT_EQ(User::log.back().kind, Shown::Box);
-        Save(dialog, "shared_flows");
+        Picture(dialog, "shared_flows");
 
         ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {1}));
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::TakeFigure));
@@ -284,6 +280,24 @@ TEST_F(SharedFlows, ShowTheEditsOfOneRigToAll) {
     EXPECT_EQ(FlowOf(other).activeScript->items[0].tranIndex, 2);
 }
 
+// Their own motion is fitted to it: they stand and walk on the ground.
+TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
+    MakeWalkingRig(6, {.height = 220});
+    GlobalMoFlow& flow = *static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
+    EnsureTrackViewGlobalNodes();
+    GetSharedFlows().Insert(flow);
+    flow.AddParticipants(Rigs());
+    flow.ApplyFigureToParticipants();
+    const float ankle = Rigs()[0]->GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z;
+    for (KavMaster* rig : Rigs()) {
+        float lowest = 1000;
+        for (int t = 0; t < 100 * 160; t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                lowest = std::min(lowest, rig->GetNode(leg, 2)->WorldMatrix(t).Translation().z);
+        EXPECT_NEAR(lowest, ankle, 1) << rig->GetRootName();
+    }
+}
+
 TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
     ShareAll();
     KavMaster& shown = *Rigs()[1];
@@ -317,7 +331,7 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     Open(shown);
     const HWND page = OpenPage(PageMotionFlow);
     ASSERT_TRUE(User::Press(page, motion_flow_page::ShowGraph));
-    Save(GetGraphWindow().window, "shared_graph");
+    Picture(GetGraphWindow().window, "shared_graph");
     const std::vector<Point3> motion = Motion();
     MoFlow& flow = FlowOf(shown);
     flow.SelectOnly(flow.GetSnippet(0));
@@ -419,7 +433,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
         EXPECT_TRUE(User::Press(dialog, random_motion_dialog::MakeMotion) &&
                     User::Press(dialog, random_motion_dialog::ForAllThatShare));
         EXPECT_FALSE(IsOn(dialog, random_motion_dialog::Browse)) << "nothing is saved";
-        Save(dialog, "random_motion");
+        Picture(dialog, "random_motion");
         User::Press(dialog, IDOK);
     });
     User::AnswerBox(IDYES);
