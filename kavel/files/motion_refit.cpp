@@ -298,8 +298,8 @@ std::unique_ptr<FormerFigure>& FigureOfFile() {
 
 // A motion of somebody without a tail. One who has a tail held it still.
 bool LacksTailMotion(const SkeletonRecord& record) {
-    const bool hadTail = fileReading.FileVersion >= FIRST_WITH_FIGURE &&
-                         GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
+    const bool hadTail =
+        fileReading.FileVersion >= FIRST_WITH_FIGURE && GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
     return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty() && !hadTail;
 }
 
