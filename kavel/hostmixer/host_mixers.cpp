@@ -31,7 +31,7 @@ constexpr int kAssociations = 0;  // the block's only parameter
 constexpr int kNotifications[] = {NOTIFY_HOST_CLOSING, NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_OPEN,
                                   NOTIFY_BEFORE_NEW,   NOTIFY_AFTER_RESET,  NOTIFY_AFTER_NEW,
                                   NOTIFY_AFTER_OPEN,   NOTIFY_BEFORE_MERGE, NOTIFY_AFTER_MERGE,
-                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE,  NOTIFY_NODE_RENAMED, NOTIFY_BEFORE_SAVE};
+                                  NOTIFY_BEFORE_CLONE, NOTIFY_AFTER_CLONE,  NOTIFY_NODE_RENAMED};
 
 ClassDesc2* Description() {
     return ClassDescriptor(PluginClass::TavoMotionClipMaster);
@@ -196,7 +196,6 @@ void TavoMotionClipMaster::OnNotification(void* parameter, NotifyRecord* record)
         case NOTIFY_AFTER_CLONE:
             holder.suspendSlaveRepair = false;
             return;
-        case NOTIFY_BEFORE_SAVE:  // tracks have other names, too, where a controller was put into a list
         case NOTIFY_NODE_RENAMED:
             return RepairClipMapsOfAllMixers();
     }
