@@ -94,7 +94,8 @@ RigPrimitive primitives[] = {
      "script's time."},
     {"zeroAll", "kavel", zeroAll, 0, "node", "Straightens that chain wholly."},
     {"smoothTwist", "kavel", smoothTwist, 0, "node bias",
-     "Spreads that chain's twist over its links: evenly with 0.5, towards its ends with 0 and 1."},
+     "Spreads the twist between that chain's ends over its links: evenly with a bias of 0.5, else towards "
+     "one end."},
 };
 
 const ReferenceChapter help("Animation as a whole", primitives);

@@ -34,8 +34,8 @@
             "Adds a clip at the script's end, with a transition from the last one.")                        \
     GENERIC(insertSnippet, "script clip number",                                                            \
             "Puts a clip before the one of that number.")                                                   \
-    GENERIC(addTransition, "clip clip2 optimize",                                                           \
-            "Adds a transition to another clip. With true its best moment is searched.")                    \
+    GENERIC(addTransition, "clip clip2 unused",                                                             \
+            "Adds a transition to another clip, at a good moment. The boolean has no effect.")              \
     GENERIC(deleteTransition, "clip number",                                                                \
             "Deletes a transition that leaves the clip.")                                                   \
     GENERIC(deleteTransitionsTo, "clip clip2",                                                              \
@@ -68,8 +68,8 @@
             "From when to when clips play.")                                                                \
     GENERIC(GetNodes, "mixer",                                                                              \
             "The nodes that a mixer of host objects moves.")                                                \
-    GENERIC(SetNodes, "mixer #[nodes] keep",                                                                \
-            "Chooses them. With true those that leave keep their motion.")                                  \
+    GENERIC(SetNodes, "mixer #[nodes] bake",                                                                \
+            "Chooses them. With true those that leave keep the mix as keys.")                               \
     /* its trackgroups */                                                                                   \
     GENERIC(getTrack, "trackgroup number",                                                                  \
             "A track.")                                                                                     \

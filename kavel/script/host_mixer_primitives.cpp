@@ -74,8 +74,8 @@ RigPrimitive primitives[] = {
      "How many mixers of host objects there are."},
     {"getTavoMixer", "themixer", getTavoMixer, Primitive::READS_ONLY, "number",
      "A mixer by its number from 1, or by a node that it moves."},
-    {"removeTavoMixer", "themixer", removeTavoMixer, 0, "number bake deleteUnused",
-     "Deletes a mixer. With `bake` the objects keep its motion as keys."},
+    {"removeTavoMixer", "themixer", removeTavoMixer, 0, "number bake unused",
+     "Deletes a mixer. With `bake` the objects keep its motion as keys. The last boolean has no effect."},
     {"addTavoMixer", "themixer", addTavoMixer, 0, "#[nodes] \"name\"", "Makes a mixer for those nodes."},
 };
 

@@ -153,8 +153,9 @@ RigPrimitive primitives[] = {
     {"addNewKey", "kavel", addNewKey, 0, "controller time #select #interpolate",
      "Adds a key. With #select it alone is selected, with #interpolate the motion stays as it was."},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
-     "Does for the selected keys what the dialog for many keys is set to."},
-    {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig", "Opens that dialog."},
+     "Moves or turns parts once more as they were last, at each of their selected keys."},
+    {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig",
+     "Opens the dialog that selects many keys at once."},
     {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY, "rig part",
      "Whether a limb is held in place at the script's time. This function alone counts parts from 0: left "
      "arm 0, right arm 1, left leg 4, right leg 5."},

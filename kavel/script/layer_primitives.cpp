@@ -203,11 +203,11 @@ RigPrimitive primitives[] = {
     {"setRetargetRefKav", "kavel", setRetargetRefKav, 0, "rig node",
      "Chooses that rig by one of its nodes; `undefined` for none. With the base current, its motion is "
      "copied."},
-    {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keyPerFrame",
+    {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keysOnly",
      "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
-     "feet would go through the ground or slide. Which limbs: `setLimbRetargetState`. With true in every "
-     "frame, else at the keys."},
-    {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keyPerFrame",
+     "feet would go through the ground or slide. Which limbs: `setLimbRetargetState`. With false they are "
+     "held there between their keys, too."},
+    {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keysOnly",
      "Puts hands and feet where the other rig has them."},
 };
 

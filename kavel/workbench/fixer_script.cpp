@@ -94,8 +94,8 @@ Fixer::Fixer()
                "DoRemoveKeys",
                ParamType::Nothing,
                {kNodes, {"intervalWidth", ParamType::Int}, {"deleteKeys", ParamType::OnOff}},
-               "Deletes the keys so many frames around the marks, or with false sets them between their "
-               "neighbours."},
+               "Lets the motion run evenly from the key before the marks to the one behind. `intervalWidth`: "
+               "and around them, in frames. The keys between go; with true they stay, on the new way."},
               {6,
                "DoKneeWobbleFix",
                ParamType::Nothing,

@@ -4,6 +4,8 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/files/anim_files.h"
+#include "platform/host/script/function.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -101,6 +103,15 @@ TEST_F(MixerValues, OfHostObjectsAreEqualWhenTheyStandForTheSame) {
             {"themixer.addTavoMixer #[findNode \"Stick\"] \"Others\"", "true"},
             {"(themixer.getTavoMixer 1) == (themixer.getTavoMixer (findNode \"Ball\"))", "true"},
             {"(themixer.getTavoMixer 1) == (themixer.getTavoMixer 2)", "false"}});
+
+    // Other plug-ins hand over nodes with their tracks.
+    static NodeAndAnims listed;
+    listed.node = AddBox("Cup", {20, 3, 5});
+    define_struct_global(
+        "cup", "otherPlugin", []() -> Value* { return new InterfaceValue(&listed); }, nullptr,
+        "A cup's tracks.");
+    Expect({{"themixer.addTavoMixer #[otherPlugin.cup] \"Cups\"", "true"},
+            {"(themixer.getTavoMixer (findNode \"Cup\")).name", "Cups"}});
 }
 
 TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {

@@ -35,6 +35,7 @@ TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
          "#[t.tranInfos[2].length, t.tranInfos[1].length, t.tranInfos[1] == t.tranInfos[2]]",
          "#[3, 0, false]"},
         {"deleteTranInfo t 2", "1: There is nothing with the number 2"},
+        {"superClassOf t.tranInfos[1]", "Value"},
         {"deleteTranInfo t 0; deleteTranInfo t 0; t.tranInfos.count", "1"},
         {"s = addScript flow \"steps\"; addSnippet s walk; addSnippet s run; insertSnippet s run 1; "
          "s.snippets",

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_interfaces.h"
@@ -95,10 +96,6 @@ TEST_F(Repairs, FindASpikeAndAShakingHandAndCalmThem) {
 
     const std::vector<Quat> cleanLeft = Rotations(part::LeftArm, kHand),
                             cleanRight = Rotations(part::RightArm, kHand);
-    // Rotations have no values that a filter of positions could take.
-    filter.posBlurring(leftHand, 9, 0.5f, range);
-    const std::vector<Quat> stillLeft = Rotations(part::LeftArm, kHand);
-    for (size_t f = 0; f < cleanLeft.size(); ++f) EXPECT_LT(Apart(cleanLeft[f], stillLeft[f]), 0.01f);
 
     Turn(part::RightArm, kHand, 40, 35);
     std::set<int> shakingFrames;
@@ -134,6 +131,51 @@ TEST_F(Repairs, FindASpikeAndAShakingHandAndCalmThem) {
     theHold.Redo();
     theHold.Redo();
     EXPECT_LT(Apart(Rotations(part::LeftArm, kHand)[95], calmLeft[95]), 0.01f);
+}
+
+TEST_F(Repairs, OfScriptsCalmAHandWhateverTheWorkbenchShows) {
+    constexpr int kFirst = 60, kLast = 80, kForearm = 2;
+    const auto ways = [&] {
+        std::vector<Point3> places;
+        for (int f = kFirst - 5; f <= kLast + 5; ++f)
+            places.push_back(rig->GetNode(part::LeftArm, kHand)->WorldMatrix(f * frame).Translation());
+        return places;
+    };
+    const auto shaking = [&] {  // what it changes its speed by, over all frames
+        const std::vector<Point3> places = ways();
+        float sum = 0;
+        for (size_t i = 2; i < places.size(); ++i)
+            sum += Length(places[i] - places[i - 1] * 2 + places[i - 2]);
+        return sum;
+    };
+    std::vector<Point3> calmed[2];
+    for (const int shown : {CURVES_ROTATION, CURVES_POSITION}) {
+        MakeWalk();
+        NodeTab hand = NodeOf(part::LeftArm, kHand), forearm = NodeOf(part::LeftArm, kForearm);
+        filter.keyPerFrame(hand);
+        const float clean = shaking();
+        for (int f = kFirst; f <= kLast; ++f) {
+            const Point3 place = hand[0]->WorldMatrix(f * frame).Translation();
+            rig->SetKavelPosition(place + Point3(0, 0, f % 2 ? 2.5f : -2.5f), f * frame, hand[0], true);
+        }
+        const float shaken = shaking();
+        EXPECT_GT(shaken, clean + 100);
+        curveDisplay.curveKind = shown;
+        filter.posBlurring(hand, 9, 1, range);
+        curveDisplay.curveKind = CURVES_ROTATION;
+        EXPECT_LT(shaking(), clean + 0.05f * shaken);
+        calmed[shown == CURVES_POSITION] = ways();
+
+        // An elbow keeps an angle, which filters of angles take as well.
+        for (int f = kFirst; f <= kLast; ++f)
+            SetValueKeyAtTime(f * frame, Point3(0, 0, f % 2 ? 5 : -5), TrackOf(part::LeftArm, kForearm),
+                              false, true);
+        const float bending = shaking();
+        EXPECT_GT(bending, clean + 50);
+        filter.angBlurring(forearm, 9, 1, range);
+        EXPECT_LT(shaking(), clean + 0.1f * bending);
+    }
+    for (size_t i = 0; i < calmed[0].size(); ++i) EXPECT_LT(Length(calmed[0][i] - calmed[1][i]), 0.01f) << i;
 }
 
 TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
