@@ -129,18 +129,20 @@ Filter::Filter()
             "angSmoothing",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "Smooths rotations. `width`: over so many frames; `damping` is 1 as a rule. A hand whose place "
-            "shakes needs `posSmoothing`: its elbow follows it."},
+            "Takes out of rotations what shakes from frame to frame, and leaves slower motion alone. "
+            "`damping`: how much of it, 1 for all; `width` has no effect. A hand whose place shakes needs a "
+            "filter of positions: its elbow follows it."},
            {1,
             "angBlurring",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "The same, but frames nearby count more. It calms fast shaking best."},
+            "Makes rotations softer: each becomes the mean of `width` frames around it. Leave `damping` at "
+            "1, as it multiplies the result."},
            {2,
             "angBoosting",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "Makes rotations livelier by so much: the opposite of smoothing."},
+            "Makes rotations livelier: adds what such a mean takes away, `damping` times."},
            {3,
             "advAngSmoothing",
             ParamType::Nothing,
@@ -150,18 +152,20 @@ Filter::Filter()
             "posSmoothing",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "Smooths the place of a hand, a foot or the body; the limb follows. A part that keeps Euler "
-            "angles has these smoothed instead."},
+            "Takes out of the way of a hand, a foot or the body what shakes from frame to frame. The limb "
+            "follows. The arguments are those of `angSmoothing`. A part that keeps Euler angles, an elbow or "
+            "a knee has its angles smoothed instead."},
            {5,
             "posBlurring",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "The same, but frames nearby count more. It calms fast shaking best."},
+            "Makes that way softer: each place becomes the mean of `width` frames around it. Leave `damping` "
+            "at 1."},
            {6,
             "posBoosting",
             ParamType::Nothing,
             {kNodes, kWidth, kDamping, kRange},
-            "Makes moves of the place livelier by so much."},
+            "Makes it livelier, `damping` times."},
            {7,
             "keyReduction",
             ParamType::Nothing,
