@@ -3,6 +3,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
+#include "kavel/mixer/transition_editor.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
@@ -158,7 +159,10 @@ int ClipAssociation::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
 // Its last node was deleted: nothing is left to mix. Undo brings both back.
 void ClipAssociation::RemoveWhenEmpty() {
     for (int i = 0; i < NumNodes(); ++i)
-        if (pblock->Node(kNodes, i)) return mixer.SetDirty(true);  // others may have kept beside it
+        if (pblock->Node(kNodes, i)) {
+            mixer.SetDirty(true);  // others may have kept beside it
+            return UpdateTransitionEditors(GetMixerMain(), true);
+        }
     if (!owner || theHold.RunningRecords()) return;
     const PluginCall keepsThis;
     theHold.Begin();

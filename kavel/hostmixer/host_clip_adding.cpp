@@ -8,15 +8,16 @@
 namespace kavel {
 namespace {
 
-// From the first key to the last one, by the first track and all that follow it. The scene's range stands in
-// for what can't be told so, also when the first track has no keys.
+// From the first key to the last one of all tracks. The scene's range stands in for what can't be told so.
 Interval FindTimeSpan(const std::vector<TrackKey>& tracks) {
     constexpr int kEarliestStart = -0x40000000;
     const Interval scene = GetCOREInterface()->GetAnimRange();
-    Interval span = tracks[0].anim ? tracks[0].anim->GetTimeRange(Animatable::RANGE_ALL_KEYS) : Interval();
+    Interval span;
+    for (const TrackKey& track : tracks) {
+        const Interval keys = track.anim ? track.anim->GetTimeRange(Animatable::RANGE_ALL_KEYS) : Interval();
+        if (!keys.IsEmpty()) span = span.IsEmpty() ? keys : Interval(std::min(span.Start(), keys.Start()), std::max(span.End(), keys.End()));
+    }
     if (span.IsEmpty()) return scene;
-    for (const TrackKey& track : tracks)
-        if (track.anim) span += track.anim->GetTimeRange(Animatable::RANGE_ALL_KEYS);
     if (span.Start() < kEarliestStart) span.SetStart(scene.Start());
     if (span.End() == LatestTime) span.SetEnd(scene.End());
     return span;

@@ -20,10 +20,21 @@ int ClipIndexOf(const MXclip& clip) {
     return clip.source ? clip.source->HostClipIndex() : -1;
 }
 
-// Every frame of the source is played, each at its own time.
-bool PlaysWhole(const MXclip& clip) {
+// Every frame of the source is played, each at its own time, and nothing else of the row is near.
+bool PlaysAlone(const MXclip& clip, const ClipRow& row) {
+    const int frame = GetTicksPerFrame();
+    const auto isApart = [&](const auto& other) {
+        return other.get() == &clip || other->globend < clip.globstart - frame || other->globstart > clip.globend + frame;
+    };
     return !clip.timeWarpActive && clip.trimstart == clip.orgstart && clip.trimend == clip.orgend &&
-           clip.globend - clip.globstart == clip.trimend - clip.trimstart;
+           clip.globend - clip.globstart == clip.trimend - clip.trimstart &&
+           std::all_of(row.begin(), row.end(), isApart);
+}
+
+bool IsWhole(const WeightCurve& curve) {
+    const auto isWhole = [](const WeightKey& key) { return key.weight >= 1; };
+    return curve.keys.empty() ? curve.defaultWeight >= 1
+                              : std::all_of(curve.keys.begin(), curve.keys.end(), isWhole);
 }
 
 }  // namespace
@@ -115,11 +126,11 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
                                         const MXtrack& track, bool isFirst) {
     const int t = evaluation.t, frame = GetTicksPerFrame();
     Written& written = evaluation.written;
-    const auto play = [&](const MXclip& clip, int sourceTime, float weight, bool copiesKeys, bool isHeld) {
+    const auto play = [&](const MXclip& clip, int sourceTime, float weight, bool copiesKeys) {
         TavoClip* const source = Clip(ClipIndexOf(clip));
         for (size_t i = 0; source && i < evaluation.slaves.size(); ++i) {
             SlaveControl* const slave = evaluation.slaves[i];
-            if (!slave || !Drives(trackgroup, *slave) || (isHeld && written[i])) continue;
+            if (!slave || !Drives(trackgroup, *slave)) continue;
             const int sourceTrack = slave->TrackInClip(ClipIndexOf(clip));
             if (sourceTrack < 0) continue;
             const TavoClip::Target target = evaluation.TargetOf(*slave);
@@ -135,22 +146,31 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
 
     // A transition track with a single clip may have it in the other row.
     const ClipRow& row = track.rowA.empty() ? track.rowB : track.rowA;
-    const MXclip* held = nullptr;
+    const auto isPlaying = [t](const MXclip& clip) { return clip.globstart <= t && t <= clip.globend; };
     for (const auto& clip : row) {
-        if (clip->globstart <= t && t <= clip->globend) {
-            const float weight = isFirst ? 1 : clip->weightCurve.GetWeightAtTime(t - clip->globstart);
-            constexpr float kWhole = 0.999f;
-            play(*clip, clip->GlobalToSourceTime(t).time, weight,
-                 evaluation.mayCopyKeys && weight >= kWhole && PlaysWhole(*clip), false);
-        } else if (!held || (t < held->globstart ? clip->globstart < held->globstart
-                                                 : clip->globend > held->globend)) {
-            held = clip.get();
-        }
+        if (!isPlaying(*clip)) continue;
+        const float weight = isFirst ? 1 : clip->weightCurve.GetWeightAtTime(t - clip->globstart);
+        const bool copiesKeys = evaluation.mayCopyKeys && (isFirst || IsWhole(clip->weightCurve)) && PlaysAlone(*clip, row);
+        play(*clip, clip->GlobalToSourceTime(t).time, weight, copiesKeys);
     }
-    // What nothing else moves stands still with the next clip, or the last one. On a rig it would be added to
-    // what other clips do.
-    if (held && !dynamic_cast<const Mixer*>(mixer))
-        play(*held, t < held->globstart ? held->trimstart : held->trimend, 1, false, true);
+    // What nothing else moves stands still with its next clip, or its last one. On a rig it would be added to what other
+    // clips do.
+    if (dynamic_cast<const Mixer*>(mixer)) return;
+    for (size_t i = 0; i < evaluation.slaves.size(); ++i) {
+        SlaveControl* const slave = evaluation.slaves[i];
+        if (!slave || written[i] || !Drives(trackgroup, *slave)) continue;
+        const MXclip* held = nullptr;
+        for (const auto& clip : row) {
+            if (isPlaying(*clip) || slave->TrackInClip(ClipIndexOf(*clip)) < 0) continue;
+            if (!held || (t < held->globstart ? clip->globstart < held->globstart : clip->globend > held->globend))
+                held = clip.get();
+        }
+        TavoClip* const source = held ? Clip(ClipIndexOf(*held)) : nullptr;
+        if (!source) continue;
+        written[i] = 1;
+        source->BlendTrack(evaluation.TargetOf(*slave), t < held->globstart ? held->trimstart : held->trimend,
+                           slave->TrackInClip(ClipIndexOf(*held)), 1);
+    }
 }
 
 }  // namespace kavel

@@ -16,6 +16,7 @@
 #include "platform/host/files/anim_files.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/cloning.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
@@ -43,6 +44,15 @@ const SlaveKind* FindSlaveKind(unsigned superClass) {
 std::unique_ptr<Control> CloneController(Control& control) {
     DefaultRemapDir remap;
     return std::unique_ptr<Control>(static_cast<Control*>(control.Clone(remap)));
+}
+
+DrivenNode& DrivenNode::operator=(INode* to) {
+    node = to ? WeakReference(to) : WeakReference();
+    return *this;
+}
+
+DrivenNode::operator INode*() const {
+    return static_cast<INode*>(node.Get());
 }
 
 // ---- The slave

@@ -8,6 +8,7 @@
 
 #include "kavel/hostmixer/value_blending.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/scene/references.h"
 
 class INode;
 
@@ -24,6 +25,16 @@ struct SlaveKind {
 
 // Of a track's value; null for values that nobody mixes.
 const SlaveKind* FindSlaveKind(unsigned superClass);
+
+// Null once the node is gone, while undo still keeps its tracks.
+class DrivenNode {
+  public:
+    DrivenNode& operator=(INode* to);
+    operator INode*() const;
+
+  private:
+    WeakReference node;
+};
 
 class SlaveControl : public Control, public IMixSlave, public IUnReplaceableControl {
   public:
@@ -76,7 +87,7 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
         valueController;     // holds the mixed value at time 0; a bake writes keys into another
     TrackNumbers restValue;  // of the replaced controller: where no clip moves the track
     MasterTavoClip* master = nullptr;
-    INode* node = nullptr;          // whose track it drives
+    DrivenNode node;                // whose track it drives
     std::string name;               // of the track
     int filterIndex = -1;           // of the node in the mixer; -1: every trackgroup drives the slave
     int slaveFlags = 0;             // TRACK_POSITION and so on

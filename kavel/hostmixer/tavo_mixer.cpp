@@ -70,8 +70,8 @@ void TavoMixer::GetNodes(INodeTab& nodes) {
     if (owner) owner->GetNodes(nodes);
 }
 
-void TavoMixer::SetNodes(INodeTab& nodes, int) {
-    if (owner) RebuildHostMixerNodes(*owner, owner->GetMixerName(), nodes, false);
+void TavoMixer::SetNodes(INodeTab& nodes, int bake) {
+    if (owner) RebuildHostMixerNodes(*owner, owner->GetMixerName(), nodes, bake != 0);
     GetNodes(nodes);
 }
 

@@ -150,8 +150,7 @@ void MXclip::Finish() {
 }
 
 void MXclip::ClampTransitionPoints() {
-    const int low = LocalToScaledLocal(trimstart), high = LocalToScaledLocal(trimend);
-    for (int* point : {&transInpt, &prevTransOutpt}) *point = std::max(std::min(*point, high), low);
+    for (int* point : {&transInpt, &prevTransOutpt}) *point = std::max(std::min(*point, globend - globstart), 0);
 }
 
 void MXclip::ScaleCurves(float factor) {
@@ -246,13 +245,13 @@ void MXclip::SetScale(float scale) {
 // ---- Transitions
 
 int MXclip::SetTransInpt(int t) {
-    if (t <= prevTransOutpt || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
+    if (t <= prevTransOutpt || !IsInside(t)) return 0;
     Edit(text::MoveTransition, [&] { transInpt = SnapTimeToFrame(t); });
     return 1;
 }
 
 int MXclip::SetPrevTransOutpt(int t) {
-    if (t >= transInpt || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
+    if (t >= transInpt || !IsInside(t)) return 0;
     Edit(text::MoveTransition, [&] { prevTransOutpt = SnapTimeToFrame(t); });
     return 1;
 }
@@ -315,14 +314,14 @@ int MXclip::SetWeight(int i, float weight) {
 
 int MXclip::SetWeightTime(int i, int t) {
     const auto& keys = weightCurve.keys;
-    if (!Has(keys, i) || t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend)) return 0;
+    if (!Has(keys, i) || !IsInside(t)) return 0;
     if ((i > 0 && t <= keys[i - 1].time) || (i + 1 < int(keys.size()) && t >= keys[i + 1].time)) return 0;
     Edit(text::ChangeWeight, [&] { weightCurve.keys[i].time = t; });
     return 1;
 }
 
 int MXclip::SetWeightAtTime(int t, float weight) {
-    if (t < LocalToScaledLocal(trimstart) || t > LocalToScaledLocal(trimend) || !(weight >= 0 && weight <= 1))
+    if (!IsInside(t) || !(weight >= 0 && weight <= 1))
         return -1;
     int index = -1;
     Edit(text::ChangeWeight, [&] { index = weightCurve.SetWeightAtTime(weight, t); });

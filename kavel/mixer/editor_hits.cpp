@@ -20,7 +20,7 @@ HitPart HitRangeBar(const RECT& bar, POINT point) {
 
 bool IsOnMixdownBar(const BaseMixer& mixer, POINT point) {
     const int top = mixer.heights.mixdownRowTop - 1;
-    return mixer.mixdownValid && !mixer.minimized && IsBetween(point.y, top, top + kMixdownBar) &&
+    return mixer.mixdownValid && IsBetween(point.y, top, top + kMixdownBar) &&
            IsBetween(point.x, TimeToScreenX(mixer.mixdownRange.Start()), TimeToScreenX(mixer.mixdownRange.End()));
 }
 
@@ -29,9 +29,9 @@ class HitTest {
   public:
     HitTest(const MixerMain& editor, POINT point) : editor(editor), point(point) {}
 
-    EditorHit Run() {
+    EditorHit Run(bool withTimeCursor) {
         if (point.x <= kNear) return Found(HitKind::Splitter);
-        if (std::abs(point.x - editor.view.timeCursorX) <= kNear) return Found(HitKind::TimeCursor);
+        if (withTimeCursor && std::abs(point.x - editor.view.timeCursorX) <= kNear) return Found(HitKind::TimeCursor);
         if (FindMixdownBar() || (editor.tools.editTimeWarps && FindTimeWarp()) || FindWeightKey() ||
             FindTransitionPoint() || FindClip() || FindTransition() || FindTrack() || FindRangeBar() ||
             FindTrackgroupEdge())
@@ -191,8 +191,8 @@ RECT TransitionBand(const MXtrack& track, const ClipTransition& transition) {
     return {std::min(a, b), track.rowB.rect.bottom, std::max(a, b), track.rowA.rect.top};
 }
 
-void TrackPaneHitTest(MixerMain& editor, POINT point) {
-    editor.hit = HitTest(editor, point).Run();
+void TrackPaneHitTest(MixerMain& editor, POINT point, bool withTimeCursor) {
+    editor.hit = HitTest(editor, point).Run(withTimeCursor);
     if (editor.hit.hitKind == HitKind::Clip) FindClipDragSource(editor);
 }
 

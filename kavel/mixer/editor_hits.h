@@ -5,7 +5,7 @@
 namespace kavel {
 
 // Mouse, for the track pane.
-void TrackPaneHitTest(MixerMain& editor, POINT point);
+void TrackPaneHitTest(MixerMain& editor, POINT point, bool withTimeCursor = true);
 void FindClipDragSource(MixerMain& editor);
 void FindDropRow(MixerMain& editor);
 

@@ -233,6 +233,7 @@ void Mixer::CopyFigureFrom(const SkeletonRecord& record) {
 void Mixer::RefitSourcesToFigure() {
     const SkeletonRecord* figure = Figure();
     if (!figure) return;
+    if (mixdownValid) PutMixdownUndo();
     bool isChanged = false;
     ForEachClip([&](MXclip& clip) {
         const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());

@@ -27,9 +27,9 @@ void Check(HMENU menu, int item, bool on) {
     CheckMenuItem(menu, item, MF_BYCOMMAND | (on ? MF_CHECKED : MF_UNCHECKED));
 }
 
-// Those of host objects are made for their mixer.
+// Files that clips of the selected kind can play.
 bool LacksSources(const KindCount& kinds) {
-    return kinds.rig == 0 || !GetReservoir().HasMotionSources();
+    return kinds.rig > 0 ? !GetReservoir().HasMotionSources() : GetReservoir().tavoGroups.empty();
 }
 
 void UpdateMenuEnabling(MixerMain& editor) {

@@ -22,12 +22,6 @@ void DeselectClips(MixerMain& editor) {
     });
 }
 
-void DeselectAllWeightKeys(MixerMain& editor) {
-    editor.ForEachMixer([](BaseMixer& mixer) {
-        ForEachShownCurve(mixer, [](const ShownCurve& shown) { shown.curve.DeselectAll(); });
-    });
-}
-
 }  // namespace
 
 // ---- Clearing
@@ -52,6 +46,12 @@ void DeselectAll(MixerMain& editor) {
     DeselectTrackgroups(editor);
     DeselectTracks(editor);
     DeselectClips(editor);
+}
+
+void DeselectAllWeightKeys(MixerMain& editor) {
+    editor.ForEachMixer([](BaseMixer& mixer) {
+        ForEachShownCurve(mixer, [](const ShownCurve& shown) { shown.curve.DeselectAll(); });
+    });
 }
 
 void DeselectAllTimeWarpKeys(MixerMain& editor) {

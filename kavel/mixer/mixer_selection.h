@@ -12,6 +12,7 @@ void DeselectMixers(MixerMain& editor);
 void DeselectTrackgroups(MixerMain& editor);
 void DeselectTracks(MixerMain& editor);
 void DeselectAll(MixerMain& editor);  // of these
+void DeselectAllWeightKeys(MixerMain& editor);
 void DeselectAllTimeWarpKeys(MixerMain& editor);
 void DeselectEverything(MixerMain& editor);
 void SelectInBand(MixerMain& editor, unsigned mouseFlags);

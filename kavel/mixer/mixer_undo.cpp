@@ -39,6 +39,7 @@ class MixState {
         BaseMixer* mixer = FindMixer();
         if (!mixer) return;
         mixer->CopyMixFrom(copy, true);
+        GetMixerMain().selectionChanged = true;
         if (auto* rig = dynamic_cast<Mixer*>(mixer)) rig->SetMode(copy.mode);
         mixer->SetDirty(true);
     }

@@ -2,6 +2,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/hostmixer/clip_association.h"
 #include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/mixer/resources.h"
@@ -103,6 +104,10 @@ std::vector<std::string> DescribeTavoClips(const TavoRsvrFileGroup& group, const
     if (source) {
         lines.push_back("");
         lines.push_back(GetText(text::SourceName, {source->name}));
+        const auto* const objects = dynamic_cast<const TavoRsvrClip*>(source);
+        const MasterTavoClip* const master = objects ? objects->ClipMaster() : nullptr;
+        if (master && master->Association())
+            lines.push_back(GetText(text::ObjectsOf, {master->Association()->GetMixerName()}));
     }
     ListNodes(group.file, lines);
     if (source && source->mapFile) {

@@ -260,6 +260,7 @@ void PressSelectable(MixerMain& editor, unsigned mouseFlags) {
 // A new key, which the same drag moves on.
 void PressWeightCurve(MixerMain& editor) {
     BeginDragStep(editor, false);
+    DeselectAllWeightKeys(editor);
     AddWeightKeyAtPoint(*editor.hit.Curve(), editor.drag.pressPoint, PlaceOfHitCurve(editor));
     editor.hit.hitMixer->SetDirty(false);
     TrackPaneHitTest(editor, editor.drag.pressPoint);
@@ -362,7 +363,7 @@ void OnTrackPaneRelease(MixerMain& editor, POINT point, unsigned mouseFlags) {
 
 void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
     editor.drag.pressPoint = editor.drag.currentPoint = point;
-    TrackPaneHitTest(editor, point);
+    TrackPaneHitTest(editor, point, false);
     if (editor.hit.hitKind == HitKind::MixdownBar) {
         const HMENU menu = LoadMenu(resourceLibrary, mixdown_menu::Menu);
         editor.mixdownMenuMixer = editor.hit.hitMixer;
@@ -562,6 +563,7 @@ void DropItem(MixerMain& editor) {
             EndDragStep(editor, copies ? text::CopyWeightKeys : text::ChangeWeight);
             break;
         case HitKind::TimeWarpPoint:
+            if (DraggedTime(editor) == 0) CancelDragStep(editor);  // a new point, which stays where it was made
             EndDragStep(editor, text::ChangeTimeWarp);
             break;
         case HitKind::TransitionPoint:

@@ -75,6 +75,30 @@ TEST_F(HostMixing, GoesOverFromClipToClip) {
 }
 
 // The transition that was found lets the mix end between two frames.
+TEST_F(HostMixing, IsBakedAsItPlays) {
+    const std::string move = SaveClip("host_bake_move.tva", start, end),
+                      back = SaveClip("host_bake_back.tva", other, start);
+    const auto expectBaked = [&](const char* what, auto fill) {
+        MakeMixer();
+        fill();
+        TheMixer().SetDirty(true);
+        Interval range;
+        TheMixer().GetMixerInterval(range);
+        const std::vector<Scene> mixed = Frames(range.End());
+        TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
+        ExpectFrames(mixed, what);
+    };
+    expectBaked("clips that touch", [&] {
+        AddClip(0, move);
+        AddClip(0, back);
+    });
+    expectBaked("a clip that fades above a muted track", [&] {
+        AddClip(0, back);
+        TheMixer().trackgroups[0]->tracks[0]->SetMute(1);
+        AddClip(1, move).SetWeightAtTime(kEnd, 0);
+    });
+}
+
 TEST_F(HostMixing, GoesIntoCopiesOfItsObjects) {
     const std::string move = SaveClip("host_copied.tva", start, end),
                       next = SaveClip("host_copied2.tva", other, middle);
@@ -218,6 +242,8 @@ TEST_F(HostMixing, EndsWithItsLastObject) {
     MakeMixer();
     AddClip(0, move);
     camera->Delete(0, false);
+    theHold.ClearUndo();
+    box->SetName("Crate");  // looks through all that are mixed
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 1);
     const Point3 place = Read<Point3>(box->Controller()->PositionPart(), kEnd / 2);
     EXPECT_LT(Length(place - middle.box), 0.01f);

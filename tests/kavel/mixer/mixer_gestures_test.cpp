@@ -221,6 +221,37 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
     }
 }
 
+TEST_F(MixerGestures, AreRefusedOnlyForWhatTheyLayOverAnother) {
+    MXclip* const moved = &Clip(0);
+    moved->MoveClip(Clip(1).globend + 20 * kFrame);
+    EXPECT_EQ(&Clip(1), moved) << "rows are in order";
+    Clip(0).ScaleClip(2);  // a script lays it over the other one
+    ASSERT_GT(Clip(0).globend, Clip(1).globstart);
+    MXclip& other = *Transitions().rowA[0];
+    UpdateLayout(editor, true);
+    const int start = other.globstart;
+    const POINT from = At(start + 30 * kFrame, Transitions().rowA.rect);
+    Drag(from, {from.x + 40, from.y});
+    EXPECT_EQ(other.globstart, start + 40 * kPixel);
+}
+
+TEST_F(MixerGestures, AMenuThatClosesLeavesNoMark) {
+    for (Mixer* mixer : {first, second}) {
+        if (mixer == second) ASSERT_TRUE(Other().AppendClip(Clip(0).source->file.FileName(), 1, 0));
+        ASSERT_TRUE(mixer->Mixdown(1, 0, 6, 0, 2.9f));
+    }
+    UpdateLayout(editor, true);
+    const POINT bar = {TimeToScreenX(first->mixdownRange.Start() + 20 * kFrame), first->heights.mixdownRowTop + 4};
+    Mouse(WM_RBUTTONDOWN, bar);  // and nothing is chosen
+    Mouse(WM_RBUTTONUP, bar);
+    first->selected = 0;
+    second->selected = 1;
+    Mouse(WM_MOUSEMOVE, bar);
+    EXPECT_TRUE(HandleCommand(editor, mixer_menu::DeleteMixdown));
+    EXPECT_TRUE(first->HasMixdown());
+    EXPECT_FALSE(second->HasMixdown());
+}
+
 TEST_F(MixerGestures, EndWhenAScriptTakesAwayWhatTheyDrag) {
     const std::string before = State();
     const POINT at = OnClip(0), to = {at.x + 20, at.y};

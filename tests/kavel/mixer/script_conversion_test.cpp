@@ -44,6 +44,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         flow.activeScript->AddSnippet(&clip);
     }
     flow.ActivateTransitions();
+    theHold.Accept("Make the script");  // flows leave that to their callers
     EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     const int end = flow.GetEndFrame();
