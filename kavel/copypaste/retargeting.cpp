@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -19,6 +20,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
@@ -26,6 +28,7 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
 
@@ -250,6 +253,8 @@ void Retarget(KavMaster& rig) {
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
+    std::optional<LayersCopy> reference;  // is posed on the way, and may show its figure
+    if (&GetBaseLayer(source) != &GetBaseLayer(record)) reference.emplace(source);
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
@@ -262,8 +267,7 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
     rig.evaluation.evalValid = 0;
-    if (rig.retarget.retargetMaster)
-        rig.retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
+    if (reference) CopyAllLayers(source, *reference->current);
 }
 
 }  // namespace kavel
