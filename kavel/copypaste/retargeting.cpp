@@ -1,6 +1,5 @@
 #include "kavel/copypaste/retargeting.h"
 
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -20,15 +19,14 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
 
@@ -246,15 +244,14 @@ void Retarget(KavMaster& rig) {
                                                            : nullptr;
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return;
     SaveUndo(rig, 0);
-    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *source);
+    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);
 }
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
-    std::optional<LayersCopy> reference;  // is posed on the way, and may show its figure
-    if (&GetBaseLayer(source) != &GetBaseLayer(record)) reference.emplace(source);
+    const KeptPosture shown(source);  // in figure mode it is the figure
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;
@@ -267,7 +264,8 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
     rig.evaluation.evalValid = 0;
-    if (reference) CopyAllLayers(source, *reference->current);
+    if (rig.retarget.retargetMaster)
+        rig.retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
 }
 
 }  // namespace kavel

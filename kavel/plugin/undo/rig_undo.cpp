@@ -347,9 +347,10 @@ RefusableEdit::~RefusableEdit() {
     if (rig && before && rig->records.savedRecord == before->current) rig->records.savedRecord = former;
 }
 
-RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
+RigEdit::RigEdit(KavMaster& master, int undoName, unsigned flags)
+    : undoName(undoName), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
-    SaveUndo(master, 0);
+    SaveUndo(master, flags);
 }
 
 RigEdit::~RigEdit() {

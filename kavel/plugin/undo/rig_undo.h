@@ -65,7 +65,7 @@ void BeginScriptedStep();
 // An edit of a rig that can be undone: a step of its own, or part of the one that the caller has open.
 class RigEdit {
   public:
-    RigEdit(KavMaster& master, int undoName);
+    RigEdit(KavMaster& master, int undoName, unsigned flags = 0);
     ~RigEdit();
     RigEdit(const RigEdit&) = delete;
     RigEdit& operator=(const RigEdit&) = delete;
