@@ -141,6 +141,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     footsteps.Rebuild();
     FootstepChanges changes;
     changes.last = footsteps.count - 1;
+    changes.bodyStays = true;
     changes.regenerates = !footsteps.TransitionsUnchanged();
     if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, changes);
