@@ -231,6 +231,7 @@ void ResetLayerPosture(KavMaster& master) {
 
 void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     master.records.record->layerActive = !master.records.record->layerActive;
     RefreshRollouts(master, true, true);
     TellLayersChanged(master);
@@ -238,6 +239,7 @@ void ToggleLayerActive(KavMaster& master) {
 
 void ActivateOnlyCurrentLayer(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record))
         layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
@@ -246,6 +248,7 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
 
 void ActivateAllLayers(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
     RefreshKeyInfoUI(master);
