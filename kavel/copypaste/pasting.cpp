@@ -46,9 +46,9 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -77,6 +77,10 @@ struct PasteOptions {
         return part == part::Horizontal ? horizontal
                : part == part::Vertical ? vertical
                                         : part != part::Turn || turn;
+    }
+    bool IncludeAny(const std::vector<PastedPart>& parts) const {
+        return std::any_of(parts.begin(), parts.end(),
+                           [this](const PastedPart& part) { return Includes(part.source); });
     }
     bool Mirrors() const { return oppositeMode == OppositeSide; }
 };
@@ -110,14 +114,10 @@ class Paste {
           now(GetCOREInterface()->GetTime()) {}
 
     // False when nothing of it belongs to the rig.
-    bool Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy);
-    bool Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
+    void Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy);
+    void Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
 
   private:
-    bool HasPartsToPaste() const {
-        return std::any_of(parts.begin(), parts.end(),
-                           [this](const PastedPart& part) { return options.Includes(part.source); });
-    }
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
     void ReleaseLimbs(const CopyInfo& copy);
     void MirrorBalance(const SkeletonRecord& source);
@@ -168,9 +168,8 @@ void Paste::ReleaseLimbs(const CopyInfo& copy) {
     }
 }
 
-bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
+void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
     parts = std::move(pasted);
-    if (!HasPartsToPaste()) return false;
     for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
     if (copy) ReleaseLimbs(*copy);
     // What hangs from others is placed again when these are in their new place.
@@ -181,7 +180,6 @@ bool Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     RunForwardKinematics(record, true);
     if (options.Mirrors()) MirrorProps(source);
     ShowPosture(KeyPosture(copy, source));
-    return true;
 }
 
 // The centre of mass stays in its place, and the hips sway to its other side.
@@ -294,7 +292,6 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
         RefreshWorkbenchCurves(master);
-        UpdateTrajectoriesAroundTime(master, now);
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
@@ -310,7 +307,6 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -359,17 +355,16 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
-    InvalidatePartCurves(master, part.target, isOtherMode);
+    if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
-bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
+void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
     parts = std::move(pasted);
     // Held limbs are set from the body, and props from the hands.
     const auto orderOf = [](const PastedPart& part) {
         return IsPropPartId(part.source) ? 2 : part.source <= part::RightToes ? 1 : 0;
     };
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
-    if (!HasPartsToPaste()) return false;
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
     if (HasNoFootsteps(master)) EnterFreeForm(master);
     for (const PastedPart& part : parts)
@@ -387,7 +382,6 @@ bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     UpdateEulerRollout();
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
-    return true;
 }
 
 // ---- What is pasted.
@@ -442,14 +436,15 @@ bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, 
     const std::vector<PastedPart> parts = oppositeMode != OntoXtras
                                               ? FindPastedParts(*copy, record, options.Mirrors())
                                               : FindTargetXtras(rig, *copy, targets ? *targets : INodeTab());
+    if (!options.IncludeAny(parts)) return false;  // nor is there anything to undo
     PasteStep step(beginHold);
     SaveUndo(rig, 0);
     Paste paste(rig, options);
     if (copy->copyType == TrackCopy) {
-        if (!paste.Track(*FitMotion(*copy, record), parts, *copy)) return false;
+        paste.Track(*FitMotion(*copy, record), parts, *copy);
         step.Accept(text::PasteTrackUndo);
     } else {
-        if (!paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy)) return false;
+        paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy);
         step.Accept(copy->copyType == PoseCopy ? text::PastePoseUndo : text::PastePostureUndo);
     }
     return true;
@@ -461,10 +456,12 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     const int now = GetCOREInterface()->GetTime();
     PoseRigAt(rig, now);
     EvaluatePosture(capture, now, 1);
+    const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
+    const std::vector<PastedPart> parts = FindSelectedParts(rig);
+    if (!all.IncludeAny(parts)) return false;
     PasteStep step(beginHold);
     SaveUndo(rig, 0);
-    const PasteOptions all{.horizontal = true, .vertical = true, .turn = true};
-    if (!Paste(rig, all).Posture(capture, FindSelectedParts(rig), nullptr)) return false;
+    Paste(rig, all).Posture(capture, parts, nullptr);
     step.Accept(text::PasteCapture);
     return true;
 }

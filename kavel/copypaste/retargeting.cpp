@@ -244,7 +244,8 @@ void Retarget(KavMaster& rig) {
                                                            : nullptr;
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return;
     SaveUndo(rig, 0);
-    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
+    if (followsRig && !rig.records.record->layerBelow)
+        AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);
 }

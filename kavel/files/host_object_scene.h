@@ -17,7 +17,8 @@ struct SubAnimRecord;
 // A helper node that takes an extra track of the rig into a file. Null when the rig has no such track.
 INode* MakeSubAnimCarrier(const HostObjectAnims& table, const SubAnimRecord& record);
 
-// All that moves or changes the nodes, with their modifiers and objects. Each track once: several may share it.
+// All that moves or changes the nodes, with their modifiers and objects. Each track once: several may share
+// it.
 void ForEachTrack(const std::vector<INode*>& nodes, const std::function<void(Control&)>& visit);
 
 // Brings in what a table's file holds, and uses that file up. The selection stays, and an open undo step

@@ -99,10 +99,11 @@ void ShowTrackOptions(HWND panel) {
     MotionLoadOptions& options = motionLoadOptions;
     const bool any = !Info().controllers.empty();
     Enable(panel, {motion_open_panel::LoadTracks}, any || Info().SeveralSelected);
-    if (!any && !Info().SeveralSelected) options.LoadControllers = 0;
     Enable(panel, {motion_open_panel::AllTracks, motion_open_panel::SelectedTracks},
            any && options.LoadControllers);
-    CheckDlgButton(panel, motion_open_panel::LoadTracks, options.LoadControllers);
+    // Without any the box is off; what the user wants of the next file stays.
+    const bool mayLoad = any || Info().SeveralSelected;
+    CheckDlgButton(panel, motion_open_panel::LoadTracks, mayLoad && options.LoadControllers);
 }
 
 void UpdateLoadOptionControls(HWND panel) {

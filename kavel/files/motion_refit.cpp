@@ -38,6 +38,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/files/motion_file.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
@@ -295,8 +296,11 @@ std::unique_ptr<FormerFigure>& FigureOfFile() {
     return figure;
 }
 
-bool HasSwaylessTail(const SkeletonRecord& record) {
-    return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty();
+// A motion of somebody without a tail. One who has a tail held it still.
+bool LacksTailMotion(const SkeletonRecord& record) {
+    const bool hadTail =
+        fileReading.FileVersion >= FIRST_WITH_FIGURE && GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
+    return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty() && !hadTail;
 }
 
 // Very old files have one link track in each track.
@@ -536,7 +540,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     constexpr int FIRST_WITH_LINK_TRACKS = 15;
     if (!FigureOfFile()) StoreFormerFigure(record);
     const FormerFigure& former = *FigureOfFile();
-    const bool getsSway = HasSwaylessTail(record);
+    const bool getsSway = LacksTailMotion(record);
     if (getsSway) GenerateTailSwayKeys(record);
 
     const float ratio = LegRatio(record);

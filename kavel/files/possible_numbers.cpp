@@ -64,10 +64,12 @@ bool IsPossible(const FootprintTrack& footsteps) {
 bool HasPossibleLayer(const SkeletonRecord& layer) {
     const auto isPossible = [](const auto& part) { return IsPossible(part); };
     return IsPossible(layer.comMatrix.origin) && IsPossible(layer.horizontalSecond.position) &&
-           IsPossible(layer.balanceVector) && IsPossible(layer.headAttach) && IsPossible(layer.gravity) && ArePossible(layer.pelvisDims) && IsPossible(layer.footsteps) &&
+           IsPossible(layer.balanceVector) && IsPossible(layer.headAttach) && IsPossible(layer.gravity) &&
+           ArePossible(layer.pelvisDims) && IsPossible(layer.footsteps) &&
            std::ranges::all_of(layer.Legs(), isPossible) && std::ranges::all_of(layer.Arms(), isPossible) &&
-           std::ranges::all_of(std::initializer_list<const ChainRecord*>{&layer.spine, &layer.neck, &layer.tail},
-                               [](const ChainRecord* chain) { return IsPossible(*chain); }) &&
+           std::ranges::all_of(
+               std::initializer_list<const ChainRecord*>{&layer.spine, &layer.neck, &layer.tail},
+               [](const ChainRecord* chain) { return IsPossible(*chain); }) &&
            std::ranges::all_of(layer.horizontalKeys.records,
                                [](const HorizontalKeyRecord& key) { return IsPossible(key.position); }) &&
            std::ranges::all_of(layer.verticalKeys.records, [](const VerticalKeyRecord& key) {

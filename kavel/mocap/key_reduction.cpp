@@ -145,7 +145,8 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
 class VerticalKeys : public PartKeys<VerticalKeyList> {
   public:
     VerticalKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool onFootsteps)
-        : PartKeys(target, target.verticalKeys, reference.verticalKeys, part::Vertical), onFootsteps(onFootsteps) {}
+        : PartKeys(target, target.verticalKeys, reference.verticalKeys, part::Vertical),
+          onFootsteps(onFootsteps) {}
 
     bool IsSignificant(int key, int) override {
         const int time = TimeOf(key);
@@ -551,7 +552,8 @@ class Reduction {
         Reduce(keys, part, kRadians, IsLegGroupPartId(id) && job.onFootsteps ? 1 : 0);
         LimbRecord& limb = *GetLimbRecordOfPart(target, id);
         if (IsReduced(part) && !job.keepsKeys)
-            for (int key = 1; key < int(limb.keys.records.size()); ++key) FollowFormerPivot(target, limb, key);
+            for (int key = 1; key < int(limb.keys.records.size()); ++key)
+                FollowFormerPivot(target, limb, key);
     }
 
     void FollowFootsteps() {

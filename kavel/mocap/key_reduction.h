@@ -34,8 +34,8 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 // of all else.
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs);
 
-// The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in place
-// of a capture.
+// The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in
+// place of a capture.
 struct RigReduction {
     const KeyReduction* parts;  // by CapturePart
     std::vector<AppendageReduction> appendages;

@@ -8,7 +8,8 @@ namespace kavel {
 class KavMaster;
 class LayersCopy;
 
-// Keys the parts from their first key to their last one. The copy starts as the rig's record with all its keys.
+// Keys the parts from their first key to their last one. The copy starts as the rig's record with all its
+// keys.
 void KeyEveryFrame(KavMaster& master, LayersCopy& copy, const std::vector<int>& parts);
 
 }  // namespace kavel

@@ -12,6 +12,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
+#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -208,6 +209,20 @@ TEST_F(Retargeting, AJumpIsAsHighAsThatOfTheReference) {
     EXPECT_NEAR(EndOf(rig, part::Pelvis, summit).z, EndOf(reference, part::Pelvis, summit).z, 3);
 }
 
+// Layers add to the base: the reference moves that alone, with all that it shows.
+TEST_F(Retargeting, AReferenceMovesNoLayer) {
+    KavMaster &reference = MakeWalkingRig(), &layered = MakeWalkingRig();
+    layered.CreateLayer(1, "Upper");
+    const Point3 hips = EndOf(layered, part::Pelvis, 1600);
+    EXPECT_EQ(layered.SetRetargetRefKav(reference.GetNode(part::Head, 0)), 1);
+    EXPECT_LT(Length(EndOf(layered, part::Pelvis, 1600) - hips), 1);
+
+    KavMaster& rig = MakeMovingRig();
+    EXPECT_EQ(rig.SetRetargetRefKav(layered.GetNode(part::Head, 0)), 1);
+    for (int time : {0, 4800, 9600})
+        EXPECT_LT(Length(EndOf(rig, part::Pelvis, time) - EndOf(layered, part::Pelvis, time)), 1) << time;
+}
+
 TEST_F(Retargeting, ALayerGoesThroughItsFile) {
     KavMaster& rig = MakeMovingRig();
     rig.CreateLayer(1, "Lean");
@@ -218,6 +233,9 @@ TEST_F(Retargeting, ALayerGoesThroughItsFile) {
     EXPECT_FALSE(rig.SaveKavelAnimationLayer(path.c_str(), -1));
     ASSERT_TRUE(rig.SaveKavelAnimationLayer(path.c_str(), 1));
     EXPECT_FALSE(rig.SaveKavelAnimationLayer("/no/such/folder/lean.kav", 1));
+    EnterMixerMode(rig, false);  // it shows clips, if there are any, and keeps its layers
+    ASSERT_TRUE(rig.SaveKavelAnimationLayer(path.c_str(), 1));
+    ExitMixerMode(rig, false);
 
     const std::vector<int> times = {0, TicksPerSecond / 2, TicksPerSecond};
     const auto places = [&](KavMaster& of) {

@@ -230,6 +230,29 @@ TEST_F(HostObjects, GrowWithTheRig) {
     }
 }
 
+TEST_F(HostObjects, StayInTheHandThatReachesForThem) {
+    KavMaster& actor = MakeStandingRig();
+    const Point3 hand = actor.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();
+    const Point3 place = hand + Point3(4, 0, -8);
+    INode* cup = AddBox("Cup", place);
+    actor.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, cup);
+    UpdateIKObjectMatrices(actor, 0);
+    HoldEnd(*actor.records.record, part::LeftArm);
+    KeyAllParts(*actor.records.record, 0);
+    actor.evaluation.evalValid = 0;
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    for (const float height : {180.0f, 240.0f}) {
+        core->ResetScene();
+        KavMaster& rig = MakeRig({.height = height});
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, true, false, true,
+                                    false, nullptr, nullptr));
+        const float growth = height / 180;
+        const Point3 now = rig.GetNode(part::LeftArm, 3)->WorldMatrix(0).Translation();
+        EXPECT_LT(Length(core->FindNode("Cup")->WorldMatrix(0).Translation() - place * growth), 1);
+        EXPECT_LT(Length(now - hand * growth), growth == 1 ? 0.1f : 5);
+    }
+}
+
 TEST_F(HostObjects, ThatBothHandsHoldGrowOnce) {
     KavMaster& actor = MakeStandingRig();
     SkeletonRecord& record = *actor.records.record;

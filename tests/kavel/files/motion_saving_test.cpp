@@ -112,4 +112,19 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     EXPECT_EQ(copy.records.record->spine.keys.records.size(), 2u);
 }
 
+TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    EnterMixerMode(rig, false);
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    ExitMixerMode(rig, false);
+    EXPECT_FALSE(MakeMovingRig().SaveStpFile(steps.c_str())) << "it has none, and leaves the file alone";
+    KavMaster& other = MakeRig();
+    ASSERT_TRUE(other.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
+                                  false, nullptr, nullptr));
+    EXPECT_EQ(other.records.record->footsteps.count, GetBaseLayer(*rig.records.record).footsteps.count);
+}
+
 }  // namespace

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_loading.h"
@@ -11,6 +13,7 @@
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
+#include "kavel/mocap/talent_pose.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
@@ -142,6 +145,8 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
         User::Press(dialog, IDOK);
     });
     User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDOK); });
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    const int frames = GetWorkRecord(WorkRecord::MotionCapture).motionEndFrame;
     GetMocapImport().bufferOnly = 1;  // the files get the motion all the same
     ASSERT_TRUE(Press(capture_page::ConvertSeveral));
     EXPECT_TRUE(GetMocapImport().bufferOnly);
@@ -150,10 +155,13 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
     EXPECT_NE(log.find(broken), std::string::npos) << log;
     EXPECT_NE(log.find(" 3 files,  1 errors"), std::string::npos) << log;
 
-    for (const auto& [name, frames] : {std::pair("person", 60), {"second", 30}}) {
+    theHold.Undo();
+    EXPECT_EQ(GetWorkRecord(WorkRecord::MotionCapture).motionEndFrame, frames) << "the one loaded before";
+
+    for (const auto& [name, count] : {std::pair("person", 60), {"second", 30}}) {
         KavMaster& other = MakeRig();
         ASSERT_TRUE(LoadMotionFile(other, (folder + "/" + name + ".kav").c_str(), false, 1, false));
-        EXPECT_EQ(other.records.record->motionEndFrame, (frames - 1) * 160);
+        EXPECT_EQ(other.records.record->motionEndFrame, (count - 1) * 160);
     }
 }
 
@@ -190,6 +198,9 @@ TEST_F(CapturePage, AddsThePoseThatTheTalentShouldHave) {
     const SeenMotion adjusted(rig, 0, 40);
     ASSERT_TRUE(rig.SaveTalentPoseFile(pose.c_str()));
     GetMocapImport().SetDefaults();
+    SkeletonRecord& known = GetTalentPose();
+    ResetSkeletonPosture(known);
+    known.verticalCurrent.comHeight = known.verticalCurrent.height = 0;
     KavMaster& other = MakeRig();
     GetMocapImport().useTalentPoseAdjFile = 1;
     CopyText(GetMocapImport().talentPoseAdjFile, 256, pose);

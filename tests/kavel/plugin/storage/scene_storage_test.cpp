@@ -166,6 +166,16 @@ TEST_F(SavedRigs, KeepWhatTheUserChose) {
     EXPECT_EQ(rig->GetDynamicsType(), 0);
 }
 
+TEST_F(SavedRigs, StandWhereTheBaseHasThemBelowALayer) {
+    KavMaster& rig = MakeRig();
+    rig.CreateLayer(1, "Upper");
+    INode* body = rig.GetNode(part::Horizontal, 0);
+    for (const int time : {0, TicksPerSecond})
+        rig.SetKavelPosition(Point3(float(time) / 100, 0, 96), time, body, true);
+    core->SetTime(TicksPerSecond);
+    ExpectToComeBack();
+}
+
 TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     KavMaster& rig = MakeMovingRig();
     INode *arm = rig.GetNode(part::LeftArm, 1), *hand = rig.GetNode(part::LeftArm, 3);
