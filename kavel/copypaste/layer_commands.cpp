@@ -70,7 +70,6 @@ void KeepFollowingIKObjects(KavMaster& master) {
 }
 
 void RefreshAfterLayerEdit(KavMaster& master) {
-    RefreshRollouts(master, true, true);
     InvalidatePart(master, part::Horizontal, 0);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
@@ -83,7 +82,6 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     SaveUndo(master, undoFlag);
     master.records.record = layer;
     GetFootstepRange(master, master.footsteps.footstepRange);
-    RefreshRollouts(master, true, true);
     AcceptUndo(text::ChangeLayer);
     TellLayersChanged(master);
 }
@@ -230,7 +228,6 @@ void ResetLayerPosture(KavMaster& master) {
 void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
     master.records.record->layerActive = !master.records.record->layerActive;
-    RefreshRollouts(master, true, true);
     TellLayersChanged(master);
 }
 

@@ -1,5 +1,5 @@
-// Which pages the motion panel has. The host says when it begins and ends to edit a node of a rig; modes,
-// undo and new motion rebuild the pages in between.
+// Which rig the motion panel shows, and with which pages. The host says when it begins and ends to edit a node of
+// a rig.
 #include <optional>
 #include <utility>
 
@@ -41,29 +41,27 @@ enum EditFlags : unsigned {
     OTHER_PANELS = 12,
 };
 
-void DropKeyframingPages(PageUse use = PageUse::Remove) {
-    DropPages({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-               PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics},
-              use);
+void RemoveKeyframingPages() {
+    RemovePages({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
+                 PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics});
 }
 
-void DropFootstepPages(PageUse use = PageUse::Remove) {
-    DropPages({PageFootstepCreation, PageFootstepOperations, PageDynamics}, use);
+void RemoveFootstepPages() {
+    RemovePages({PageFootstepCreation, PageFootstepOperations, PageDynamics});
 }
 
-void DropNonFigurePages() {
-    DropPages({PageEuler, PageTwistPoses, PageKeyInfo, PageKeyframingTools, PageLayers, PageMotionCapture});
-    DropFootstepPages();
-    DropPages({PageMotionFlow, PageMixerMode});
+void RemoveNonFigurePages() {
+    RemovePages({PageEuler, PageTwistPoses, PageKeyInfo, PageKeyframingTools, PageLayers, PageMotionCapture});
+    RemoveFootstepPages();
+    RemovePages({PageMotionFlow, PageMixerMode});
 }
 
 bool IsEditingClip(const KavMaster& master) {
     return master.modes.motionFlowMode && master.sources.moflow->editing;
 }
 
-void ShowFootstepPages(KavMaster& master) {
-    for (MotionPage page : {PageFootstepCreation, PageFootstepOperations, PageDynamics})
-        ShowPage(page, master);
+void ShowFootstepPages() {
+    for (MotionPage page : {PageFootstepCreation, PageFootstepOperations, PageDynamics}) ShowPage(page);
 }
 
 // While the panel is shown the host's setting is off.
@@ -104,29 +102,28 @@ void LeaveFootstepEditing(KavMaster& master) {
     panel.footstepsSelected = 0;
 }
 
-void LeaveFlowPage(KavMaster& master, Control* next, PageUse use) {
+void LeaveFlowPage(KavMaster& master, Control* next, bool removesPages) {
     const KavMaster* nextRig = GetControllerMaster(next);
     const bool goesOn = nextRig && nextRig->modes.motionFlowMode;
     if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
         master.sources.moflow->CloseEditorWindows(true);
         UpdateMoFlowDeleteUser(master);
     }
-    if (!goesOn) DropPages({PageMotionFlow}, use);
+    if (!goesOn && removesPages) RemovePages({PageMotionFlow});
 }
 
-void LeaveAllPages(KavMaster& master, PageUse use) {
-    CloseMultipleKeysDialog();
-    if (use == PageUse::Remove) StopRealTimePlayback();
-    DropPages({PageMain, PageApplications}, use);
-    DropKeyframingPages(use);
-    DropFootstepPages(use);
-    DropPages({PageMixerMode, PageFigureStructure}, use);
-    if (use == PageUse::Remove) ExitMoveAllMode(master);
+void RemoveAllPages(KavMaster& master) {
+    StopRealTimePlayback();
+    RemovePages({PageMain, PageApplications});
+    RemoveKeyframingPages();
+    RemoveFootstepPages();
+    RemovePages({PageMixerMode, PageFigureStructure});
+    ExitMoveAllMode(master);
 }
 
-void EndCreatePanel(KavMaster& master, PageUse use) {
-    DropPages({PageCreationStructure}, use);
-    if (use == PageUse::Unbind || !master.records.record) return;
+void EndCreatePanel(KavMaster& master) {
+    RemovePages({PageCreationStructure});
+    if (!master.records.record) return;
     RebuildNodeRefs(master);
     StoreFigurePose(*master.records.record);
 }
@@ -143,56 +140,61 @@ bool IsAnyPageShown() {
 }
 
 void BeginCreatePanel(KavMaster& master) {
-    ShowPage(PageCreationStructure, master);
-    RefreshStructureRollout(master);
     GetMotionPanel().panelMaster = &master;
+    ShowPage(PageCreationStructure);
+    RefreshStructureRollout(master);
 }
 
-void AddKeyframingRollouts(KavMaster& rig, IObjParam*) {
-    if (!rig.records.record) return;
+void AddKeyframingRollouts(const KavMaster& rig) {
     if (rig.records.record->figureMode) {
-        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page, rig);
+        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page);
     } else if (!rig.modes.motionFlowMode || IsEditingClip(rig)) {
         for (MotionPage page :
              {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
               PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
-            ShowPage(page, rig);
+            ShowPage(page);
     }
 }
 
+// A display that changes may need another picture than the last one.
+class RedrawListener : public RedrawViewsCallback {
+  public:
+    void proc(Interface*) override { AskPanelRefresh(); }
+};
+
+RedrawListener redrawListener;
+
 }  // namespace
 
-void AddMotionPanelRollouts(KavMaster& rig, IObjParam* ip, int selectionKind, bool rebind,
-                            bool refreshKeyInfo) {
-    if (IsPageShown(PageCreationStructure) || !rig.records.record) return;
+void AddMotionPanelRollouts(KavMaster& rig) {
+    if (!IsInPanel(rig) || IsPageShown(PageCreationStructure) || !rig.records.record) return;
     SaveRolloutOpenStates();
+    const int selectionKind = GetMotionPanel().ShownKind();
     const bool isFigure = rig.records.record->figureMode != 0;
     const bool isFlow = rig.modes.motionFlowMode && !IsEditingClip(rig);
     const bool hasOwnKeys = !rig.modes.mixerMode && !isFlow;
     if (isFigure) {
-        DropNonFigurePages();
+        RemoveNonFigurePages();
     } else {
-        DropPages({PageFigureStructure});
-        if (!rig.modes.motionFlowMode) DropPages({PageMotionFlow});
-        if (!rig.modes.mixerMode) DropPages({PageMixerMode});
-        if (selectionKind == FootstepNodes || !hasOwnKeys) DropKeyframingPages();
-        if (selectionKind == BodyNodes) DropFootstepPages();
+        RemovePages({PageFigureStructure});
+        if (!rig.modes.motionFlowMode) RemovePages({PageMotionFlow});
+        if (!rig.modes.mixerMode) RemovePages({PageMixerMode});
+        if (selectionKind == FootstepNodes || !hasOwnKeys) RemoveKeyframingPages();
+        if (selectionKind == BodyNodes) RemoveFootstepPages();
     }
 
-    for (MotionPage page : {PageApplications, PageMain})
-        if (rebind || !IsPageShown(page)) ShowPage(page, rig);
+    for (MotionPage page : {PageApplications, PageMain}) ShowPage(page);
     if (isFigure) {
-        AddKeyframingRollouts(rig, ip);
-        ShowPage(PageFigureStructure, rig);
+        AddKeyframingRollouts(rig);
+        ShowPage(PageFigureStructure);
     } else {
-        if (isFlow) ShowPage(PageMotionFlow, rig);
-        if (rig.modes.mixerMode) ShowPage(PageMixerMode, rig);
+        if (isFlow) ShowPage(PageMotionFlow);
+        if (rig.modes.mixerMode) ShowPage(PageMixerMode);
         if (selectionKind == FootstepNodes)
-            ShowFootstepPages(rig);
+            ShowFootstepPages();
         else if (selectionKind == BodyNodes && hasOwnKeys)
-            AddKeyframingRollouts(rig, ip);
+            AddKeyframingRollouts(rig);
     }
-    RefreshRollouts(rig, rebind, refreshKeyInfo);
     rig.sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
@@ -204,7 +206,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
         return;
     }
     if (flags & OTHER_PANELS || !(flags & (CREATE_PANEL | MOTION_PANEL))) return;
-    life.panelOpen = 1;
     panel.panelInterface = ip;
     if (flags & CREATE_PANEL) return BeginCreatePanel(*this);
 
@@ -217,7 +218,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     panel.footstepsSelected = modes.footstepMode = kind == FootstepNodes;
     if (kind == NoRigNodes) {
         if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);
-        life.panelOpen = 0;
         panel.panelInterface = nullptr;
         return;
     }
@@ -226,13 +226,14 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->RegisterTimeChangeCallback(this);
     ip->AddModeChangedCallback(this);
     ip->AddAxisChangeCallback(this);
+    ip->AddRedrawCallback(&redrawListener);
     UpdateMoFlowDeleteUser(*this);
     const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
     if (displayOptions.trajectoriesShown && isOther && (previous || !isForced))
         InvalidatePart(*this, part::Horizontal, 0);
     UpdateSelectedTrajectories(*this);
     SyncFloatersToSelection();
-    AddMotionPanelRollouts(*this, ip, kind, isOther, false);
+    RefreshPanel();
     hostSetting.SwitchOff(ip);
     if (modes.motionFlowMode) sources.moflow->ActivateTransitions();
 }
@@ -244,17 +245,18 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
         panel.panelInterface = nullptr;
         return;
     }
-    life.panelOpen = 0;
     if (panel.panelMaster == this) panel.panelMaster = nullptr;
-    const PageUse use = flags & REMOVE_PAGES ? PageUse::Remove : PageUse::Unbind;
+    // Pages that stay ignore their user until the next rig takes them over.
+    const bool removesPages = flags & REMOVE_PAGES;
     if (IsPageShown(PageCreationStructure)) {
-        EndCreatePanel(*this, use);
+        if (removesPages) EndCreatePanel(*this);
         panel.panelInterface = nullptr;
         return;
     }
     ip->UnRegisterTimeChangeCallback(this);
     ip->RemoveModeChangedCallback(this);
     ip->RemoveAxisChangeCallback(this);
+    ip->RemoveRedrawCallback(&redrawListener);
     if (!panel.panelInterface) return;
 
     hostSetting.PutBack(ip);
@@ -268,15 +270,16 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
         keyToolOptions.localCoordinates = 0;
     ApplyLocalCoordsFlag();
     SaveRolloutOpenStates();
-    LeaveFlowPage(*this, nextControl, use);
+    LeaveFlowPage(*this, nextControl, removesPages);
     DropOwnCommandMode();
     if (nextKind == FootstepController) {
         const bool isFigure = records.record && records.record->figureMode;
-        if (!isFigure) DropKeyframingPages(use);
+        if (!isFigure && removesPages) RemoveKeyframingPages();
         if (GetControllerMaster(nextControl) != this) ReleaseFootsteps(*this);
     } else {
         LeaveFootstepEditing(*this);
-        nextKind == BodyPartController ? DropFootstepPages(use) : LeaveAllPages(*this, use);
+        if (nextKind != BodyPartController) CloseMultipleKeysDialog();
+        if (removesPages) nextKind == BodyPartController ? RemoveFootstepPages() : RemoveAllPages(*this);
     }
     // A paste floats as long as the footsteps of its rig are edited.
     if (nextKind != FootstepController || GetControllerMaster(nextControl) != this)
@@ -288,12 +291,10 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
 }
 
 void RebuildMotionPanel(KavMaster& rig) {
-    MotionPanel& panel = GetMotionPanel();
-    if (!panel.panelInterface) return;
+    if (!IsInPanel(rig)) return;
     DropOwnCommandMode();
     StopRealTimePlayback();
     FinishFootstepChanges(rig);
-    AddMotionPanelRollouts(rig, panel.panelInterface, panel.ShownKind(), false, false);
     if (rig.modes.motionFlowMode && !IsEditingClip(rig)) CloseKeyInfoDialogs(rig);
     UpdateMoFlowDeleteUser(rig);
 }

@@ -90,7 +90,6 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
 
 void FinishModeChange(KavMaster& master, int redraw) {
     if (redraw) Redraw();
-    if (GetMotionPanel().pages[PageMain].window) RefreshRollouts(master, true, true);
 }
 
 // A capture goes into the base layer of a rig that its own keys drive.
@@ -234,8 +233,6 @@ void KavMaster::SetTalentFigMode(int on) {
         record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);
     record.talentFigMode = on;
-    ShowTalentFigureMode(on);
-    kavel::RefreshRollouts(*this, false, true);
     if (!shapesCapture) return;
     if (GetMotionPanel().pages[PageMotionCapture].window) {
         UpdateLocalCoordsFlagFromSelection(*this);

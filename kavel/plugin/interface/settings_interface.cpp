@@ -129,7 +129,7 @@ void KavMaster::SetDisplayBufferTraj(int on) {
 }
 
 void KavMaster::RefreshRollouts() {
-    kavel::RefreshRollouts(*this, true, true);
+    if (IsInPanel(*this)) RefreshPanel();
 }
 
 // Dynamics.

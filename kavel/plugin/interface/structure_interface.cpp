@@ -16,6 +16,7 @@
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/foot_shape.h"
 #include "kavel/figure/link_counts.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
@@ -84,7 +85,7 @@ bool MayShape(KavMaster& master) {
 
 void RedrawWithPanel(KavMaster& master) {
     Interface* host = GetCOREInterface();
-    if (master.life.panelOpen) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
+    if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
 }
 
 void RefreshStructurePage(KavMaster& master) {

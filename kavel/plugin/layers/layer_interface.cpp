@@ -128,7 +128,6 @@ void KavMaster::SetCurrentLayer(int index) {
 
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
-    kavel::RefreshRollouts(*this, true, true);
     UpdateLayersRollout(*this);
     TellMotionChanged(*this);
     const int now = GetCOREInterface()->GetTime();

@@ -53,7 +53,7 @@ class CopyCollectionsRest : public RestoreObj {
             CopyCollections& scene = GetCopyCollections();
             RestoreList(scene.copyCollections, collections);
             scene.activeCollection = active;
-            if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+            AskPanelRefresh();
         }
 
         std::vector<std::unique_ptr<CopyCollection>> collections;
@@ -84,8 +84,7 @@ class LayerStepRest : public RestoreObj {
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
         rig.evaluation.evalValid = 0;
-        RefreshRollouts(rig, true, true);
-        UpdateLayersRollout(rig);
+        AskPanelRefresh();
         InvalidatePart(rig, part::Horizontal, 0);
         UpdateSelectedTrajectories(rig);
         NotifyAllControllersChanged(rig);
@@ -136,14 +135,12 @@ void DropPendingEdits(KavMaster& master) {
     DropRetimedMarks(master);
 }
 
-void RefreshPanel(KavMaster& master, bool withOtherPages) {
-    MotionPanel& panel = GetMotionPanel();
-    if (!panel.panelInterface) return;
+void ShowInPanel(KavMaster& master, bool withOtherPages) {
+    if (!IsInPanel(master)) return;
     if (withOtherPages) RebuildMotionPanel(master);
-    RefreshRollouts(master, true, true);
     UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
-    UpdateTwistPoseRollout(master);
+    AskPanelRefresh();
 }
 
 // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it and poses
@@ -175,7 +172,7 @@ void TellRestored(KavMaster& master, const Look& former) {
     UpdateDependentIKObjectKeys(master, 0, true);
     InvalidatePart(master, part::Horizontal, 0);
     const bool isPosedAnew = UpdateSelectedTrajectories(master) != 0;
-    RefreshPanel(master, look.HasOtherPages(former));
+    ShowInPanel(master, look.HasOtherPages(former));
     ForEachLink(master, [&master](int part, int link) {
         const KavSlaveControl* control = GetTrackControl(master, part, link);
         if (control && control->keyInfoDialog) control->keyInfoDialog->UpdateDialog();
@@ -239,7 +236,7 @@ void KavMasterRest::Restore(int isUndo) {
         return;
     }
     DropRetimedMarks(*rig);
-    if (Look(*rig).HasOtherPages(former)) RefreshPanel(*rig, true);
+    if (Look(*rig).HasOtherPages(former)) ShowInPanel(*rig, true);
     if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
     // The steps of a drag tell of the change themselves.
     if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));
@@ -259,6 +256,7 @@ void KavMasterRest::Redo() {
 void KavMasterRest::EndHold() {
     KavMaster* rig = Master();
     if (!rig) return;
+    AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
 }
@@ -268,6 +266,7 @@ void BeginScriptedStep() {
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {
+    AskPanelRefresh();
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
