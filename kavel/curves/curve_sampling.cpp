@@ -19,8 +19,8 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/workbench_settings.h"
@@ -75,29 +75,6 @@ unsigned GetShownLayers(const KavMaster& master) {
     for (const SkeletonRecord& layer : LayersOf(current)) active = active * 2 + (layer.layerActive != 0);
     return active * MOST_LAYERS + unsigned(current.layerNumber);
 }
-
-// Poses the rig at other times. What it shows comes back at the end, also an edited posture without a key.
-class RigAtTimes {
-  public:
-    explicit RigAtTimes(KavMaster& master) : master(master), shownTime(GetCOREInterface()->GetTime()) {
-        if (!master.records.record->evaluatedAtTime || !master.evaluation.evalValid) return;
-        shownTime = master.evaluation.evalTime;
-        edited.emplace(*master.records.record);
-    }
-    ~RigAtTimes() {
-        PoseRigAt(master, shownTime);
-        if (!edited) return;
-        edited.reset();
-        master.records.record->evaluatedAtTime = master.evaluation.evalValid = 1;
-    }
-    RigAtTimes(const RigAtTimes&) = delete;
-    RigAtTimes& operator=(const RigAtTimes&) = delete;
-
-  private:
-    KavMaster& master;
-    int shownTime;
-    std::optional<KeptPosture> edited;
-};
 
 bool MayPoseRig(const KavMaster& master) {
     return !master.records.record->figureMode && !master.life.beingCreated;
@@ -185,9 +162,9 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
     const WaitCursor wait(isAnyWhole);
     {
         const QuietEdit quiet;
-        std::optional<RigAtTimes> postures;
+        std::optional<ShownPose> shown;
         if (needsPostures) {
-            postures.emplace(master);
+            shown.emplace(master);
             SamplePlacesOfNodes(stale);
         }
         for (const auto& [track, stretches] : stale)

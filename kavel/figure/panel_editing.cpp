@@ -164,6 +164,10 @@ class RedrawListener : public RedrawViewsCallback {
 
 RedrawListener redrawListener;
 
+void OnRigChanged(KavMaster& rig, RigChange) {
+    if (IsInPanel(rig)) AskPanelRefresh();
+}
+
 }  // namespace
 
 void AddMotionPanelRollouts(KavMaster& rig) {
@@ -227,6 +231,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->AddModeChangedCallback(this);
     ip->AddAxisChangeCallback(this);
     ip->AddRedrawCallback(&redrawListener);
+    ListenToRigs(OnRigChanged);
     UpdateMoFlowDeleteUser(*this);
     const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
     if (displayOptions.trajectoriesShown && isOther && (previous || !isForced))

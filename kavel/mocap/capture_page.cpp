@@ -167,11 +167,11 @@ void UpdateCapturePage(KavMaster& master) {
     const MocapImport& import = GetMocapImport();
     const bool isFree = !record.figureMode && !master.modes.motionFlowMode && !record.layerBelow;
     const bool hasCapture = isFree && import.hasCaptureData;
-    if (!hasCapture) {
-        master.display.displayBufferTrajectories = 0;
-        for (int button : {capture_page::ShowFigure, capture_page::ShowTrajectories})
-            ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, button, false);
-    }
+    if (!hasCapture) master.display.displayBufferTrajectories = 0;
+    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, capture_page::ShowFigure,
+                     hasCapture && master.display.displayBuffer);
+    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, capture_page::ShowTrajectories,
+                     master.display.displayBufferTrajectories != 0);
     for (int button : {capture_page::PastePosture, capture_page::ShowFigure, capture_page::ShowTrajectories})
         EnableButton(button, hasCapture);
     const bool shapes = hasCapture && record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile &&

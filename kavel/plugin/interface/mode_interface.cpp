@@ -77,11 +77,7 @@ void LeaveFootstepMode(KavMaster& master) {
 void SetInPlace(KavMaster& master, bool on, int kind) {
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
     base.inPlace = on;
-    ShowToolbarCheck(PageMain, main_page::AidToolbar, main_page::InPlace, on);
-    if (on) {
-        base.inPlaceKind = kind;
-        ShowToolbarFlyoff(PageMain, main_page::AidToolbar, main_page::InPlace, kind);
-    }
+    if (on) base.inPlaceKind = kind;
     master.evaluation.evalValid = 0;
     InvalidatePart(master, part::Horizontal, 0);
     UpdateSelectedTrajectories(master);

@@ -36,16 +36,6 @@ using namespace structure_page;
 
 constexpr int HORSE_LEG = 4;
 
-constexpr MotionPage STRUCTURE_PAGES[] = {PageCreationStructure, PageFigureStructure};
-
-void ShowStructureCheck(int control, bool on) {
-    for (MotionPage page : STRUCTURE_PAGES) ShowCheck(page, control, on);
-}
-
-void ShowStructureValue(int control, double value) {
-    for (MotionPage page : STRUCTURE_PAGES) ShowSpinner(page, control, value);
-}
-
 struct CountRange {
     int least, most;
     bool Has(int count) const { return least <= count && count <= most; }
@@ -86,11 +76,6 @@ bool MayShape(KavMaster& master) {
 void RedrawWithPanel(KavMaster& master) {
     Interface* host = GetCOREInterface();
     if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
-}
-
-void RefreshStructurePage(KavMaster& master) {
-    const MotionPanel& panel = GetMotionPanel();
-    for (MotionPage page : STRUCTURE_PAGES) UpdateStructureControlsIfOpen(master, panel.pages[page].window);
 }
 
 void TellFigureChanged(KavMaster& master) {
@@ -153,13 +138,12 @@ bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
     return true;
 }
 
-void SetProp(KavMaster& master, int part, int check, int on) {
+void SetProp(KavMaster& master, int part, int on) {
     if (!MayShape(master)) return;
     theHold.Begin();
     SaveUndo(master, 0);
     structureParams.props[part - part::Prop1] = on != 0;
     SetPartLinkCount(master, part, on != 0, true);
-    ShowStructureCheck(check, on);
     RunForwardKinematics(*master.records.record, true);
     RedrawWithPanel(master);
     AcceptUndo(text::ChangeProps);
@@ -216,7 +200,6 @@ void KavMaster::SetNumLinks(int part, int count) {
         ResizePartTrackToStructure(record, part);
     }
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
 }
 
 int KavMaster::GetNumFingers() {
@@ -233,7 +216,6 @@ void KavMaster::SetNumFingers(int count) {
     SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[2], 1),
                record.shortThumb != 0);
     kavel::SyncLinkTrackCounts(record);
-    ShowStructureValue(FingersSpinner, count);
     RunForwardKinematics(record, true);
     RedrawWithPanel(*this);
 }
@@ -249,7 +231,6 @@ void KavMaster::SetNumToes(int count) {
     structureParams.toes = count;
     SetToes(*this, count, GetLinkCount(record, part::RightToes));
     kavel::SyncLinkTrackCounts(record);
-    ShowStructureValue(ToesSpinner, count);
     RunForwardKinematics(record, true);
     RedrawWithPanel(*this);
 }
@@ -266,7 +247,6 @@ void KavMaster::SetAnkleAttach(float ratio) {
     SaveUndo(*this, 0);
     structureParams.ankleAttach = ratio;
     for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(*this, ratio, leg);
-    ShowStructureValue(AnkleSpinner, ratio);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -281,7 +261,6 @@ void KavMaster::SetTrianglePelvis(int on) {
     structureParams.trianglePelvis = on;
     ReparentThighs(*this, on);
     records.record->trianglePelvis = on;
-    ShowStructureCheck(TrianglePelvis, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -296,7 +275,6 @@ void KavMaster::SetTriangleNeck(int on) {
     structureParams.triangleNeck = on;
     ReparentClavicles(*this, on);
     records.record->triangleNeck = on;
-    ShowStructureCheck(TriangleNeck, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -306,7 +284,7 @@ int KavMaster::GetProp1Exists() {
 }
 
 void KavMaster::SetProp1Exists(int on) {
-    SetProp(*this, part::Prop1, Prop1, on);
+    SetProp(*this, part::Prop1, on);
 }
 
 int KavMaster::GetProp2Exists() {
@@ -314,7 +292,7 @@ int KavMaster::GetProp2Exists() {
 }
 
 void KavMaster::SetProp2Exists(int on) {
-    SetProp(*this, part::Prop2, Prop2, on);
+    SetProp(*this, part::Prop2, on);
 }
 
 int KavMaster::GetProp3Exists() {
@@ -322,7 +300,7 @@ int KavMaster::GetProp3Exists() {
 }
 
 void KavMaster::SetProp3Exists(int on) {
-    SetProp(*this, part::Prop3, Prop3, on);
+    SetProp(*this, part::Prop3, on);
 }
 
 bool KavMaster::GetTwists() {
@@ -344,7 +322,6 @@ void KavMaster::SetTwistBias(int twistPart, float bias) {
     if (!records.record || !IsTwistLinkId(twistPart)) return;
     SaveUndo(*this, 0);
     for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
-    RefreshStructurePage(*this);
     evaluation.evalValid = 0;
     if (!records.record->twistsOn) return;
     for (int part : {twistPart, twistPart ^ 1}) NotifyNodeChanged(GetNode(part, 0));
@@ -362,9 +339,7 @@ void KavMaster::SetForeFeet(int on) {
     record.foreFeet = structureParams.foreFeet = on;
     LayoutBothHands(record);
     UpdateHandObjectsForeFeet(*this);
-    ShowStructureCheck(ForeFeet, on);
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
     TellFigureChanged(*this);
 }
 
@@ -412,7 +387,6 @@ void KavMaster::SetKnuckles(int on) {
             UpdateNodeObjectScale(*this, fingers, link);
     }
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
     TellFigureChanged(*this);
 }
 
@@ -427,7 +401,6 @@ void KavMaster::SetShortThumb(int on) {
     SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
     record.shortThumb = structureParams.shortThumb = on;
     RunForwardKinematics(record, true);
-    ShowStructureCheck(ShortThumb, on);
     TellFigureChanged(*this);
 }
 

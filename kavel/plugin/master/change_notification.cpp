@@ -1,5 +1,7 @@
 // Telling the host and the open pages that the rig's motion changed.
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/key_track_setup.h"
@@ -22,6 +24,8 @@
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_buttons.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
@@ -57,7 +61,32 @@ void InvalidateComAfterChange(KavMaster& rig) {
     rig.evaluation.evalValid = 0;
 }
 
+std::vector<RigListener>& Listeners() {
+    static std::vector<RigListener> listeners;
+    return listeners;
+}
+
 }  // namespace
+
+void TellRigChanged(KavMaster& rig, RigChange change) {
+    if (change != RigChange::Pose) rig.evaluation.evalValid = 0;
+    TellRigRestored(rig, change);
+}
+
+void TellRigRestored(KavMaster& rig, RigChange change) {
+    if (!rig.records.record) return;
+    const ShownPose shown(rig);  // who hears of it may ask for other times
+    UpdateDependentIKObjectKeys(rig, 0, true);
+    if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
+    NotifyAllControllersChanged(rig);
+    TellChanged(FootstepsControl(rig));
+    for (size_t i = 0; i < Listeners().size(); ++i) Listeners()[i](rig, change);
+}
+
+void ListenToRigs(RigListener listener) {
+    std::vector<RigListener>& listeners = Listeners();
+    if (std::find(listeners.begin(), listeners.end(), listener) == listeners.end()) listeners.push_back(listener);
+}
 
 int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, unsigned classes,
                                 bool propagate, ReferenceTarget* about) {

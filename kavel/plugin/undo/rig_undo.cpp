@@ -26,7 +26,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
@@ -83,11 +83,8 @@ class LayerStepRest : public RestoreObj {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
-        rig.evaluation.evalValid = 0;
-        AskPanelRefresh();
         InvalidatePart(rig, part::Horizontal, 0);
-        UpdateSelectedTrajectories(rig);
-        NotifyAllControllersChanged(rig);
+        TellRigChanged(rig, RigChange::Structure);
     }
 
     WeakReference master;
@@ -153,36 +150,21 @@ void RestoreExtraTracks(KavMaster& master, const RigSnapshot& state, const Look&
 
 // The rig has another state than before: everybody who shows it hears of that.
 void TellRestored(KavMaster& master, const Look& former) {
-    SkeletonRecord* record = master.records.record;
-    if (!record) return;
+    if (!master.records.record) return;
+    const ShownPose shown(master);
     DropPendingEdits(master);
-    const int isEditedPose = record->evaluatedAtTime, isPosed = master.evaluation.evalValid;
     FinishControllerMouseCycles(master);
 
     const Look look(master);
-    if (look.HasOtherTracks(former)) {
-        NotifyControllersStructureChanged(master);
-        UpdateSelectedPart(master);
-    }
-    NotifyAllControllersChanged(master);
-    TellChanged(GetNodeControl(master, part::Footprints, 0));
-    if (INode* steps = master.GetNode(part::Footprints, 0); steps && look.HasOtherPages(former)) {
+    const bool hasOtherPages = look.HasOtherPages(former), hasOtherTracks = look.HasOtherTracks(former);
+    if (hasOtherTracks) UpdateSelectedPart(master);
+    if (INode* steps = master.GetNode(part::Footprints, 0); steps && hasOtherPages) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    UpdateDependentIKObjectKeys(master, 0, true);
     InvalidatePart(master, part::Horizontal, 0);
-    const bool isPosedAnew = UpdateSelectedTrajectories(master) != 0;
-    ShowInPanel(master, look.HasOtherPages(former));
-    ForEachLink(master, [&master](int part, int link) {
-        const KavSlaveControl* control = GetTrackControl(master, part, link);
-        if (control && control->keyInfoDialog) control->keyInfoDialog->UpdateDialog();
-    });
-
-    // Nobody who was told has edited the rig: it shows the restored pose, also one without keys. At another time
-    // than the present it is posed anew.
-    record->evaluatedAtTime = isEditedPose;
-    const bool isPoseOfNow = master.evaluation.evalTime == GetCOREInterface()->GetTime();
-    if (!isPosedAnew) master.evaluation.evalValid = isPosed && isPoseOfNow;
+    TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
+    ShowInPanel(master, hasOtherPages);
+    RefreshAllKeyInfo(master);
 }
 
 }  // namespace

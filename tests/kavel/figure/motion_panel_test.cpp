@@ -38,8 +38,7 @@ TEST_F(Panel, ServesTheRigOfTheSelection) {
     HostUser::Click(second.GetNode(part::Spine, 1));
     EXPECT_EQ(Shown(), pages);
     EXPECT_EQ(Page(PageMain), main) << "the pages stay";
-    for (MotionPage page : pages) EXPECT_EQ(GetPageMaster(Page(page)), &second) << page;
-    EXPECT_FALSE(first.life.panelOpen);
+    EXPECT_TRUE(IsInPanel(second) && !IsInPanel(first));
 
     HostUser::Click(first.GetNode(part::Spine, 0), true);  // of two rigs
     EXPECT_EQ(Shown(), pages);
@@ -135,7 +134,7 @@ TEST_F(Panel, OutlivesNoRig) {
     EXPECT_TRUE(Shown().empty());
     ASSERT_TRUE(theHold.Undo());
     HostUser::Click(rig.GetNode(part::Spine, 0));
-    EXPECT_EQ(GetPageMaster(Page(PageMain)), &rig);
+    EXPECT_TRUE(Page(PageMain) && IsInPanel(rig));
     ASSERT_TRUE(core->OpenScene(scene.c_str()));
     EXPECT_TRUE(Shown().empty());
     core->ResetScene();
@@ -279,7 +278,7 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     EXPECT_FALSE(User::Press(operations, footsteps_page::DeleteFootsteps)) << "nothing is selected";
     EXPECT_FALSE(HostUser::Spin(operations, footsteps_page::BendSpinner, {10}));
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    RefreshRollouts(rig, false, true);
+    RefreshPanel();
     const auto placesNow = [&track] {
         std::vector<float> values;
         for (const Point& place : track.positions) values.insert(values.end(), &place[0], &place[0] + 3);
@@ -297,7 +296,7 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     ASSERT_TRUE(theHold.Undo());
 
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    RefreshRollouts(rig, false, true);
+    RefreshPanel();
     ASSERT_TRUE(User::Press(operations, footsteps_page::CopyFootsteps));
     ASSERT_TRUE(User::Press(operations, footsteps_page::DeleteFootsteps));
     EXPECT_EQ(track.count, before - 3);

@@ -76,10 +76,10 @@ TEST_F(COMTracks, PartsOfTheOtherSideAreSelected) {
 
 TEST_F(COMTracks, AreChosenOnTheirPage) {
     KavMaster& rig = MakeRig();
+    GetMotionPanel().panelMaster = &rig;
     HWND page = CreateDialogParam(resourceLibrary, tracks_page::Dialog, core->MainWindow(),
                                   COMTrackRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
-    rig.life.panelOpen = 1;
     const auto shows = [&](int id) {
         ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, Toolbar));
         ICustButton* button = toolbar->Button(id);

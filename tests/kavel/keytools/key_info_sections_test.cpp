@@ -32,6 +32,7 @@ class KeySections : public RigTest {
     }
     // As the page does when it opens.
     HWND Open(int dialog, DLGPROC procedure) {
+        GetMotionPanel().panelMaster = &rig;
         HWND section = CreateDialogParam(resourceLibrary, dialog, core->MainWindow(), procedure,
                                          reinterpret_cast<LPARAM>(&rig));
         GetMotionPanel().panelInterface = core;

@@ -1,0 +1,26 @@
+#include "kavel/plugin/transforms/shown_pose.h"
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+
+namespace kavel {
+
+ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {
+    const SkeletonRecord* record = master.records.record;
+    if (!record || record->figureMode || !record->evaluatedAtTime || !master.evaluation.evalValid) return;
+    time = master.evaluation.evalTime;
+    edited = std::make_unique<SkeletonRecord>(true, record->scaledDisplay != 0);
+    CopyStructureAndPosture(*edited, *record, true);
+}
+
+ShownPose::~ShownPose() {
+    if (!master.records.record || master.records.record->figureMode) return;
+    PoseRigAt(master, time);
+    if (!edited) return;
+    CopyStructureAndPosture(*master.records.record, *edited, true);
+    master.evaluation.evalValid = 1;
+}
+
+}  // namespace kavel
