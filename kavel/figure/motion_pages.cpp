@@ -70,16 +70,6 @@ bool IsOpen(HWND page) {
     return pages->IsRollupPanelOpen(pages->PageIndex(page));
 }
 
-void RemovePage(MotionPage page) {
-    HWND& window = GetMotionPanel().pages[page].window;
-    if (!window) return;
-    Interface* host = GetCOREInterface();
-    if (page == PageFootstepCreation && FootstepKeys()) host->RemoveKeyTable(window, FootstepKeys());
-    host->RemoveDialogWindow(window);
-    host->RemovePage(window);
-    window = nullptr;
-}
-
 }  // namespace
 
 bool IsPageShown(MotionPage page) {
@@ -101,8 +91,14 @@ void ShowPage(MotionPage page) {
     if (page == PageMain) SetMainRolloutExpanded(shown.window);
 }
 
-void RemovePages(std::initializer_list<MotionPage> pages) {
-    for (MotionPage page : pages) RemovePage(page);
+void RemovePage(MotionPage page) {
+    HWND& window = GetMotionPanel().pages[page].window;
+    if (!window) return;
+    Interface* host = GetCOREInterface();
+    if (page == PageFootstepCreation && FootstepKeys()) host->RemoveKeyTable(window, FootstepKeys());
+    host->RemoveDialogWindow(window);
+    host->RemovePage(window);
+    window = nullptr;
 }
 
 void SaveRolloutOpenStates() {

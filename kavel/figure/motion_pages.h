@@ -1,14 +1,12 @@
 // The pages by themselves: made and removed. Which of them there are is decided in panel_editing.cpp.
 #pragma once
 
-#include <initializer_list>
-
 #include "kavel/figure/motion_panel.h"
 
 namespace kavel {
 
 bool IsPageShown(MotionPage page);
 void ShowPage(MotionPage page);  // unless it is there
-void RemovePages(std::initializer_list<MotionPage> pages);
+void RemovePage(MotionPage page);  // if it is there
 
 }  // namespace kavel

@@ -1,7 +1,9 @@
 // Which rig the motion panel shows, and with which pages. The host says when it begins and ends to edit a node of
 // a rig.
+#include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -41,27 +43,29 @@ enum EditFlags : unsigned {
     OTHER_PANELS = 12,
 };
 
-void RemoveKeyframingPages() {
-    RemovePages({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-                 PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics});
-}
-
-void RemoveFootstepPages() {
-    RemovePages({PageFootstepCreation, PageFootstepOperations, PageDynamics});
-}
-
-void RemoveNonFigurePages() {
-    RemovePages({PageEuler, PageTwistPoses, PageKeyInfo, PageKeyframingTools, PageLayers, PageMotionCapture});
-    RemoveFootstepPages();
-    RemovePages({PageMotionFlow, PageMixerMode});
-}
-
 bool IsEditingClip(const KavMaster& master) {
     return master.modes.motionFlowMode && master.sources.moflow->editing;
 }
 
-void ShowFootstepPages() {
-    for (MotionPage page : {PageFootstepCreation, PageFootstepOperations, PageDynamics}) ShowPage(page);
+// In the order in which they are added.
+std::vector<MotionPage> PagesOf(const KavMaster& rig) {
+    const bool isFigure = rig.records.record->figureMode, isFlow = rig.modes.motionFlowMode;
+    const bool editsFootsteps = GetMotionPanel().ShownKind() == FootstepNodes;
+    std::vector<MotionPage> pages = {PageApplications, PageMain};
+    const auto add = [&pages](std::initializer_list<MotionPage> more) { pages.insert(pages.end(), more); };
+    if (isFigure) {
+        add({PageCOMTracks, PageLinkModes, PageCopyPaste, PageFigureStructure});
+        return pages;
+    }
+    // Where it is, it stays while a clip is edited in place.
+    if (isFlow && (!IsEditingClip(rig) || IsPageShown(PageMotionFlow))) add({PageMotionFlow});
+    if (rig.modes.mixerMode) add({PageMixerMode});
+    if (editsFootsteps)
+        add({PageFootstepCreation, PageFootstepOperations, PageDynamics});
+    else if (!rig.modes.mixerMode && (!isFlow || IsEditingClip(rig)))
+        add({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools, PageCopyPaste,
+             PageLayers, PageMotionCapture, PageDynamics});
+    return pages;
 }
 
 // While the panel is shown the host's setting is off.
@@ -102,27 +106,21 @@ void LeaveFootstepEditing(KavMaster& master) {
     panel.footstepsSelected = 0;
 }
 
-void LeaveFlowPage(KavMaster& master, Control* next, bool removesPages) {
+void LeaveFlow(KavMaster& master, Control* next) {
     const KavMaster* nextRig = GetControllerMaster(next);
-    const bool goesOn = nextRig && nextRig->modes.motionFlowMode;
-    if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
-        master.sources.moflow->CloseEditorWindows(true);
-        UpdateMoFlowDeleteUser(master);
-    }
-    if (!goesOn && removesPages) RemovePages({PageMotionFlow});
+    if (!master.modes.motionFlowMode || nextRig == &master) return;
+    master.sources.moflow->CloseEditorWindows(true);
+    UpdateMoFlowDeleteUser(master);
 }
 
 void RemoveAllPages(KavMaster& master) {
     StopRealTimePlayback();
-    RemovePages({PageMain, PageApplications});
-    RemoveKeyframingPages();
-    RemoveFootstepPages();
-    RemovePages({PageMixerMode, PageFigureStructure});
+    for (int page = 0; page < MotionPageCount; ++page) RemovePage(MotionPage(page));
     ExitMoveAllMode(master);
 }
 
 void EndCreatePanel(KavMaster& master) {
-    RemovePages({PageCreationStructure});
+    RemovePage(PageCreationStructure);
     if (!master.records.record) return;
     RebuildNodeRefs(master);
     StoreFigurePose(*master.records.record);
@@ -145,17 +143,6 @@ void BeginCreatePanel(KavMaster& master) {
     RefreshStructureRollout(master);
 }
 
-void AddKeyframingRollouts(const KavMaster& rig) {
-    if (rig.records.record->figureMode) {
-        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page);
-    } else if (!rig.modes.motionFlowMode || IsEditingClip(rig)) {
-        for (MotionPage page :
-             {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-              PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
-            ShowPage(page);
-    }
-}
-
 // A display that changes may need another picture than the last one.
 class RedrawListener : public RedrawViewsCallback {
   public:
@@ -163,6 +150,25 @@ class RedrawListener : public RedrawViewsCallback {
 };
 
 RedrawListener redrawListener;
+
+// The pages are the rig's to the last: one that goes away gives up a drag that nobody saw the end of.
+struct LeavingPanel {
+    explicit LeavingPanel(KavMaster& rig) : rig(rig) {}
+    ~LeavingPanel() {
+        MotionPanel& panel = GetMotionPanel();
+        Interface* host = GetCOREInterface();
+        host->UnRegisterTimeChangeCallback(&rig);
+        host->RemoveModeChangedCallback(&rig);
+        host->RemoveAxisChangeCallback(&rig);
+        host->RemoveRedrawCallback(&redrawListener);
+        panel.panelInterface = nullptr;
+        if (panel.panelMaster == &rig) panel.panelMaster = nullptr;
+    }
+    LeavingPanel(const LeavingPanel&) = delete;
+    LeavingPanel& operator=(const LeavingPanel&) = delete;
+
+    KavMaster& rig;
+};
 
 void OnRigChanged(KavMaster& rig, RigChange) {
     if (IsInPanel(rig)) AskPanelRefresh();
@@ -173,32 +179,13 @@ void OnRigChanged(KavMaster& rig, RigChange) {
 void AddMotionPanelRollouts(KavMaster& rig) {
     if (!IsInPanel(rig) || IsPageShown(PageCreationStructure) || !rig.records.record) return;
     SaveRolloutOpenStates();
-    const int selectionKind = GetMotionPanel().ShownKind();
-    const bool isFigure = rig.records.record->figureMode != 0;
-    const bool isFlow = rig.modes.motionFlowMode && !IsEditingClip(rig);
-    const bool hasOwnKeys = !rig.modes.mixerMode && !isFlow;
-    if (isFigure) {
-        RemoveNonFigurePages();
-    } else {
-        RemovePages({PageFigureStructure});
-        if (!rig.modes.motionFlowMode) RemovePages({PageMotionFlow});
-        if (!rig.modes.mixerMode) RemovePages({PageMixerMode});
-        if (selectionKind == FootstepNodes || !hasOwnKeys) RemoveKeyframingPages();
-        if (selectionKind == BodyNodes) RemoveFootstepPages();
-    }
-
-    for (MotionPage page : {PageApplications, PageMain}) ShowPage(page);
-    if (isFigure) {
-        AddKeyframingRollouts(rig);
-        ShowPage(PageFigureStructure);
-    } else {
-        if (isFlow) ShowPage(PageMotionFlow);
-        if (rig.modes.mixerMode) ShowPage(PageMixerMode);
-        if (selectionKind == FootstepNodes)
-            ShowFootstepPages();
-        else if (selectionKind == BodyNodes && hasOwnKeys)
-            AddKeyframingRollouts(rig);
-    }
+    const std::vector<MotionPage> pages = PagesOf(rig);
+    // The page of both sets comes after the others of the one that is added.
+    const auto common = std::ranges::find(pages, PageDynamics);
+    if (common != pages.end() && !IsPageShown(common[-1])) RemovePage(PageDynamics);
+    for (int page = 0; page < MotionPageCount; ++page)
+        if (std::ranges::find(pages, MotionPage(page)) == pages.end()) RemovePage(MotionPage(page));
+    for (MotionPage page : pages) ShowPage(page);
     rig.sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
@@ -245,23 +232,14 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
 
 void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     MotionPanel& panel = GetMotionPanel();
-    if (!resourceLibrary) {
-        UpdateMoFlowDeleteUser(*this);
-        panel.panelInterface = nullptr;
-        return;
-    }
-    if (panel.panelMaster == this) panel.panelMaster = nullptr;
-    // Pages that stay ignore their user until the next rig takes them over.
+    const LeavingPanel leaving(*this);
+    if (!resourceLibrary) return UpdateMoFlowDeleteUser(*this);
+    // Else they ignore their user until the next rig takes them over.
     const bool removesPages = flags & REMOVE_PAGES;
     if (IsPageShown(PageCreationStructure)) {
         if (removesPages) EndCreatePanel(*this);
-        panel.panelInterface = nullptr;
         return;
     }
-    ip->UnRegisterTimeChangeCallback(this);
-    ip->RemoveModeChangedCallback(this);
-    ip->RemoveAxisChangeCallback(this);
-    ip->RemoveRedrawCallback(&redrawListener);
     if (!panel.panelInterface) return;
 
     hostSetting.PutBack(ip);
@@ -275,23 +253,20 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
         keyToolOptions.localCoordinates = 0;
     ApplyLocalCoordsFlag();
     SaveRolloutOpenStates();
-    LeaveFlowPage(*this, nextControl, removesPages);
+    LeaveFlow(*this, nextControl);
     DropOwnCommandMode();
     if (nextKind == FootstepController) {
-        const bool isFigure = records.record && records.record->figureMode;
-        if (!isFigure && removesPages) RemoveKeyframingPages();
         if (GetControllerMaster(nextControl) != this) ReleaseFootsteps(*this);
     } else {
         LeaveFootstepEditing(*this);
         if (nextKind != BodyPartController) CloseMultipleKeysDialog();
-        if (removesPages) nextKind == BodyPartController ? RemoveFootstepPages() : RemoveAllPages(*this);
+        if (nextKind != BodyPartController && removesPages) RemoveAllPages(*this);
     }
     // A paste floats as long as the footsteps of its rig are edited.
     if (nextKind != FootstepController || GetControllerMaster(nextControl) != this)
         FinishFootstepChanges(*this);
     UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
-    panel.panelInterface = nullptr;
     sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 

@@ -113,8 +113,6 @@ void ShowRig(KavMaster& rig) {
     UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window);
     UpdateFootstepSelectionButtons(rig);
     UpdateFootstepCreationButtons(rig);
-    RefreshStructureRollout(rig);
-    UpdateStructureControls(rig, panel.pages[PageCreationStructure].window);
     RefreshAllKeyInfo(rig);
     if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(GetCOREInterface()->GetTime());
     if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(rig);
@@ -136,6 +134,7 @@ void RefreshPanel() {
     refresh.askedOf = nullptr;
     const MotionPanel& panel = GetMotionPanel();
     if (refresh.running || !panel.panelMaster || !panel.panelMaster->records.record || IsControlHeld()) return;
+    if (IsPageShown(PageCreationStructure)) return;  // tells how the next rig will be
     KavMaster& rig = *panel.panelMaster;
     const RunningRefresh running;
     PoseForPresentTime(rig);

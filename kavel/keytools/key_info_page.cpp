@@ -324,9 +324,10 @@ void UpdateKeyTimeSpinner(KavMaster& rig) {
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
     }
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner));
-    spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
-    ReleaseISpinner(spinner);
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner))) {
+        spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
+        ReleaseISpinner(spinner);
+    }
     ShowSpinner(PageKeyInfo, key_info_page::TimeSpinner, now);
 }
 

@@ -356,14 +356,11 @@ void KavMaster::SetKnuckles(int on) {
         record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = kMaxDigits;
         record.creationDigits[2] = structureParams.fingerLinks = LINKS;
         SetFingers(*this, kMaxDigits, LINKS, true);
-        ShowStructureValue(FingersSpinner, kMaxDigits);
-        ShowStructureValue(FingerLinksSpinner, LINKS);
     } else {
         constexpr int MOST_LINKS = 3;
         int links = std::max(GetLinkCount(record, part::RightFingers), 1);
         if (links > MOST_LINKS) {
             links = record.creationDigits[2] = structureParams.fingerLinks = MOST_LINKS;
-            ShowStructureValue(FingerLinksSpinner, links);
         }
         SetFingers(*this, GetFingerCount(record, 0), links, false);
     }

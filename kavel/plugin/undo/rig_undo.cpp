@@ -13,6 +13,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_info_dialog.h"
@@ -135,6 +136,7 @@ void DropPendingEdits(KavMaster& master) {
 void ShowInPanel(KavMaster& master, bool withOtherPages) {
     if (!IsInPanel(master)) return;
     if (withOtherPages) RebuildMotionPanel(master);
+    RefreshStructureRollout(master);
     UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
     AskPanelRefresh();

@@ -1,4 +1,5 @@
 // The twist of chains, and the page for it.
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/chain_twist.h"
 
 #include <cmath>

@@ -1,3 +1,4 @@
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 
 #include "kavel/engine/keys/part_ids.h"

@@ -67,7 +67,7 @@ class KeySections : public RigTest {
 TEST_F(KeySections, ShowHowTheSelectedLimbsAreHeld) {
     HWND section = Open(ik_key_section::Dialog, [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
     ASSERT_TRUE(section);
-    InitIKKeyRollout(rig, section);
+    InitIKKeyRollout(section);
     rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
 
     Show({part::LeftLeg}, 3);
