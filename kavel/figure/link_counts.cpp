@@ -197,7 +197,7 @@ void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord) {
     if (isProp) {
         count > 0 ? AddProp(rig, part, changeRecord) : RemoveProp(rig, part, changeRecord);
     } else if (IsTwistLinkId(part)) {
-        const NodePlace parent = GetTwistParent(part);
+        const TwistParent parent = GetTwistParent(part);
         ResizeTwistChain(rig, part, count, changeRecord, former, parent.part, parent.link);
     } else if (isLeg || IsChainPartId(part)) {
         if (changeRecord && rig.records.record) ChangePartStructure(*rig.records.record, part, count);

@@ -134,8 +134,8 @@ void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
         StorePreviousLinkCounts(master.records.record);
         CopyFigure(*master.records.record, figure);
         FitNodesToRecord(master);
+        master.figure.figureResized = 1;  // its motion is fitted when figure mode ends
     }
-    master.figure.figureResized = 0;
 }
 
 }  // namespace kavel

@@ -19,13 +19,13 @@ INode* GetLastNode(KavMaster& master, int part) {
     return links > 0 ? master.GetNode(part, links - 1) : nullptr;
 }
 
-NodePlace GetTwistParent(int twistPart) {
-    constexpr NodePlace PARENTS[kTwistParts] = {
+TwistParent GetTwistParent(int twistPart) {
+    constexpr TwistParent PARENTS[kTwistParts] = {
         {part::LeftArm, 1}, {part::RightArm, 1}, {part::LeftArm, 0}, {part::RightArm, 0},
         {part::Spine, 0},   {part::Spine, 0},    {part::LeftLeg, 0}, {part::RightLeg, 0},
         {part::LeftLeg, 1}, {part::RightLeg, 1},
     };
-    return IsTwistLinkId(twistPart) ? PARENTS[twistPart - part::FirstTwist] : NodePlace{-1, 0};
+    return IsTwistLinkId(twistPart) ? PARENTS[twistPart - part::FirstTwist] : TwistParent{-1, 0};
 }
 
 void LinkRigNodes(KavMaster& master) {
@@ -76,7 +76,7 @@ INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra) {
 void ParentTwistLinks(KavMaster& rig) {
     if (!rig.records.record || !rig.records.record->twistsOn) return;
     for (int id = part::FirstTwist; id < part::FirstTwist + kTwistParts; ++id) {
-        const NodePlace parent = GetTwistParent(id);
+        const TwistParent parent = GetTwistParent(id);
         Adopt(rig.GetNode(parent.part, parent.link), rig.GetNode(id, 0));
         for (int link = 1; link < GetPartLinkCount(rig, id); ++link)
             Adopt(rig.GetNode(id, link - 1), rig.GetNode(id, link));

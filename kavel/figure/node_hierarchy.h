@@ -18,10 +18,10 @@ INode* GetLastNode(KavMaster& master, int part);
 INode* GetXtraParent(KavMaster& master, const XtraRecord& xtra);
 
 // The link that twist links hang from. Those of thighs start above the leg, like the thighs.
-struct NodePlace {
+struct TwistParent {
     int part, link;
 };
-NodePlace GetTwistParent(int twistPart);
+TwistParent GetTwistParent(int twistPart);
 
 // Creation: the record from the structure settings, then the nodes from the record.
 void LayoutHandDigits(KavMaster& rig, int arm, int fingers, int linksPerFinger);

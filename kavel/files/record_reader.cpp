@@ -36,12 +36,15 @@ int RecordReader::ReadTime() {
 
 std::string RecordReader::ReadWord(bool behindNumber) {
     std::string text;
+    if (!behindNumber) {
+        stream.ReadWord(&text);
+        return text;
+    }
     stream.ReadString(&text);
     std::istringstream words(text);
     int number = 0;
-    if (behindNumber) words >> number;
     std::string word;
-    if (!(words >> word) && behindNumber) stream.SetFailed();
+    if (!(words >> number >> word)) stream.SetFailed();
     return word;
 }
 

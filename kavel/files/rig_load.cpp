@@ -91,6 +91,7 @@ void RigLoad::KeepFlow() {
     SkeletonRecord* own = GetOwnRecord(master);
     if (!flow || !own) return;
     own->flowPath = flow->flowPath;
+    own->flowPathSource = flow->flowPathSource;
     own->clipPath = flow->clipPath;
     own->redirectedPath = flow->redirectedPath;
     own->keepEditedFlowKeys = flow->keepEditedFlowKeys;

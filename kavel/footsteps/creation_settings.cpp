@@ -1,7 +1,5 @@
 #include "kavel/footsteps/creation_settings.h"
 
-#include "platform/host/core/scene_time.h"
-
 namespace kavel {
 
 void MultFprintParams::init(int gait) {
@@ -16,7 +14,7 @@ void MultFprintParams::init(int gait) {
         const Stride& stride = STRIDES[gait - 1];
         actualStrideLength1 = actualStrideLength2 = stride.actual;
         paramStrideLength1 = paramStrideLength2 = stride.relative;
-        cycle1 = cycle2 = stride.frames * GetTicksPerFrame();
+        cycle1 = cycle2 = stride.frames * kGaitFrame;
     } else {
         actualStrideLength1 = old.actualStrideLength1;
         actualStrideLength2 = old.actualStrideLength2;

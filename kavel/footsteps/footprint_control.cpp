@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -291,22 +292,26 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     Assign(track->activeSteps, i, key.active);
     track->matrices[i] = key.matrix;
     UpdateFootstepHeading(*track, i);
+    const bool isFollowed = track->AreSideListsValid();
     StepEntry& step = track->EntryOf(i);
     const StepEntry former = step;
     step.start = std::clamp(key.time, 0, kLatestStepTime);
     step.duration = std::clamp(key.duration, 2 * GetTicksPerFrame(), kLatestStepTime);
-    if (step.start != former.start || step.duration != former.duration) FollowTimes(i);
-    UpdateFootstepMotion(*master->records.record, i, i);
     master->evaluation.evalValid = 0;
+    // Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
+    // Until then its keys belong to the former ones.
+    firstChanged = isFollowed ? i : std::min(firstChanged, i);
+    lastChanged = isFollowed ? i : std::max(lastChanged, i);
+    if (!track->AreSideListsValid()) return;
+    if (!isFollowed || step.start != former.start || step.duration != former.duration) FollowTimes();
+    UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
 }
 
-// Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
-void FootprintControl::FollowTimes(int footstep) {
+void FootprintControl::FollowTimes() {
     SkeletonRecord& record = *master->records.record;
-    if (record.freeForm || record.footsteps.HasInactiveFootsteps() || !record.footsteps.AreSideListsValid())
-        return;
+    if (record.freeForm || record.footsteps.HasInactiveFootsteps()) return;
     const LayersCopy former(record);
-    firstChanged = lastChanged = footstep;
+    SnapFootstepTimes(record.footsteps);
     if (!ApplyTrackEdit(false)) master->records.record = &CopyAllLayers(record, *former.current);
 }
 

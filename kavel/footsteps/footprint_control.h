@@ -170,7 +170,7 @@ class FootprintControl : public Control, public EventUser, public IKeyControl, p
     void FinishViewportEdit(int t);
     void FinishTrackEdit(int t);
     bool ApplyTrackEdit(bool allKeys);
-    void FollowTimes(int footstep);
+    void FollowTimes();
     void WidenChangedRange();
     void RestoreRig();
     void FinishTimeEdit(Control* changed);

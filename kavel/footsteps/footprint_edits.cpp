@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "kavel/engine/editing/footstep_changes.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -45,16 +45,6 @@ bool ShrinkToActive(const FootprintTrack& track, int* first, int* last) {
     while (*first <= *last && !track.activeSteps.Test(*first)) ++*first;
     while (*last >= *first && !track.activeSteps.Test(*last)) --*last;
     return *first <= *last;
-}
-
-// Keys of the motion lie on whole frames, and have to fit in between.
-void RoundToFrames(FootprintTrack& track, int first, int last) {
-    for (int i = std::max(first, 0); i <= std::min(last, track.count - 1); ++i) {
-        StepEntry& step = track.EntryOf(i);
-        const int end = RoundToFrame(step.End());
-        step.start = RoundToFrame(step.start);
-        step.duration = end - step.start;
-    }
 }
 
 // Another footstep lies so near that the user may mean that one.
@@ -166,7 +156,7 @@ void FootprintControl::FinishTrackEdit(int t) {
         return RestoreRig();
     }
     FootprintTrack& track = *Track();
-    RoundToFrames(track, firstChanged, lastChanged);
+    SnapFootstepTimes(track);  // keys of the motion lie on whole frames, and have to fit in between
     if (!CheckFootstepSides(*master, OF_EDIT)) return RestoreRig();
     track.StoreFreeFormPeriods();
     if (!rangeKnown) WidenChangedRange();

@@ -138,6 +138,7 @@ void KeyAllPartsAt(SkeletonRecord& record, int time) {
 
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
+    SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
@@ -194,6 +195,7 @@ void KavMaster::NewFootprintKeys() {
     const WaitCursor wait;
     SaveUndo(*this, 0);
     record.freeForm = track.allFreeForm = 0;
+    SnapFootstepsAndKeys(record);
     const int last = track.count - 1;
     int first = 0;
     while (first < last && track.activeSteps.Test(first)) ++first;

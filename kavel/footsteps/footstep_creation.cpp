@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -244,8 +245,8 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     int start = startsNow ? -1 : FindNextFootstepStart(track, gait, true, false);
     if (start < 0) start = std::max(Host().GetTime(), 0);
     const Point place = {position.x, position.z, -position.y, 1};
-    const int ground = std::max(FootstepTimingOf(gait).ground, 2 * KavGetTicksPerFrame());
-    track.InsertStep(index, settings.nextSide == 1, start, ground, place, heading);
+    const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * KavGetTicksPerFrame());
+    track.InsertStep(index, settings.nextSide == 1, RoundToFrame(start), ground, place, heading);
     // The matrix decides, since it can be tilted too.
     track.matrices[index] = matrix;
     UpdateFootstepHeading(track, index);
@@ -321,9 +322,9 @@ FootstepCreationCheck CheckFootstepCreation(KavMaster& master) {
         return AmongActiveFootsteps;
     if (atCurrentTime && now < 0) return BeforeTimeZero;
     if (gait < Walking || gait > Jumping) return FootstepsOverlap;
-    const FootstepTiming& timing = FootstepTimingOf(gait);
+    const FootstepTiming timing = FootstepTimingInFrames(gait);
     if (gait == Walking && 2 * timing.air >= timing.ground) return DoubleSupportTooLong;
-    const int start = atCurrentTime ? now : FindNextFootstepStart(track, gait, false, false);
+    const int start = atCurrentTime ? RoundToFrame(now) : FindNextFootstepStart(track, gait, false, false);
     const bool fits = track.CanPlaceFootstep(start, start + timing.ground - 1, settings.insertIndex,
                                              settings.nextSide == 1);
     return fits ? FootstepFits : FootstepsOverlap;
@@ -354,9 +355,9 @@ bool ComputeClickFootstepMatrix(KavMaster& master, ViewExp& view, IPoint2 mouse,
 
 int FindNextFootstepStart(FootprintTrack& track, int gait, bool adjust, bool noPairing) {
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    const FootstepTiming& timing = FootstepTimingOf(gait);
+    const FootstepTiming timing = FootstepTimingInFrames(gait);
     return track.ComputeNewStepStart(settings.insertIndex, settings.nextSide == 1, gait, timing.air,
-                                     timing.ground, FootstepTimingOf(Walking).air, adjust, noPairing);
+                                     timing.ground, FootstepTimingInFrames(Walking).air, adjust, noPairing);
 }
 
 void FinishFootstepCreation(KavMaster& master) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -35,11 +36,6 @@ int FramesToTicks(int frames) {
 int ToTicks(double ticks) {
     const double limit = FramesToTicks(LONGEST_DURATION);
     return ticks > -limit ? int(std::min(ticks, limit)) : int(-limit);
-}
-
-int ToNearestFrame(int ticks) {
-    const int frame = KavGetTicksPerFrame();
-    return ticks / frame * frame + (ticks % frame >= frame / 2 ? frame : 0);
 }
 
 float Mix(float a, float b, float t) {
@@ -127,8 +123,8 @@ int RowPlacer::PlaceFirstPair() {
     const Matrix& com = record.comMatrix;
     CreateInitialFootsteps(record, com.origin.x, ground, com.origin.z, -float(SafeAtan2(com.x.z, com.x.x)),
                            row.actualStrideWidth / 2, settings.nextSide != 1);
-    const int now = std::max(GetCOREInterface()->GetTime(), 0);
-    const int duration = std::max(FootstepTimingOf(gait).ground, FramesToTicks(2));
+    const int now = RoundToFrame(std::max(GetCOREInterface()->GetTime(), 0));
+    const int duration = std::max(FootstepTimingInFrames(gait).ground, FramesToTicks(2));
     for (StepList& steps : track.sideLists) steps[0].start = now, steps[0].duration = duration;
     row.multiInsertInTime = 0;
     if (row.numFootsteps == 1) track.DeleteStep(1);
@@ -155,7 +151,7 @@ RowPlacer::Pass RowPlacer::ValuesOf(int step, bool moves) {
         pass.timing =
             ComputeAutoTiming(gait, legLength, pass.stride, ToTicks(Mix(row.cycle1, row.cycle2, t)));
     else
-        pass.timing = Mix(FootstepTimingOf(gait), settings.endTiming, t);
+        pass.timing = InWholeFrames(gait, Mix(FootstepTimingOf(gait), settings.endTiming, t));
     return pass;
 }
 
@@ -195,10 +191,11 @@ int RowPlacer::Place(bool stopsAtMisfit) {
         if (i == 0 && isEmpty)
             for (StepList& steps : track.sideLists)
                 for (StepEntry& step : steps) step.duration = ground;
-        const int start = i == 0 && atCurrentTime
-                              ? GetCOREInterface()->GetTime()
-                              : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
-                                                          ground, pass.timing.air, true, i == 0);
+        const int start =
+            RoundToFrame(i == 0 && atCurrentTime
+                             ? GetCOREInterface()->GetTime()
+                             : track.ComputeNewStepStart(settings.insertIndex, side, gait, pass.timing.air,
+                                                         ground, pass.timing.air, true, i == 0));
         if (start > kLatestStepTime) break;
         if (stopsAtMisfit && !track.CanPlaceFootstep(start, start + ground - 1, settings.insertIndex, side))
             return i + 1;
@@ -222,7 +219,8 @@ int RowPlacer::Place(bool stopsAtMisfit) {
 int FindRowRefusal(KavMaster& master, const MultFprintParams& row) {
     const FootstepCreationSettings& settings = GetFootstepCreationSettings();
     const FootprintTrack& track = master.records.record->footsteps;
-    const FootstepTiming &first = FootstepTimingOf(settings.gait), &last = settings.endTiming;
+    const FootstepTiming first = FootstepTimingInFrames(settings.gait),
+                         last = InWholeFrames(settings.gait, settings.endTiming);
     const auto isTooLong = [](const FootstepTiming& timing) { return 2 * timing.air >= timing.ground; };
     if (settings.gait == Walking && (isTooLong(first) || (row.interpTiming && isTooLong(last))))
         return text::FeetDownTooLong;
@@ -248,20 +246,21 @@ void TellMisfit(int footstep) {
 
 FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cycle) {
     const int frame = KavGetTicksPerFrame();
-    const int shortest = 2 * frame;
-    cycle = std::clamp(cycle, 3 * frame, FramesToTicks(LONGEST_DURATION));
+    const int shortest = std::max(RoundToFrame(2 * kGaitFrame), 2 * frame);
+    cycle = RoundToFrame(std::clamp(cycle, 3 * frame, FramesToTicks(LONGEST_DURATION)));
     const float length = std::abs(stride), speed = length / float(cycle);
     FootstepTiming timing;
     if (gait == Walking) {
         const float overlap = std::max(0.93f * legLength - length, 0.05f * legLength);
-        const int air = ToNearestFrame(std::min(ToTicks(overlap / speed - float(frame)), 5 * frame));
-        timing.air = std::max(std::min(air, frame * (cycle / (5 * frame))), shortest);
+        const int air = std::min(ToTicks(overlap / speed - float(kGaitFrame)), 5 * kGaitFrame);
+        const int longest = kGaitFrame * (cycle / (5 * kGaitFrame));
+        timing.air = std::max(RoundToFrame(std::min(air, longest)), shortest);
         timing.ground = cycle + timing.air;
         if (2 * timing.air >= timing.ground) timing.ground = 2 * timing.air + frame;
     } else {
         const int longest = int(0.7f * float(cycle));
         const int ground = IsNearZero(speed) ? longest : std::min(ToTicks(0.6f * legLength / speed), longest);
-        timing.ground = std::max(ToNearestFrame(ground), shortest);
+        timing.ground = std::max(RoundToFrame(ground), shortest);
         timing.air = cycle - timing.ground;
     }
     return timing;

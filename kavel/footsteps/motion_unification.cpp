@@ -3,6 +3,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -13,8 +14,11 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
@@ -124,6 +128,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
     UnifyMotionParams& params = GetUnifyMotionParams();
     if (!quiet && !AskForParams(params)) return false;
 
+    const RigEdit edit(master, text::UnifyMotion);
     SkeletonRecord& baked = GetWorkRecord(WorkRecord::MotionUnification);
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
@@ -142,6 +147,8 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
         for (LimbRecord& leg : rig.legs)
             FixKneeExtension(rig, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
     master.records.savedPlacement = Matrix();  // the keys lie where the script showed them
+    master.evaluation.evalValid = 0;
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
     return true;
 }
 

@@ -11,6 +11,7 @@
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
@@ -66,10 +67,11 @@ void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
     FlowEdit step(flow, true);
     clip.active = on;
     if (on && !clip.loaded) {
+        flow.EndEditsOf(clip);
         if (!clip.LoadFile(true, AskUser)) return step.Accept(text::LoadFileUndo);
         clip.start = MotionRange(clip).Start();
         clip.end = MotionRange(clip).End();
-        flow.RecomputeTransitionsOfClip(clip);
+        RecomputeTransitionsOfClip(flow.Clips(), clip);
     }
     ShowClipRange(clip);
     ShowChangedClip(flow);

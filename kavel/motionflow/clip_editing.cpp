@@ -111,6 +111,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     if (!noUndo) BeginUndo(*this);
     RigRecords& records = master->records;
     for (SkeletonRecord& layer : LayersOf(*editClip->motion)) layer.clipEditActive = 0;
+    editClip->motionId = NewRecordId();  // it may have other keys now
     records.record = std::exchange(records.ownRecord, nullptr);
     editing = graphEdit = 0;
     editClip = nullptr;
@@ -134,6 +135,11 @@ void MoFlow::EndGraphClipEdit(bool refresh, bool noUndo) {
 
 void MoFlow::EndAnyClipEdit() {
     if (editing) graphEdit ? EndGraphClipEdit(true, true) : EndClipEdit(true, true);
+}
+
+void MoFlow::EndEditsOf(const Snippet& clip) {
+    for (MoFlow* flow : Sharers())
+        if (flow->editClip == &clip) flow->EndAnyClipEdit();
 }
 
 // Clips are known by their file's name alone when it lies in the folder of clips.

@@ -14,6 +14,8 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/other_file_dialogs.h"
+#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -46,23 +48,22 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
     OwnedMotion motion = MakeMotion(clip.motion.get());
     if (!LoadClipMotion(*motion, path, waitCursor, promptMode)) return false;
-    clip.motion = std::move(motion);
+    clip.SetMotion(std::move(motion));
     clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
     return true;
 }
 
 // A motion file carries motion from one figure to another.
-bool RefitMotion(OwnedMotion& motion, const SkeletonRecord& figure) {
+void RefitMotion(Snippet& clip, const SkeletonRecord& figure) {
     const std::string path = TemporaryFolder() + "/refit.kav";
     OwnedMotion fitted = MakeMotion(&figure);
-    StoreMeasures(*motion);
-    const bool isFitted = WriteMotionFile(*motion, path.c_str(), nullptr, nullptr, nullptr) &&
+    StoreMeasures(*clip.motion);
+    const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
                           LoadClipMotion(*fitted, path, false, ReportNothing);
     std::remove(path.c_str());
-    if (!isFitted) return false;
-    fitted->clipEdited = motion->clipEdited;
-    motion = std::move(fitted);
-    return true;
+    if (!isFitted) return;
+    fitted->clipEdited = clip.motion->clipEdited;
+    clip.SetMotion(std::move(fitted));
 }
 
 void TakeMotionRange(Snippet& clip) {
@@ -86,6 +87,7 @@ bool LoadClipFile(ClipList& clips, Snippet& clip) {
     clips.NameClipFromFile(clip);
     TakeMotionRange(clip);
     clip.loaded = clip.active;
+    RecomputeTransitionsOfClip(clips, clip);
     return true;
 }
 
@@ -93,12 +95,12 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
                    bool recomputeRanges) {
     bool failed = false;
     for (const auto& clip : clips) {
-        if (!clip->motion) clip->motion = MakeMotion(figure);
+        if (!clip->motion) clip->SetMotion(MakeMotion(figure));
         if (!clip->active) continue;
         clip->loaded = clip->LoadFile(waitCursor, promptMode);
         if (!clip->loaded) {
             failed = true;
-            clip->motion = MakeMotion(figure);
+            clip->SetMotion(MakeMotion(figure));
         } else if (recomputeRanges) {
             TakeMotionRange(*clip);
         }
@@ -115,13 +117,12 @@ OwnedMotion MakeClipMotion(const MoFlow& flow) {
 
 void RefitClips(ClipList& clips, const SkeletonRecord& figure) {
     for (const auto& clip : clips)
-        if (clip->motion) RefitMotion(clip->motion, figure);
+        if (clip->motion) RefitMotion(*clip, figure);
 }
 
 int MoFlow::LoadSnippetMotion(Snippet& clip) {
-    if (editing && editClip == &clip) EndClipEdit(true, true);
+    EndEditsOf(clip);
     if (!LoadClipFile(Clips(), clip)) return 0;
-    RecomputeTransitionsOfClip(clip);
     if (master) ExtendAnimRangeToMotion(*master);
     UpdateScriptListBox(true, true);
     return 1;
@@ -133,7 +134,7 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     const SkeletonRecord* figure = master ? master->records.record : nullptr;
     const bool failed = !LoadClipFiles(ownClips, figure, waitCursor, promptMode, recomputeRanges);
     if (recomputeRanges)
-        for (const auto& clip : Clips()) RecomputeTransitionsOfClip(*clip);
+        for (const auto& clip : ownClips) RecomputeTransitionsOfClip(ownClips, *clip);
     ActivateTransitions();
     ComputeAnimation(0, 0);
     UpdateGraph();
@@ -149,39 +150,61 @@ void MoFlow::RefitClipsToFigure() {
     TellMotionSourceChanged(*master);
 }
 
-// The new boxes stand in rows below those that the graph has.
+namespace {
+
+// Where the next box goes: in rows below those that the graph has.
+class NewBoxes {
+  public:
+    explicit NewBoxes(const ClipList& clips) {
+        for (const auto& clip : clips)
+            if (clip->posY >= place.y) place.y = clip->posY + kGap;
+    }
+    POINT Next() const { return place; }
+    void Add(const Snippet& clip) {
+        const HWND view = GetGraphWindow().view;
+        RECT area = {};
+        GetClientRect(view, &area);
+        place.x += std::max(clip.boxWidth, 0) + kGap;
+        if (place.x <= area.right - clip.boxWidth) return;
+        place.x = kGap;
+        place.y += kGap;
+    }
+
+  private:
+    static constexpr int kGap = 30;
+    POINT place = {kGap, kGap};
+};
+
+}  // namespace
+
 void MoFlow::AddSnippetsFromFiles() {
-    constexpr int kGap = 30;
     const std::vector<std::string> files =
         ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory);
     if (files.empty()) return;
     Interface* host = GetCOREInterface();
     ShowPromptString(text::WorkingOnClips, host, false);
-    const int width = graphRect[2] - graphRect[0];
-    int x = kGap, y = kGap;
-    for (const auto& clip : Clips())
-        if (clip->posY >= y) y = clip->posY + kGap;
+    ShowGraphProgress(0);
+    NewBoxes boxes(Clips());
     std::string failed;
     WindowsMessageFilter messages;
-    for (const std::string& file : files) {
+    for (std::size_t i = 0; i < files.size() && !messages.Aborted(); ++i) {
         OwnedMotion motion = MakeClipMotion(*this);
-        if (LoadClipMotion(*motion, file, true, ReportNothing)) {
-            Snippet& clip = *AddSnippetFromRecord(file.c_str(), std::move(motion), x, y);
+        if (LoadClipMotion(*motion, files[i], true, ReportNothing)) {
+            const POINT place = boxes.Next();
+            Snippet& clip = *AddSnippetFromRecord(files[i].c_str(), std::move(motion), place.x, place.y);
             Clips().NameClipFromFile(clip);
             TakeMotionRange(clip);
             clip.loaded = 1;
-            UpdateGraph();  // measures the box
-            x += std::max(clip.boxWidth, 0) + kGap;
-            if (x > width - clip.boxWidth) {
-                x = kGap;
-                y += kGap;
-            }
+            UpdateGraph();
+            UpdateWindow(GetGraphWindow().view);  // measures the box
+            boxes.Add(clip);
         } else {
-            failed += "\n" + file;
+            failed += "\n" + files[i];
         }
+        ShowGraphProgress(int((i + 1) * 100 / files.size()));
         messages.Run();
-        if (messages.Aborted()) break;
     }
+    ShowGraphProgress(-1);
     host->PopPrompt();
     if (!failed.empty())
         MessageBox(host->MainWindow(), (LoadResourceCStr(text::FilesNotLoaded).Data() + failed).c_str(),

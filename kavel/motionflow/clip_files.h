@@ -18,7 +18,10 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
 // A clip without motion stands as the rig does before its own, or as the figure of the flow which it shares.
 OwnedMotion MakeClipMotion(const MoFlow& flow);
 
-bool LoadClipFile(ClipList& clips, Snippet& clip);  // with the file's range and name. false: as it was
+// With the file's range and name, and transitions that fit it. false: as it was.
+bool LoadClipFile(ClipList& clips, Snippet& clip);
+
+void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip);  // that leave or enter it
 
 void RefitClips(ClipList& clips, const SkeletonRecord& figure);  // their motion is carried over to it
 

@@ -1,9 +1,9 @@
 #include "kavel/motionflow/clip_list.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
 
+#include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/files/folders.h"
@@ -46,8 +46,13 @@ Snippet& ClipList::AddInFront(std::unique_ptr<Snippet> clip) {
 
 void ClipList::DeleteSnippet(int index) {
     if (index < 0 || index >= Count()) return;
-    for (const auto& clip : clips) clip->DeleteTransitionsTo(clips[index].get());
+    const std::unique_ptr<Snippet> gone = std::move(clips[index]);
     clips.erase(clips.begin() + index);
+    for (const auto& clip : clips) {
+        std::erase_if(clip->transitions, [&](const auto& leaving) { return leaving->toSnippet == gone.get(); });
+        for (const auto& leaving : clip->transitions)
+            if (leaving->fromSnippet == gone.get()) leaving->fromSnippet = clip.get();
+    }
 }
 
 bool ClipList::IsClipNameFree(const Snippet& clip, const std::string& name) const {
@@ -90,24 +95,21 @@ void ClipList::ClearRandomStartFlags() {
     for (const auto& clip : clips) clip->randomStart = 0;
 }
 
-std::uint64_t ClipList::Fingerprint() const {
-    std::uint64_t print = 1469598103934665603u;
-    const auto add = [&print](auto... values) {
-        ((print = (print ^ std::uint64_t(values)) * 1099511628211u), ...);
-    };
+std::uint64_t ClipList::GetFingerprint() const {
+    Fingerprint print;
     for (const auto& clip : clips) {
-        add(clip->id, clip->start, clip->end, clip->active,
-            reinterpret_cast<std::uintptr_t>(clip->motion.get()));
+        print.Add(clip->id, clip->start, clip->end, clip->active, clip->motionId);
         for (const auto& transition : clip->transitions) {
-            add(transition->id, transition->toSnippet ? transition->toSnippet->id : 0);
-            for (const TranInfo& way : transition->tranInfos) {
-                add(way.sourceStart, way.destStart, way.length, way.sourceState, way.destState, way.focus);
-                for (float value : {way.angle, way.easeFrom, way.easeTo})
-                    add(std::bit_cast<std::uint32_t>(value));
-            }
+            print.Add(transition->id, transition->toSnippet ? transition->toSnippet->id : 0);
+            for (const TranInfo& way : transition->tranInfos) AddWay(print, way);
         }
     }
-    return print;
+    return print.Value();
+}
+
+void AddWay(Fingerprint& print, const TranInfo& way) {
+    print.Add(way.sourceStart, way.destStart, way.length, way.sourceState, way.destState, way.focus, way.angle,
+              way.easeFrom, way.easeTo);
 }
 
 int FirstFreeNumber(const std::string& base, const std::vector<std::string>& names) {

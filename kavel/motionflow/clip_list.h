@@ -11,6 +11,8 @@
 
 namespace kavel {
 
+class Fingerprint;
+
 class ClipList {
   public:
     int Count() const { return int(clips.size()); }
@@ -21,7 +23,7 @@ class ClipList {
     int GetSnippetIndex(const Snippet* clip) const;
 
     Snippet& AddInFront(std::unique_ptr<Snippet> clip);
-    void DeleteSnippet(int index);  // with the transitions that lead to it
+    void DeleteSnippet(int index);  // with all transitions that lead to it
     void DeleteAllSnippets() { clips.clear(); }
 
     // Names are unique, and tell upper and lower case apart.
@@ -34,8 +36,7 @@ class ClipList {
     void ClearSelectedTransitions();
     void ClearRandomStartFlags();
 
-    // Another number once a path through the clips may have become another.
-    std::uint64_t Fingerprint() const;
+    std::uint64_t GetFingerprint() const;  // of all that a path through the clips depends on
 
     // All at once, for who puts a list together.
     std::vector<std::unique_ptr<Snippet>> Release() { return std::exchange(clips, {}); }
@@ -47,6 +48,8 @@ class ClipList {
   private:
     std::vector<std::unique_ptr<Snippet>> clips;
 };
+
+void AddWay(Fingerprint& print, const TranInfo& way);  // what a path takes of it
 
 constexpr std::size_t kMaxClipNameLength = 259;
 

@@ -128,7 +128,7 @@ void MeasureTransitions(MoFlow& flow) {
 
 float AnalyzeTransitionsForCrowd(MoFlow& flow) {
     GlobalMoFlow* shared = flow.sharedFlow;
-    if (shared && shared->crowdAnalysed && !shared->HaveClipsChanged()) return shared->crowdSpeed;
+    if (shared && shared->crowdClips == shared->clips.GetFingerprint()) return shared->crowdSpeed;
     MeasureTransitions(flow);
     for (const auto& clip : flow.Clips()) {
         float rest = 0;
@@ -138,8 +138,7 @@ float AnalyzeTransitionsForCrowd(MoFlow& flow) {
         clip->loopDistance = MinLoopDistance(*clip, nullptr, rest);
     }
     if (shared) {
-        if (shared->HaveClipsChanged()) shared->UpdateParticipants();
-        shared->crowdAnalysed = true;
+        shared->crowdClips = shared->clips.GetFingerprint();
         shared->crowdSpeed = flow.maxSpeed;
     }
     return flow.maxSpeed;

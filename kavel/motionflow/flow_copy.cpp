@@ -22,8 +22,10 @@ void CopyTransitions(Snippet& destination, const Snippet& source) {
     std::vector<std::unique_ptr<Transition>> former = std::exchange(destination.transitions, {});
     for (const auto& transition : source.transitions) {
         destination.transitions.push_back(TakeById(former, transition->id));
-        *destination.transitions.back() = *transition;
-        destination.transitions.back()->cost = transition->cost;
+        Transition& copy = *destination.transitions.back();
+        copy = *transition;
+        copy.cost = transition->cost;
+        for (std::size_t i = 0; i < copy.tranInfos.size(); ++i) copy.tranInfos[i].cost = transition->tranInfos[i].cost;
     }
 }
 
@@ -57,6 +59,7 @@ void CopyClipMotion(Snippet& destination, const Snippet& source) {
     if (!source.motion) return;
     if (!destination.motion) destination.motion.reset(new SkeletonRecord(true, false));
     CopyAllLayers(*destination.motion, *source.motion);
+    destination.motionId = source.motionId;
 }
 
 void CopyScripts(std::vector<std::unique_ptr<Script>>& destination,

@@ -7,6 +7,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/resources.h"
@@ -108,10 +109,14 @@ void PlaceBelow(MoFlow& flow, int added) {
     for (int i = 0; i < added; ++i) flow.GetSnippet(i)->posY += bottom - top + kGap;
 }
 
+// A rig takes clips of its own in place of those that it shares.
 int Load(MoFlow& flow, const char* path, bool append) {
+    FlowContent content;
+    if (!ReadFlowFile(path, content)) return 0;
+    if (flow.sharedFlow) flow.sharedFlow->RemoveParticipant(*flow.master);
     const int former = flow.NumSnippets();
     FlowEdit step(flow, true);
-    if (!flow.LoadMoFlowFile(path, append, 1, AskUser)) return 0;
+    flow.TakeFile(std::move(content), append, true, AskUser);
     if (append) PlaceBelow(flow, flow.NumSnippets() - former);
     step.Accept(text::LoadFileUndo);
     return 1;

@@ -8,8 +8,10 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
+#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -38,34 +40,36 @@ bool ReadFlowFile(const char* path, FlowContent& content) {
     MFL_IOProcessor stream;
     if (!stream.OpenForRead(IOProcessor::Text, path)) return false;
     FlowReader reader(stream, 1);
-    while (const int tag = stream.ReadTag())
-        if (!reader.ReadSection(tag, content)) stream.SetFailed();
-    const bool isRead = stream.GetError() != IOProcessor::Failed;
+    const bool isRead = ReadSections(stream, [&](int tag) { return reader.ReadSection(tag, content); });
     stream.Close();
-    return isRead;
+    return isRead && reader.HasClips() && reader.HasScripts();
 }
 
 // A file that turns out to be damaged changes nothing. Clips that several rigs share aren't replaced for one.
 int MoFlow::LoadMoFlowFile(const char* path, int append, int waitCursor, int promptMode) {
     FlowContent content;
     if (sharedFlow || !ReadFlowFile(path, content)) return 0;
+    TakeFile(std::move(content), append != 0, waitCursor != 0, promptMode);
+    return 1;
+}
 
+void MoFlow::TakeFile(FlowContent content, bool append, bool waitCursor, int promptMode) {
+    if (IsDefiningScript() && GetGraphWindow().flow.Get() == this) EndScriptDefinition(*this, true);
     PutUndo(1, 0);
     const std::size_t added = content.clips.size();
-    TakeContent(std::move(content), append != 0);
+    TakeContent(std::move(content), append);
     for (std::size_t i = 0; append && i < added; ++i) {
         Snippet& clip = *GetSnippet(int(i));
-        if (clip.active) clip.LoadFile(waitCursor != 0, promptMode);
+        if (clip.active) clip.LoadFile(waitCursor, promptMode);
     }
     if (append) {
         ActivateTransitions();
         ComputeAnimation(1, 0);
     } else {
-        LoadSnippetFiles(waitCursor != 0, promptMode, false);
+        LoadSnippetFiles(waitCursor, promptMode, false);
     }
     if (uiShown && master) ExtendAnimRangeToMotion(*master);
     RefreshDialogs();
-    return 1;
 }
 
 void MoFlow::TakeContent(FlowContent content, bool append) {
@@ -82,7 +86,7 @@ void MoFlow::TakeContent(FlowContent content, bool append) {
     bool renamed = false;
     for (std::size_t i = content.clips.size(); i-- > 0;) {
         std::unique_ptr<Snippet>& clip = content.clips[i];
-        clip->motion.reset(new SkeletonRecord(true, false));
+        clip->SetMotion(OwnedMotion(new SkeletonRecord(true, false)));
         if (master) CopyStructureAndPosture(*clip->motion, *master->records.record, true);
         const std::string name = clip->clipName;
         Clips().MakeClipNameUnique(*clip);

@@ -237,6 +237,7 @@ void FlowReader::MakeClips(FlowContent& content, int count) {
 }
 
 void FlowReader::ReadClips(FlowContent& content) {
+    hasClips = true;
     pending.clear();
     if (version >= 7) {
         content.clips.clear();
@@ -307,6 +308,7 @@ void FlowReader::ReadScript(FlowContent& content, Script& script) {
 }
 
 void FlowReader::ReadScripts(FlowContent& content) {
+    hasScripts = true;
     content.scripts.clear();
     const int count = ReadCount();
     content.activeScript = ReadInt();

@@ -31,7 +31,17 @@ struct FlowContent {
     int activeScript = -1;
 };
 
-bool ReadFlowFile(const char* path, FlowContent& content);
+bool ReadFlowFile(const char* path, FlowContent& content);  // false: none, or a damaged one
+
+// Hands over a file's tags, one for each section. False when one is unknown, or the file ends within its section.
+template <class ReadSection>
+bool ReadSections(IOProcessor& stream, ReadSection read) {
+    for (;;) {
+        const int tag = stream.ReadTag();
+        if (!stream.IsGood()) return stream.GetError() == IOProcessor::AtEnd;
+        if (!read(tag) || !stream.IsGood()) return false;
+    }
+}
 
 // Each writes or reads the values of one section.
 class FlowWriter {
@@ -62,6 +72,8 @@ class FlowReader : RecordReader {
     void ReadClips(FlowContent& content);
     void ReadScripts(FlowContent& content);
     int Version() const { return version; }
+    bool HasClips() const { return hasClips; }  // which every file has, as it has scripts
+    bool HasScripts() const { return hasScripts; }
 
   private:
     struct PendingTransition {
@@ -81,6 +93,7 @@ class FlowReader : RecordReader {
     void ConnectTransitions(FlowContent& content);
 
     int version;
+    bool hasClips = false, hasScripts = false;
     std::vector<PendingTransition> pending;
 };
 

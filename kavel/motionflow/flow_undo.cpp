@@ -21,12 +21,13 @@
 namespace kavel {
 namespace {
 
-// The way through the active script. It depends on the rig's figure, which undo may put back later.
+// The way through the active script.
 struct FlowPaths {
     explicit FlowPaths(const KavMaster* rig = nullptr) {
         const SkeletonRecord* record = rig ? GetOwnRecord(*rig) : nullptr;
         if (!record) return;
         samples = record->flowPath;
+        source = record->flowPathSource;
         ofClips = record->clipPath;
         redirected = record->redirectedPath;
     }
@@ -34,6 +35,7 @@ struct FlowPaths {
         SkeletonRecord* record = GetOwnRecord(rig);
         if (!record) return;
         record->flowPath = samples;
+        record->flowPathSource = source;
         record->clipPath = ofClips;
         record->redirectedPath = redirected;
         if (rig.modes.motionFlowMode) {  // else it shows its own motion, maybe in a pose without keys
@@ -44,6 +46,7 @@ struct FlowPaths {
     }
 
     std::vector<FlowPathSample> samples;
+    std::uint64_t source = 0;
     HorizontalKeyList ofClips, redirected;
 };
 
@@ -154,20 +157,18 @@ class MoFlowRest : public RestoreObj {
         ClipList& clips = *owner.Clips();
         const auto gone = CopyClips(clips, state.clips, ClipMotions::Leave);
         for (const auto& clip : gone)
-            if (Snippet* copy = left.clips.GetSnippetById(clip->id)) copy->motion = std::move(clip->motion);
+            if (Snippet* copy = left.clips.GetSnippetById(clip->id)) {
+                copy->motion = std::move(clip->motion);
+                copy->motionId = clip->motionId;
+            }
         for (const auto& clip : clips) CopyClipMotion(*clip, *state.clips.GetSnippetById(clip->id));
         if (state.figure) CopyStructureAndPosture(*owner.Shared()->figure, *state.figure, true);
         for (const RigSnapshot& saved : state.rigs)
             if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.GiveBack(*rig->sources.moflow);
         for (KavMaster* rig : rigs) ShowGraphMode(*rig->sources.moflow, state.graphMode);
-        if (GlobalMoFlow* shared = owner.Shared()) {
-            shared->UpdateParticipants();
-            shared->CheckFigures(true);
-        } else if (parts & GlobalMoFlow::UndoClipMotions) {
-            state.rigs[0].paths.GiveBack(*rigs[0]);
-        } else {
-            rigs[0]->sources.moflow->ComputeAnimation(0, 0);
-        }
+        for (const RigSnapshot& saved : state.rigs)
+            if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.paths.GiveBack(*rig);
+        if (GlobalMoFlow* shared = owner.Shared()) shared->CheckFigures(true);
         for (KavMaster* rig : rigs) rig->sources.moflow->RefreshDialogs();
         UpdateModeButtons();
     }

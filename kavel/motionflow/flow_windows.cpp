@@ -20,7 +20,7 @@ MoFlow* FlowReference::Get() const {
 }
 
 void ShowChangedScript(MoFlow& flow) {
-    flow.ComputeAnimation(1, 0);
+    flow.ShowChanges();
     if (flow.master) ExtendAnimRangeToMotion(*flow.master);
     RedrawNow();
 }
@@ -44,6 +44,7 @@ void MoFlow::RefreshDialogs() {
         RefreshRolloutButtons();
         UpdateSharedButtonImage();
     }
+    if (GetGraphWindow().flow.Get() == this) SetGraphTitle();
     UpdateGraph();
     UpdateGraphButtons();
     ShowClipAgain(*this);

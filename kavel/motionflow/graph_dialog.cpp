@@ -316,7 +316,7 @@ void SetGraphTitle() {
 
 void MoFlow::UpdateGraphTitleAfterRename() {
     const HWND dialog = GetGraphWindow().window;
-    if (!dialog || GetGraphWindow().flow.Get() != this) return;
+    if (!dialog || GetGraphWindow().flow.Get() != this || sharedFlow) return;
     SetWindowText(dialog, LoadResourceText(text::TitleOfRenamedFlow, master->GetRootName()).c_str());
 }
 

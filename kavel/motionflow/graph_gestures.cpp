@@ -280,7 +280,6 @@ void Drag(MoFlow& flow) {
         return DrawLinkLines(flow);
     }
     if (std::abs(now.x - gesture.press.x) <= kSlack && std::abs(now.y - gesture.press.y) <= kSlack) return;
-    if (Mode() == PickClips) return;  // there is nothing to frame
     ShowArrow();
     BeginFrame();
     DrawFrame();
@@ -331,7 +330,7 @@ void OnGraphLeftRelease(MoFlow& flow, Keys keys) {
     }
     Snippet* clip = FindClipAtPoint(flow, gesture.now);
     const bool isClick = !gesture.hasMoved && !keys.KeepsOthers() && !keys.shift;
-    if (clip && isClick && Mode() != MarkRandomStarts && Mode() != PickClips) {
+    if (clip && isClick) {
         ClearSelection(flow);
         SelectClip(flow, *clip, true);
     }
@@ -378,6 +377,12 @@ void EndGesture() {
     graph.gesture = {};
 }
 
+void FinishGesture(MoFlow& flow, Keys keys) {
+    OnGraphLeftRelease(flow, keys);
+    EndGesture();
+    AcceptUndo(UndoText());
+}
+
 void OnGraphRightPress(MoFlow& flow, POINT point, Keys keys) {
     if (keys.shift || keys.KeepsOthers()) return;
     const HWND view = GetGraphWindow().view;
@@ -419,15 +424,16 @@ void OnGraphMouse(MoFlow& flow, unsigned message, WPARAM wParam, LPARAM lParam) 
             graph.gesture.now = point;
             return OnGraphMouseMove(flow, keys);
         case WM_LBUTTONDOWN:
-            if (graph.gesture.isOpen) return;
+            if (graph.gesture.isOpen || (Mode() == PickClips && !FindClipAtPoint(flow, point))) return;
             BeginGesture(flow, point);
-            return OnGraphLeftPress(flow, point, keys);
+            OnGraphLeftPress(flow, point, keys);
+            // Where a clip goes over in several ways a dialog has asked: the button came up there.
+            if (Mode() == PickClips) FinishGesture(flow, keys);
+            return;
         case WM_LBUTTONUP:
             if (!graph.gesture.isOpen) return;
             graph.gesture.now = point;
-            OnGraphLeftRelease(flow, keys);
-            EndGesture();
-            return AcceptUndo(UndoText());
+            return FinishGesture(flow, keys);
         case WM_RBUTTONDOWN:
             return graph.gesture.isOpen ? DropGraphGesture() : OnGraphRightPress(flow, point, keys);
         default:

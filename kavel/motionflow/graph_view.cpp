@@ -8,6 +8,7 @@
 #include "kavel/motionflow/graph_gestures.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
+#include "kavel/motionflow/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
@@ -205,6 +206,18 @@ void DrawGraph(MoFlow& flow, HDC dc) {
         for (const auto& transition : clip->transitions)
             if (transition->fromSnippet && transition->toSnippet) DrawTransition(dc, *transition);
     for (const auto& clip : flow.Clips()) DrawGraphBox(dc, flow, *clip);
+}
+
+// Over the top of the view.
+void ShowGraphProgress(int percent) {
+    const HWND view = GetGraphWindow().view, bar = view ? GetDlgItem(view, graph_view::Progress) : nullptr;
+    if (!bar) return;
+    constexpr int kHeight = 15;
+    RECT area = {};
+    GetClientRect(view, &area);
+    if (percent == 0) SetWindowPos(bar, nullptr, 0, 0, area.right, kHeight, SWP_SHOWWINDOW);
+    SendMessage(bar, PBM_SETPOS, WPARAM(percent), 0);
+    if (percent < 0) ShowWindow(bar, SW_HIDE);
 }
 
 void UpdateMotionFlowGraph() {

@@ -120,7 +120,7 @@ Snippet* MoFlow::AddSnippetFromRecord(const char* file, OwnedMotion motion, int 
     clip->SetPos(x, y);
     clip->clipName = Clips().MakeNewClipName();
     clip->fileName = IAssetManager::Get().AssetFor(file);
-    clip->motion = std::move(motion);
+    clip->SetMotion(std::move(motion));
     clip->start = clip->motion->motionStartFrame;
     clip->end = clip->motion->motionEndFrame;
     Snippet& added = Clips().AddInFront(std::move(clip));

@@ -126,6 +126,7 @@ class MoFlow : public IMoFlow {
     SharedFlowReference sharedFlow;
     ClipList ownClips;                             // empty while it shares
     ClipList& Clips();                             // those that its scripts play
+    std::vector<MoFlow*> Sharers();                // all flows that play them, with this one
     std::vector<std::unique_ptr<Script>> scripts;  // AddScript keeps them in the order of their names
     Script* activeScript = nullptr;
     BitArray selectedClips;  // by place in the list
@@ -142,6 +143,7 @@ class MoFlow : public IMoFlow {
     void EndClipEdit(bool refresh, bool noUndo);
     void EndGraphClipEdit(bool refresh, bool noUndo);
     void EndAnyClipEdit();                   // as part of a greater edit
+    void EndEditsOf(const Snippet& clip);    // by any rig, before its motion goes
     void SetEditedClipFile(const char* path);  // the clip that is edited in place is that of this file now
     bool IsEditedClipFile(const char* path);
 
@@ -157,7 +159,6 @@ class MoFlow : public IMoFlow {
     int LoadSnippetMotion(Snippet& clip);  // from its file, with its range and name. 0: as it was
     void AddSnippetsFromFiles();           // that the user chooses
     void RefitClipsToFigure();             // after the rig's figure changed
-    void RecomputeTransitionsOfClip(Snippet& clip);
     void SaveSelectedClipsToFolder();                                // that the user chooses
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 
@@ -170,6 +171,8 @@ class MoFlow : public IMoFlow {
     int ConfirmScriptsUsingSelection(const std::vector<bool>& marked, int ask);
     std::string FormatAffectedScriptNames(const std::vector<bool>& marked) const;
     void DeleteAffectedScripts(const std::vector<bool>& marked, int refresh);
+    // Items that play the way go the first one then, in the scripts of all rigs that share the clips.
+    void DeleteTranInfo(Transition& transition, int way);
     Script* PickScript(HWND owner);  // by the user; null when he takes none
     // Whether it fits between its clips' ends and their other transitions. ask: the user may take it all the
     // same.
@@ -180,16 +183,22 @@ class MoFlow : public IMoFlow {
 
     // The active script at a time.
     void EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake = false);
-    std::vector<ScriptClip> GetScriptClips() const;
+    std::vector<ScriptClip> GetScriptClips();
     const char* GetClipNameAt(int t);  // empty where there is none
     int GetItemAtTime(int t);
     void GetItemsAtTime(int t, int& item, int& next);
     std::vector<TransitionFeet> GetTransitionFeet() const;
     int ComputeItemStartTimes();  // when the last one ends
     void ComputeScriptAnimation();
+    // The path of the rig is derived: posing works it out anew when something that it depends on has changed.
+    // Whoever changes that lets all rigs that share the clips show it.
+    void UpdatePath();
+    void ShowChanges();
     void ContinueScriptAnimation(int t);  // a clip was added that begins then; what lies before stays
 
-    void TakeContent(FlowContent content, bool append);  // of a file; new things stand in front
+    // Of a file; new things stand in front. The first also reads the clips' motion.
+    void TakeFile(FlowContent content, bool append, bool waitCursor, int promptMode);
+    void TakeContent(FlowContent content, bool append);
 
     // The scene, with the rig's own chunks. Reading takes the chunk that is open; false: it is none of its
     // own.
@@ -226,6 +235,9 @@ class MoFlow : public IMoFlow {
     float maxSpeed = 0;  // of the transition measured last
 
   private:
+    bool IsPathCurrent() const;
+    void ComputePath();
+
     // While a scene is read.
     int sceneVersion = 1;
     std::vector<std::unique_ptr<Snippet>> loadedClips;

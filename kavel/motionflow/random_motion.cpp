@@ -140,7 +140,6 @@ bool MakeMotionOf(KavMaster& rig, KavMaster& chooser, IParamBlock2& block, Rando
     GetRandomStartTransform(rig, start, &block);
     if (!isDriven) EnterMotionFlowMode(rig);
     CreateRandomMotion(rig, &block, others, start, GetRandomStartTime(chooser));
-    ExtendAnimRangeToMotion(rig);
     if (!isDriven) ExitMotionFlowMode(rig);
     TellMotionSourceChanged(rig);
     return isDriven;
@@ -195,6 +194,7 @@ void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* 
             Tell(path + ": " + GetText(text::FileUnusable));
     }
     own.reset();
+    if (keepsScript || (keepsMotion && hasMotion)) ExtendAnimRangeToMotion(rig);
     if (!keepsScript) {
         flow.DeleteScript(flow.GetScriptIndex(flow.activeScript));
         flow.activeScript = former;

@@ -75,6 +75,7 @@ std::string FormatItem(const MoFlow& flow, int i) {
 void MoFlow::UpdateScriptListBox(bool keepSelection, bool markPlaying) {
     const HWND page = GetFlowPage(*this);
     if (!page) return;
+    UpdatePath();  // with the times of the items
     const HWND list = GetDlgItem(page, motion_flow_page::ItemList);
     const std::vector<int> selected = keepSelection ? GetSelectedItems(*this) : std::vector<int>();
     const auto top = WPARAM(SendMessage(list, LB_GETTOPINDEX, 0, 0));

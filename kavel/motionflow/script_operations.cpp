@@ -113,6 +113,18 @@ bool TellScriptsUsingSelection(const std::string& names, bool ask) {
     return ask && answer == IDOK;
 }
 
+void MoFlow::DeleteTranInfo(Transition& transition, int way) {
+    if (transition.tranInfos.size() < 2 || way < 0 || way >= int(transition.tranInfos.size())) return;
+    transition.DeleteTranInfo(way);
+    for (MoFlow* flow : Sharers())
+        for (const auto& script : flow->scripts)
+            for (int i = 0; i < int(script->items.size()); ++i) {
+                if (script->GetTransitionFrom(i) != &transition) continue;
+                int& played = script->items[i].tranIndex;
+                played = played == way ? 0 : played > way ? played - 1 : played;
+            }
+}
+
 void MoFlow::DeleteAffectedScripts(const std::vector<bool>& marked, int refresh) {
     Script* active = activeScript;
     bool deleted = false;

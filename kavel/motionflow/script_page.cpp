@@ -98,14 +98,11 @@ bool MayReplaceClips(MoFlow& flow) {
     const int answer =
         MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::LeaveSharedFlow).Data(),
                    LoadResourceCStr(text::Title).Data(), MB_OKCANCEL | MB_ICONQUESTION);
-    if (answer != IDOK) return false;
-    flow.sharedFlow->RemoveParticipant(*flow.master);
-    return true;
+    return answer == IDOK;
 }
 
 void Load(MoFlow& flow, bool append) {
-    if (!MayReplaceClips(flow)) return;
-    LoadMoFlowFileWithDialog(flow, append);
+    if (!MayReplaceClips(flow) || !LoadMoFlowFileWithDialog(flow, append)) return;
     flow.RefreshDialogs();
     UpdateModeButtons();
 }

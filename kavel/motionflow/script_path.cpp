@@ -1,5 +1,5 @@
 // The way of a rig through its active script, frame by frame: where each clip lies on it, and how it is
-// turned. Everything that changes the script, its clips or their motion runs this anew.
+// turned. It is worked out anew as soon as anything that it was worked out from has changed.
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/shared_flow.h"
@@ -85,19 +86,16 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t) {
 // A foot that stands in both clips of a transition stays where it is: what lies behind moves back by its
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
-    // Posing the rig is no time for a crowd to change the script.
-    const int crowdFlow = std::exchange(record.crowdFlow, 0);
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
-        const auto pose = [&](int t) { flow.EvaluateScriptAtTime(record, t); };
+        const auto pose = [&](int t) { PoseAlongPath(script, FindScriptMoment(script, t), record, t, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t)); };
         const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
         if (offsets.empty()) continue;
         ShiftFlowPathSamples(record, feet.start - script.startFrame, offsets);
         for (std::size_t k = i + 1; k < script.items.size(); ++k) script.items[k].startPos += offsets.back();
     }
-    record.crowdFlow = crowdFlow;
 }
 
 // Frame by frame from a time on. Transitions before the first one are known already.
@@ -112,13 +110,55 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     ComputeFlowSampleOffsets(record, record.clipPath);
 }
 
+std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
+    Fingerprint print;
+    print.Add(KavGetTicksPerFrame());
+    if (!script) return print.Value();
+    print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot, script->startFrame);
+    for (std::size_t i = 0; i < script->items.size(); ++i) {
+        const Snippet* clip = script->items[i].snippet;
+        if (!clip || !clip->IsUsable()) break;
+        print.Add(clip->id, clip->start, clip->end, clip->motionId);
+        if (const TranInfo* way = script->GetTranInfoFrom(int(i))) AddWay(print, *way);
+    }
+    // Its own legs keep their feet in place.
+    for (const LimbRecord& leg : rig.legs) {
+        for (float length : leg.linkLength) print.Add(length);
+        for (float size : leg.hand.size) print.Add(size);
+        print.Add(leg.hasExtraLink);
+    }
+    for (float size : rig.pelvisDims) print.Add(size);
+    return print.Value();
+}
+
 }  // namespace
 
-void MoFlow::ComputeScriptAnimation() {
+bool MoFlow::IsPathCurrent() const {
+    const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
+    // One that came with a scene waits for the clips.
+    return !record || editing || record->keepEditedFlowKeys ||
+           record->flowPathSource == GetPathSource(activeScript, *record);
+}
+
+void MoFlow::UpdatePath() {
+    if (!IsPathCurrent()) ComputePath();
+}
+
+void MoFlow::ShowChanges() {
+    for (MoFlow* flow : Sharers()) {
+        if (flow->IsPathCurrent() || !IsDrivenByMotionFlow(*flow->master)) continue;
+        ShowOtherMotion(*flow->master);
+        TellMotionSourceChanged(*flow->master);
+    }
+    UpdateScriptListBox(true, true);
+}
+
+void MoFlow::ComputePath() {
     if (!master || !master->records.record) return;
     ComputeItemStartTimes();
     if (editing) return;
     SkeletonRecord& record = *GetOwnRecord(*master);  // the mixer may show another one
+    record.flowPathSource = GetPathSource(activeScript, record);
     record.flowPath.clear();
     if (!activeScript || activeScript->items.empty()) return;
     Script& script = *activeScript;
@@ -141,10 +181,13 @@ void MoFlow::ComputeScriptAnimation() {
         steered.Assign(record.clipPath);
     }
     StampFlowSampleTimes(record);
+}
+
+void MoFlow::ComputeScriptAnimation() {
+    ComputePath();
     // A rig that shows its own motion keeps its pose, also one without keys.
-    if (!IsDrivenByMotionFlow(*master)) return;
-    InvalidatePart(*master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(*master);
+    if (!master || !activeScript || activeScript->items.empty() || !IsDrivenByMotionFlow(*master)) return;
+    ShowOtherMotion(*master);
     TellMotionSourceChanged(*master);
 }
 
@@ -167,6 +210,7 @@ void MoFlow::ContinueScriptAnimation(int t) {
     TravelOn(*this, t, added - 1);
     record.redirectedPath.Assign(record.clipPath);
     StampFlowSampleTimes(record);
+    record.flowPathSource = GetPathSource(&script, record);
 }
 
 std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
@@ -187,12 +231,8 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
 }
 
 void MoFlow::ComputeAnimation(int, int useShared) {
-    GlobalMoFlow* shared = sharedFlow;
-    if (shared && (useShared || shared->HaveClipsChanged())) {
-        shared->UpdateParticipants();
-    } else {
-        ComputeScriptAnimation();
-    }
+    for (MoFlow* flow : Sharers())
+        if (flow == this || useShared || !flow->IsPathCurrent()) flow->ComputeScriptAnimation();
     UpdateScriptListBox(true, true);
 }
 

@@ -5,7 +5,9 @@ namespace kavel {
 
 struct Script;
 struct ScriptMoment;
+struct SkeletonRecord;
 
+void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake);
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
 bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
 

@@ -14,6 +14,7 @@
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/record_placement.h"
 
 namespace kavel {
@@ -33,7 +34,9 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
     return copy;
 }
 
-void Compose(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake) {
+}  // namespace
+
+void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake) {
     const SkeletonRecord& from = PoseOutgoingClip(at);
     if (at.transition) EvaluatePosture(*at.to->motion, at.toTime, 1);
     const SkeletonRecord& to = *at.to->motion;
@@ -54,8 +57,6 @@ void Compose(const Script& script, const ScriptMoment& at, SkeletonRecord& recor
     if (bake) MarkBakeKeys(from, to, record, at.fromTime, at.toTime);
 }
 
-}  // namespace
-
 float GetTransitionWeight(const ScriptMoment& at) {
     if (!at.transition) return 1;
     const int frame = KavGetTicksPerFrame();
@@ -70,6 +71,7 @@ bool PathHasHeights(const Script& script) {
 }
 
 void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
+    if (master && &record == GetOwnRecord(*master)) UpdatePath();
     ScriptMoment at;
     if (activeScript) at = FindScriptMoment(*activeScript, t);
     if (at.item < 0) {
@@ -78,7 +80,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     }
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
-    if (!isCrowd || !record.retrace) Compose(*activeScript, at, record, t, bake);
+    if (!isCrowd || !record.retrace) PoseAlongPath(*activeScript, at, record, t, bake);
     at.from->currentTime = at.fromTime;
     at.to->currentTime = at.toTime;
 }

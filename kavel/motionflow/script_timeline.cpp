@@ -128,7 +128,8 @@ const char* MoFlow::GetClipNameAt(int t) {
     return moment.from ? moment.from->clipName.c_str() : "";
 }
 
-std::vector<ScriptClip> MoFlow::GetScriptClips() const {
+std::vector<ScriptClip> MoFlow::GetScriptClips() {
+    UpdatePath();
     std::vector<ScriptClip> clips;
     if (!activeScript) return clips;
     for (const ScriptItem& item : activeScript->items) {

@@ -90,6 +90,14 @@ ClipList& MoFlow::Clips() {
     return shared ? shared->clips : ownClips;
 }
 
+std::vector<MoFlow*> MoFlow::Sharers() {
+    std::vector<MoFlow*> flows = {this};
+    if (const GlobalMoFlow* shared = sharedFlow)
+        for (KavMaster* rig : shared->Participants())
+            if (&FlowOf(*rig) != this) flows.push_back(&FlowOf(*rig));
+    return flows;
+}
+
 // ---- Scene object
 
 GlobalMoFlow::GlobalMoFlow() : figure(std::make_unique<SkeletonRecord>(true, false)) {
@@ -202,8 +210,6 @@ void GlobalMoFlow::RemoveParticipants(const std::vector<KavMaster*>& rigs) {
 }
 
 void GlobalMoFlow::UpdateParticipants() {
-    crowdAnalysed = false;
-    computedClips = clips.Fingerprint();
     for (KavMaster* master : Participants())
         if (!master->records.record->figureMode) FlowOf(*master).ComputeScriptAnimation();
 }
@@ -228,10 +234,6 @@ MoFlow* GlobalMoFlow::FindEditor() const {
 }
 
 // ---- Clips
-
-bool GlobalMoFlow::HaveClipsChanged() const {
-    return clips.Fingerprint() != computedClips;
-}
 
 void GlobalMoFlow::ShareClips(const MoFlow& editor) {
     const auto isGone = [this](const Snippet* clip) { return clip && clips.GetSnippetIndex(clip) < 0; };

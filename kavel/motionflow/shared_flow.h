@@ -55,7 +55,6 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     // Clips. Who changes the list tells it, with his selection.
     void ShareClips(const MoFlow& editor);
     void EndClipEdits();            // before clips go
-    bool HaveClipsChanged() const;  // since the participants' paths were computed
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) override;
 
     // What the graph does when it shows the flow.
@@ -74,7 +73,7 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     void AttachAfterLoad(KavMaster& master);  // the rig was loaded with the scene
 
     // Crowds measure the transitions once for all participants.
-    bool crowdAnalysed = false;
+    std::uint64_t crowdClips = 0;  // as they were then
     float crowdSpeed = 0;
 
     // As a scene object.
@@ -93,8 +92,7 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     bool AskAboutScripts(const std::vector<std::vector<bool>>& marked, bool ask) const;
     std::vector<std::vector<bool>> MarkScriptsUsingSelection(const MoFlow& editor);
 
-    std::uint64_t computedClips = 0;  // their fingerprint when the paths were computed
-    bool filesPending = false;        // the scene was loaded, the clips' motion not yet
+    bool filesPending = false;  // the scene was loaded, the clips' motion not yet
 };
 
 bool LegsMatch(const SkeletonRecord& rig, const SkeletonRecord& figure);

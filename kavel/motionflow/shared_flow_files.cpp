@@ -49,9 +49,13 @@ class SharedFlowReader : RecordReader {
         if (nextRig >= content.rigs.size()) return false;
         return flow.ReadSection(tag, content.rigs[nextRig++].scripts);
     }
+    bool HasAll(const SharedFlowContent& content) const {
+        return flow.HasClips() && hasRigs && nextRig == content.rigs.size();
+    }
 
   private:
     bool ReadParticipants(SharedFlowContent& content) {
+        hasRigs = true;
         content.legLength = ReadFloat();
         const int count = ReadCount();
         for (int i = 0; i < count && stream.IsGood(); ++i)
@@ -60,6 +64,7 @@ class SharedFlowReader : RecordReader {
     }
 
     FlowReader flow;
+    bool hasRigs = false;
     std::size_t nextRig = 0;
 };
 
@@ -128,11 +133,9 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     MFL_IOProcessor stream;
     if (!stream.OpenForRead(IOProcessor::Text, path)) return 0;
     SharedFlowReader reader(stream);
-    while (const int tag = stream.ReadTag())
-        if (!reader.ReadSection(tag, content)) stream.SetFailed();
-    const bool isRead = stream.GetError() != IOProcessor::Failed;
+    const bool isRead = ReadSections(stream, [&](int tag) { return reader.ReadSection(tag, content); });
     stream.Close();
-    if (!isRead) return 0;
+    if (!isRead || !reader.HasAll(content)) return 0;
     FindRigs(content.rigs);
     TellMissingRigs(content.rigs, promptMode);
     std::erase_if(content.rigs, [](const SharedRig& rig) { return !rig.master; });

@@ -182,10 +182,6 @@ ReferenceTarget* SharedFlowHolder<Base>::Clone(RemapDir& remap) {
 template class SharedFlowHolder<Control>;
 template class SharedFlowHolder<ReferenceTarget>;
 
-void GlobMain2::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
-    for (int i = 0; i < Flows().Count(); ++i) Flows().Get(i)->EnumAuxFiles(callback, flags);
-}
-
 GlobMain::GlobMain() {
     OldHolder() = WeakReference(this);
 }

@@ -57,7 +57,6 @@ class GlobMain2 : public SharedFlowHolder<Control> {
   public:
     unsigned SuperClassID() override { return SUPER_CLASS_FLOAT; }
     Class_ID ClassID() override { return GLOB_MAIN2_CLASS_ID; }
-    void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) override;
 };
 
 class GlobMain : public SharedFlowHolder<ReferenceTarget> {

@@ -1,6 +1,7 @@
 #include "kavel/motionflow/snippet.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -32,8 +33,16 @@ Snippet& Snippet::operator=(const Snippet& other) {
         if (!transitions[i]) transitions[i] = std::make_unique<Transition>();
         *transitions[i] = *other.transitions[i];
     }
-    if (motion && other.motion) CopyAllLayers(*motion, *other.motion);
+    if (motion && other.motion) {
+        CopyAllLayers(*motion, *other.motion);
+        motionId = other.motionId;
+    }
     return *this;
+}
+
+void Snippet::SetMotion(OwnedMotion other) {
+    motion = std::move(other);
+    motionId = NewRecordId();
 }
 
 void Snippet::TakeSettings(const Snippet& other) {

@@ -65,6 +65,7 @@ struct Snippet {
     int active = 1;      // its file is loaded and played
     int loaded = 0;      // the last load succeeded
     OwnedMotion motion;  // base layer; null until it is read
+    void SetMotion(OwnedMotion other);
     std::vector<std::unique_ptr<Transition>> transitions;
     int randomStart = 0;  // random scripts may begin with it
     int randomStartProbability = 100;
@@ -79,6 +80,8 @@ struct Snippet {
     int searchMark = 0;
     float distanceToStop = 0;
     float loopDistance = 0;
+
+    int motionId = 0;  // another one once the motion was replaced or edited; copies keep it
 };
 
 }  // namespace kavel

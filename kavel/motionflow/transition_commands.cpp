@@ -6,7 +6,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/flow_windows.h"
-#include "kavel/motionflow/graph_dialog.h"
+#include "kavel/motionflow/graph_view.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/filled_text.h"
@@ -37,17 +37,6 @@ std::vector<Transition*> SelectedTransitions(MoFlow& flow) {
     return selected;
 }
 
-void ShowSearchProgress(int percent) {
-    const HWND view = GetGraphWindow().view, bar = view ? GetDlgItem(view, graph_view::Progress) : nullptr;
-    if (!bar) return;
-    constexpr int kHeight = 15;
-    RECT area = {};
-    GetClientRect(view, &area);
-    if (percent == 0) SetWindowPos(bar, nullptr, 0, 0, area.right, kHeight, SWP_SHOWWINDOW);
-    SendMessage(bar, PBM_SETPOS, WPARAM(percent), 0);
-    if (percent < 0) ShowWindow(bar, SW_HIDE);
-}
-
 }  // namespace
 
 bool OptimizeTransition(Transition& transition) {
@@ -71,19 +60,19 @@ void OptimizeSelectedTransitions(MoFlow& flow) {
     FlowEdit step(flow);
     Interface* host = GetCOREInterface();
     ShowPromptString(text::WorkingOnClips, host, false);
-    ShowSearchProgress(0);
+    ShowGraphProgress(0);
     std::vector<int> ids;
     for (const Transition* transition : SelectedTransitions(flow)) ids.push_back(transition->id);
     const FlowReference rig(flow);
     WindowsMessageFilter messages;
     for (std::size_t i = 0; i < ids.size() && rig.Get() && !messages.Aborted(); ++i) {
         Transition* transition = flow.Clips().GetTransitionById(ids[i]);
-        if (transition && OptimizeTransition(*transition) && transition->active) ShowChangedScript(flow);
-        ShowSearchProgress(int((i + 1) * 100 / ids.size()));
+        if (transition && OptimizeTransition(*transition)) ShowChangedScript(flow);
+        ShowGraphProgress(int((i + 1) * 100 / ids.size()));
         messages.Run();
     }
     host->PopPrompt();
-    ShowSearchProgress(-1);
+    ShowGraphProgress(-1);
     isRunning = false;
     if (!rig.Get()) return;
     step.Accept(text::OptimiseTransitions);

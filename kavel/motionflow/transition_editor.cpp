@@ -184,12 +184,9 @@ void UseShownWay(MoFlow& flow, const Transition& transition) {
 }
 
 void ShowChangedTransition(MoFlow& flow, const Transition& transition) {
-    if (transition.active) {
-        flow.ComputeAnimation(1, 0);
-        if (!GetRangePreview().IsPlaying()) ExtendAnimRangeToMotion(*flow.master);
-    } else {
-        flow.UpdateScriptListBox(true, true);
-    }
+    flow.ShowChanges();
+    const bool isPlayed = flow.activeScript && flow.activeScript->IncludesTransition(&transition);
+    if (isPlayed && !GetRangePreview().IsPlaying()) ExtendAnimRangeToMotion(*flow.master);
     FillTransitionFields(flow, transition);
     ShowGhostLegStates(flow);
     GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
@@ -224,24 +221,13 @@ void AddWay(MoFlow& flow, Transition& transition) {
     step.Accept(text::ChangeTransition);
 }
 
-// Items that played the way play the first one now.
-void FixTranIndicesAfterDelete(MoFlow& flow, const Transition& transition, int deleted) {
-    for (const auto& script : flow.scripts)
-        for (int i = 0; i < int(script->items.size()); ++i) {
-            if (script->GetTransitionFrom(i) != &transition) continue;
-            int& way = script->items[i].tranIndex;
-            way = way == deleted ? 0 : way > deleted ? way - 1 : way;
-        }
-}
-
 void RemoveWay(MoFlow& flow, Transition& transition) {
     if (transition.tranInfos.size() < 2) return;
     FlowEdit step(flow);
     const int deleted = transition.currentTranInfo;
-    transition.DeleteTranInfo(deleted);
+    flow.DeleteTranInfo(transition, deleted);
     transition.ShiftTranInfo(std::min(deleted, int(transition.tranInfos.size()) - 1), 0);
     transition.cost = transition.tranInfos[transition.currentTranInfo].cost;
-    FixTranIndicesAfterDelete(flow, transition, deleted);
     UseShownWay(flow, transition);
     ShowChangedTransition(flow, transition);
     step.Accept(text::ChangeTransition);
@@ -341,7 +327,7 @@ void OnFocusBox(MoFlow& flow, Transition& transition, HWND box, int notification
     if (notification != CBN_SELCHANGE) return;
     transition.focus = ReadFocusList(box);
     transition.TransitionToInfo(transition.currentTranInfo);
-    flow.ComputeScriptAnimation();
+    flow.ShowChanges();
     RedrawNow();
 }
 
@@ -371,9 +357,10 @@ void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned messa
         return RedrawNow();
     }
     if (RangePreview::IsSpinnerId(id)) {
+        static bool isHeld = false;
+        if (message != SPINNER_CHANGED) isHeld = message == SPINNER_BUTTON_DOWN;
         GetRangePreview().OnSpinnerChange(id);
-        if (message != SPINNER_CHANGED)
-            GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
+        if (!isHeld) GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
         return;
     }
     Transition typed;

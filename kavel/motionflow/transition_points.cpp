@@ -1,12 +1,14 @@
 // Where a transition leaves its source and enters its destination.
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/clip_files.h"
+#include "kavel/motionflow/clip_list.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -66,6 +68,15 @@ void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& d
     transition.length = length;
 }
 
+// Without footsteps the legs themselves are compared, near the ends.
+float FindWhereFeetMatch(Transition& transition, Snippet& source, Snippet& destination) {
+    constexpr int kLength = 10, kRange = 20;
+    return source.ComputeOptimalTransitionPoints(0, kLength, kRange, kRange, &transition, &source, &destination) <
+                   kPlacedWithoutSearch
+               ? 0
+               : kPlacedWithoutSearch;
+}
+
 }  // namespace
 
 float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, Snippet* destination,
@@ -78,25 +89,29 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
     PlaceAtEnds(*transition, *source, *destination, length);
-    if (source->motion->freeForm || destination->motion->freeForm || mode == NoSearch)
-        return kPlacedWithoutSearch;
+    if (mode == NoSearch || length == 0) return kPlacedWithoutSearch;
+    if (source->motion->freeForm || destination->motion->freeForm)
+        return FindWhereFeetMatch(*transition, *source, *destination);
 
+    // Clips are entered in their first half and left in the second one, so that they can follow each other.
     int leastSkipped = 100000;
     const int half = length / 2;
+    const int sourceMiddle = std::midpoint(source->start, source->end),
+              destinationMiddle = std::midpoint(destination->start, destination->end);
     for (int support = 0; support < 4; ++support) {
         if (!IsSearched(support, mode)) continue;
         const int leave = FindStretchBackwards(*source->motion, support, source->end - length);
         const int enter =
             FindStretchForwards(*destination->motion, support, destination->start, destination->end);
         const int skipped = source->end - leave + enter - destination->start;
-        if (skipped >= leastSkipped || leave < source->start + half || enter > destination->end - half)
-            continue;
+        if (skipped >= leastSkipped || leave < sourceMiddle || enter > destinationMiddle - half) continue;
         if (source == destination && leave == enter) continue;
         leastSkipped = skipped;
         transition->sourceStart = leave;
         transition->destStart = enter;
     }
-    transition->length = std::min(length, source->end - transition->sourceStart);
+    transition->length = std::min({length, source->end - transition->sourceStart,
+                                   std::max(RoundToFrame(destinationMiddle - transition->destStart), 0)});
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
             std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);
@@ -122,7 +137,7 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     }
     const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
                                               transition->sourceStart, transition->destStart);
-    transition->length = std::min(length, source->end - transition->sourceStart);
+    transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);
     return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
 }
 
@@ -146,11 +161,11 @@ void Snippet::RecomputeTransitions() {
         if (transition->toSnippet) RecomputeAlternatives(*transition, *this, *transition->toSnippet);
 }
 
-void MoFlow::RecomputeTransitionsOfClip(Snippet& clip) {
+void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip) {
     const WaitCursor wait;
     Interface* host = GetCOREInterface();
     ShowPromptString(text::ComputingTransitions, host, false);
-    for (const auto& other : Clips())
+    for (const auto& other : clips)
         for (const auto& transition : other->transitions)
             if (transition->toSnippet == &clip || (other.get() == &clip && transition->toSnippet))
                 RecomputeAlternatives(*transition, *other, *transition->toSnippet);

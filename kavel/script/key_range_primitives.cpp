@@ -79,12 +79,8 @@ Value* ChangeSelection(const char* primitive, Value** args, int count, bool sele
     if (count == 1) {
         for (int i = 0; i < controller.NumKeys(); ++i) controller.SelectKey(i, select);
     } else {
-        Tab<int> times;
-        controller.KeyTimes(times, range, 0);
-        for (int i = 0; i < times.Count(); ++i) {
-            const int key = controller.KeyIndex(times[i]);
-            if (key >= 0) controller.SelectKey(key, select);
-        }
+        for (int i = 0; i < controller.NumKeys(); ++i)
+            if (range.InInterval(controller.GetKeyTime(i))) controller.SelectKey(i, select);
     }
     return TellChange(controller);
 }

@@ -67,6 +67,17 @@ void FlowValue::PutUndo() {
     Flow().PutUndo(0, 0);
 }
 
+Snippet& FlowValue::ExpectOwnClip(const char* operation, Value* value) {
+    Snippet& clip = Expect<TSSnippet>(operation, value, TSSnippetClass).Get();
+    if (Flow().GetSnippetIndex(&clip) < 0) RaiseError(text::IndexOutOfRange, value);
+    return clip;
+}
+
+void FlowValue::ShowChanges() {
+    Flow().ShowChanges();
+    UpdateMotionFlowGraph();
+}
+
 void FlowValue::RaiseDeleted() {
     throw RuntimeError(get_deleted_obj_err_message(), error_class_name());
 }
@@ -155,7 +166,7 @@ Value* TSTranInfo::set_property(Value** args, int count) {
     Transition& transition = *FindTransition();
     if (index == transition.currentTranInfo) transition.InfoToTransition(index);
     transition.UpdateUI(false);
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return args[0];
 }
 
@@ -206,9 +217,9 @@ Value* TSTransition::set_property(Value** args, int count) {
     PutUndo();
     Value* value = args[0];
     if (args[1] == names::fromSnippet) {
-        transition.fromSnippet = &Expect<TSSnippet>("<tranistion>.fromSnippet", value, TSSnippetClass).Get();
+        transition.fromSnippet = &ExpectOwnClip("<tranistion>.fromSnippet", value);
     } else if (args[1] == names::toSnippet) {
-        transition.toSnippet = &Expect<TSSnippet>("<tranistion>.toSnippet", value, TSSnippetClass).Get();
+        transition.toSnippet = &ExpectOwnClip("<tranistion>.toSnippet", value);
     } else if (args[1] == n_selected) {
         transition.selected = value->as_bool();
     } else if (args[1] == n_active || args[1] == names::tranInfos) {
@@ -217,6 +228,7 @@ Value* TSTransition::set_property(Value** args, int count) {
         return Value::set_property(args, count);
     }
     transition.UpdateUI(false);
+    ShowChanges();
     return value;
 }
 
@@ -243,8 +255,10 @@ Value* TSTransition::deleteTranInfo(Value** args, int count) {
     PutUndo();
     const int index = args[0]->as_int();
     if (index < 0 || index >= int(transition.tranInfos.size())) RaiseError(text::IndexOutOfRange, args[0]);
-    transition.DeleteTranInfo(index);
+    Flow().DeleteTranInfo(transition, index);
     transition.ShiftTranInfo(index > 0 ? index - 1 : 0, 0);
+    transition.UpdateUI(false);
+    ShowChanges();
     return &ok;
 }
 
@@ -318,7 +332,7 @@ Value* TSSnippet::set_property(Value** args, int count) {
     if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(clip, args[0]);
     clip.UpdateUI();
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return args[0];
 }
 
@@ -331,7 +345,7 @@ Value* TSSnippet::addTransition(Value** args, int count) {
     ExpectArguments("addTransition", 2, count);
     Snippet& clip = Get();
     PutUndo();
-    Snippet& destination = Expect<TSSnippet>("addTransition", args[0], TSSnippetClass).Get();
+    Snippet& destination = ExpectOwnClip("addTransition", args[0]);
     clip.AddTransition(&destination, args[1]->as_bool());
     UpdateMotionFlowGraph();
     return new TSTransition(controller, clip.GetTransitionTo(&destination)->id);
@@ -342,7 +356,7 @@ Value* TSSnippet::deleteTransition(Value** args, int count) {
     Snippet& clip = Get();
     PutUndo();
     clip.DeleteTransition(Position(args[0], int(clip.transitions.size())));
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return &ok;
 }
 
@@ -351,7 +365,7 @@ Value* TSSnippet::deleteTransitionsTo(Value** args, int count) {
     Snippet& clip = Get();
     PutUndo();
     clip.DeleteTransitionsTo(&Expect<TSSnippet>("deleteTransitionsTo", args[0], TSSnippetClass).Get());
-    UpdateMotionFlowGraph();
+    ShowChanges();
     return &ok;
 }
 
@@ -416,6 +430,7 @@ Value* TSScript::set_property(Value** args, int count) {
     if (!property->set) RaiseError(text::ReadOnly, args[1]);
     property->set(script, args[0]);
     Flow().RefreshDialogs();
+    ShowChanges();
     return args[0];
 }
 
@@ -427,6 +442,7 @@ std::vector<ShownProperty> TSScript::ListProperties() {
 void TSScript::Finish() {
     Flow().ActivateTransitions();
     Flow().RefreshDialogs();
+    ShowChanges();
 }
 
 Value* TSScript::Inserted(int position) {
@@ -438,7 +454,7 @@ Value* TSScript::Inserted(int position) {
 Value* TSScript::addSnippet(Value** args, int count) {
     ExpectArguments("addSnippet", 1, count);
     Script& script = Get();
-    Snippet& clip = Expect<TSSnippet>("addSnippet", args[0], TSSnippetClass).Get();
+    Snippet& clip = ExpectOwnClip("addSnippet", args[0]);
     PutUndo();
     return Inserted(script.AddSnippet(&clip));
 }
@@ -447,7 +463,7 @@ Value* TSScript::addSnippet(Value** args, int count) {
 Value* TSScript::insertSnippet(Value** args, int count) {
     ExpectArguments("insertSnippet", 2, count);
     Script& script = Get();
-    Snippet& clip = Expect<TSSnippet>("insertSnippet", args[0], TSSnippetClass).Get();
+    Snippet& clip = ExpectOwnClip("insertSnippet", args[0]);
     PutUndo();
     return Inserted(script.InsertSnippet(Position(args[1], int(script.items.size()) - 1), &clip));
 }
@@ -568,7 +584,9 @@ Value* TSMoFlow::deleteScript(Value** args, int count) {
     ExpectArguments("deleteScript", 1, count);
     MoFlow& flow = Flow();
     if (args[0]->class_tag == &TSScriptClass) {
-        flow.RemoveScript(&static_cast<TSScript*>(args[0])->Get());
+        Script& script = static_cast<TSScript*>(args[0])->Get();
+        if (flow.GetScriptIndex(&script) < 0) RaiseError(text::IndexOutOfRange, args[0]);
+        flow.RemoveScript(&script);
     } else {
         flow.DeleteScript(Position(args[0], flow.NumScripts()));
     }
@@ -613,12 +631,13 @@ Value* TSMoFlow::deleteSnippet(Value** args, int count) {
     MoFlow& flow = Flow();
     PutUndo();
     Snippet* clip = args[0]->class_tag == &TSSnippetClass
-                        ? &static_cast<TSSnippet*>(args[0])->Get()
+                        ? &ExpectOwnClip("deleteSnippet", args[0])
                         : flow.GetSnippet(Position(args[0], flow.NumSnippets()));
     for (int i = flow.NumScripts() - 1; i >= 0; --i)
         if (flow.GetScript(i)->IncludesSnippet(clip)) flow.DeleteScript(i);
     flow.DeleteSnippet(clip);
     flow.RefreshDialogs();
+    ShowChanges();
     return &ok;
 }
 

@@ -100,34 +100,29 @@ bool RangePreview::HasStopped() const {
     return active && !GetCOREInterface()->IsPlaying();
 }
 
-void RangePreview::Resume() const {
-    GetCOREInterface()->Play(rigOnly != 0);
+template <class Change>
+void RangePreview::ChangeWhilePlaying(Change change) const {
+    Interface* host = GetCOREInterface();
+    if (!active || !host->IsPlaying()) return;
+    host->Stop();
+    change(*host);
+    host->Play(rigOnly != 0);
 }
 
 void RangePreview::RestartWithRange(Interval range) {
-    Interface* host = GetCOREInterface();
-    if (!host->IsPlaying()) return;
-    host->Stop();
-    host->SetAnimRange(range);
-    Resume();
+    ChangeWhilePlaying([&](Interface& host) { host.SetAnimRange(range); });
 }
 
 void RangePreview::SetSpeed(int code) {
     speed = code;
-    Interface* host = GetCOREInterface();
-    if (!host->IsPlaying()) return;
-    host->Stop();
-    host->SetSpeed(speed);
-    Resume();
+    ChangeWhilePlaying([&](Interface& host) { host.SetSpeed(speed); });
 }
 
 void RangePreview::SetRigOnly(int on) {
     rigOnly = on;
-    Interface* host = GetCOREInterface();
-    if (!host->IsPlaying()) return;
-    host->Stop();
-    if (rigOnly && !rigSelected) SelectRigNodes();
-    Resume();
+    ChangeWhilePlaying([&](Interface&) {
+        if (rigOnly && !rigSelected) SelectRigNodes();
+    });
 }
 
 // Controls
@@ -166,7 +161,7 @@ int RangePreview::OnCommand(HWND dialog, int id) {
         SetRigOnly(IsDlgButtonChecked(dialog, id) != 0);
     } else if (id == WithGhosts) {
         displayOption = IsDlgButtonChecked(dialog, id) != 0;
-        if (GetCOREInterface()->IsPlaying()) ShowTransitionDisplay = displayOption;
+        if (active && GetCOREInterface()->IsPlaying()) ShowTransitionDisplay = displayOption;
     } else {
         return 0;
     }

@@ -21,7 +21,8 @@ class RangePreview {
     void End();
     bool IsPlaying() const;                 // begun, or the host plays anyway
     bool HasStopped() const;                // begun, but the user stopped the host's playback
-    void RestartWithRange(Interval range);  // while the host plays
+    // These begin a preview anew that plays. What the user plays himself goes on as it is.
+    void RestartWithRange(Interval range);
     void SetSpeed(int code);
     void SetRigOnly(int on);
 
@@ -37,7 +38,8 @@ class RangePreview {
     int TimeAfter() const { return timeAfter; }
 
   private:
-    void Resume() const;
+    template <class Change>
+    void ChangeWhilePlaying(Change change) const;
     void SelectRigNodes();
 
     bool active = false;

@@ -81,6 +81,7 @@ void Play(HWND dialog, const Window& record) {
 
 WaitingOwner::WaitingOwner(HWND owner) : waiting(RootOf(owner)), focus(GetFocus()) {
     if (!IsWindowEnabled(waiting)) waiting = nullptr;
+    ReleaseCapture();  // the mouse is the dialog's, also when a press has opened it
     EnableWindow(waiting, 0);
 }
 

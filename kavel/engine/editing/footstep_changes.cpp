@@ -68,7 +68,7 @@ void FinishRegeneratedMotion(SkeletonRecord& record) {
     RecordKeyFootstepPhases(record);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     record.footsteps.StoreEndTime(record);
-    RefitComKeysToFootsteps(record);
+    ReapplyComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreHeightsWithinReach(record);
 }

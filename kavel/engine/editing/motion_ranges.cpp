@@ -1,12 +1,14 @@
 #include "kavel/engine/editing/motion_ranges.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -118,6 +120,17 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         out.records.Edit(place).comHeight = from.comHeight + (to.comHeight - from.comHeight) * fraction;
         out.records.Edit(place).height = from.height + (to.height - from.height) * fraction;
     }
+    // Events that changed their order may leave a former key less than a frame beside a new one: the body
+    // would jump.
+    for (int i = int(out.records.size()) - 1; i >= 0; --i) {
+        const int time = out.track->keys[i].time;
+        if (!range.Contains(time) || regenerated.track->HasKeyAtTime(time)) continue;
+        const auto isNear = [&](int k) {
+            return k >= 0 && k < int(out.records.size()) &&
+                   std::abs(out.track->keys[k].time - time) < KavGetTicksPerFrame();
+        };
+        if (isNear(i - 1) || isNear(i + 1)) out.DeleteKey(i);
+    }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
         const VerticalKeyRecord& key = regenerated.records[k];
@@ -148,6 +161,12 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         else
             out.legs[i].keys.Assign(record.legs[i].keys);
     merge(out.horizontalKeys, record.horizontalKeys, regenerated.horizontalKeys);
+    // Where the former keys stay, the body still has to be over its feet as these come down and are lifted
+    // now.
+    for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
+        const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
+        if (place >= 0) out.horizontalKeys.records.Edit(place).polarDistance = 0;
+    }
     merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
 }

@@ -88,18 +88,38 @@ void FindStillFrames(FootSamples& foot, const FootstepSearchSettings& search, fl
         if (std::abs(foot[i].ground.y - search.fsZLevel) > verticalTolerance) foot[i].planted = false;
 }
 
-// Closes gaps of one or two frames, and takes away what lasts for three frames or fewer.
-void SmoothPlantedFrames(FootSamples& foot) {
+// Closes gaps of one or two frames, but not those between the ground and the top of a flight, and takes away
+// what lasts for three frames or fewer.
+void SmoothPlantedFrames(FootSamples& foot, float tolerance) {
     const int count = int(foot.size());
     const auto fill = [&](int gap, int end, bool planted) {
         for (int i = 0; i < end; ++i) {
             if (foot[i].planted == !planted || foot[i + gap + 1].planted == !planted) continue;
+            const float rise = std::abs(foot[i + gap + 1].ground.y - foot[i].ground.y);
+            if (planted && rise > float(gap + 1) * tolerance) continue;
             for (int k = 1; k <= gap; ++k) foot[i + k].planted = planted;
         }
     };
     fill(1, count - 2, true);
     fill(2, count - 3, true);
     fill(3, count - 4, false);
+}
+
+// Nearly still at the top of a flight, a foot came from below and goes back there.
+void LeaveOutSummits(FootSamples& foot, float tolerance) {
+    constexpr int kAround = 3;  // frames
+    const int count = int(foot.size());
+    for (int first = 1, end; first < count; first = end) {
+        end = first + 1;
+        if (!foot[first].planted || foot[first - 1].planted) continue;
+        while (end < count && foot[end].planted) ++end;
+        if (end == count) break;
+        const float before = foot[std::max(first - kAround, 0)].ground.y;
+        const float after = foot[std::min(end + kAround - 1, count - 1)].ground.y;
+        const float lowest = std::min(foot[first].ground.y, foot[end - 1].ground.y);
+        if (std::max(before, after) + tolerance > lowest) continue;
+        for (int i = first; i < end; ++i) foot[i].planted = false;
+    }
 }
 
 struct Stand {
@@ -170,7 +190,9 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         if (!byIK) {
             if (!foot.empty()) foot[0].planted = false;
             FindStillFrames(foot, search, measures.hand.size[0]);
-            SmoothPlantedFrames(foot);
+            const float tolerance = search.fsExtractionTol * measures.hand.size[0];
+            SmoothPlantedFrames(foot, tolerance);
+            LeaveOutSummits(foot, tolerance);
         }
         // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
         if (firstFrame == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;

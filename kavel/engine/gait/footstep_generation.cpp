@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
@@ -145,6 +146,7 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
 void GenerateFootstepAnimation(SkeletonRecord& record) {
     const SuspendedAdaptLocks unlocked;
     FootprintTrack& track = record.footsteps;
+    SnapFootstepTimes(track);
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
     track.timeBase = KavGetTicksPerFrame();
     retimingFootstepKeys = false;
@@ -192,7 +194,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     if (whole) {
         AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
         ShapeSwingLegKeys(record);
-        LiftSwingingFeet(record);
+        LiftSwingingFeet(record, 0, record.motionEndFrame, 0.1f * kSwingClearance);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
         if (record.tailExists) GenerateTailSwayKeys(record);
     } else if (!record.verticalKeys.records.empty()) {
@@ -200,6 +202,10 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
         record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
         UpdateVerticalKeyHeights(record, first, last);
     }
+    AdaptMotionToFootsteps(record, from, to);
+}
+
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
     MakeRotationsContinuous(record);
     AdaptLegKeysToFootsteps(record, from, to);
     for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);

@@ -14,6 +14,8 @@ void GenerateFootstepAnimation(SkeletonRecord& record);
 
 // What follows from keys and footsteps after either changed: of the whole motion, or over a time range.
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to);
+// The same over a range without the heights over the footsteps, which stay as they are stored.
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to);
 
 // Set while keys are re-timed after an edit of footsteps: their places in the footsteps then stay as stored.
 inline bool retimingFootstepKeys = false;

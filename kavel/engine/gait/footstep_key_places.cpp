@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -80,6 +81,20 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
                        [&record](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps); });
     RetimeLegKeysToFootsteps(record);
     StampLegPhasesIntoVerticalKeys(record);
+}
+
+void SnapFootstepsAndKeys(SkeletonRecord& record) {
+    FootprintTrack& track = record.footsteps;
+    if (!track.HasUnalignedTimes()) return;
+    const SuspendedAdaptLocks unlocked;
+    track.Rebuild();
+    RecordKeyFootstepPhases(record);
+    track.SaveTransitions();
+    SnapFootstepTimes(track);
+    if (!record.freeForm) ApplyKeyFootstepPhases(record);
+    track.Rebuild();
+    track.StoreFreeFormPeriods();
+    track.StoreEndTime(record);
 }
 
 }  // namespace kavel

@@ -12,4 +12,8 @@ void RecordKeyFootstepPhases(SkeletonRecord& record);
 // Moves the keys to the same places between the new times of the transitions that were saved.
 void ApplyKeyFootstepPhases(SkeletonRecord& record);
 
+// Puts footsteps that were made at another frame rate on whole frames, and the keys with them: new motion
+// joins theirs there. Run it before footsteps are changed.
+void SnapFootstepsAndKeys(SkeletonRecord& record);
+
 }  // namespace kavel

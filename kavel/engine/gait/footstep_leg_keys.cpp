@@ -109,8 +109,9 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     LimbForwardKinematics(leg);
     key = leg.current;
 
-    // Where the foot is now, not where it would have been: the next edit starts from there.
-    if (!IsFree(key)) return;
+    // A foot that follows in part is where it is now: the next edit starts from there. One that follows fully
+    // but was out of reach comes back.
+    if (!IsFree(key) || weight >= 1) return;
     key.ikTarget = leg.linkWorld[4] * key.endPosition;
     FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
@@ -171,18 +172,22 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
         UpdateLegKeyWorldFromBody(record, side, key);
 }
 
+void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
+    LimbRecord& leg = record.legs[side];
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& k = leg.keys.records.Edit(key);
+    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
+    leg.current.pose.footstepRotation = k.pose.footstepRotation;
+}
+
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         const bool hasFootsteps = !record.footsteps.sideLists[side].empty();
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const int time = leg.keys.track->keys[k].time;
-            LimbKeyRecord& key = leg.keys.records.Edit(k);
-            if (hasFootsteps && time >= from && time <= to && !IsHeldByIKObject(leg, key)) {
-                UpdateLegKeyWorldFromBody(record, side, k);
-                FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
-                leg.current.pose.footstepRotation = key.pose.footstepRotation;
-            }
+            if (hasFootsteps && time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k]))
+                StoreLegKeyOnFootsteps(record, side, k);
             EnforceContinuityNear(leg.keys, k);
         }
         EnforceContinuity(leg.keys);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
@@ -42,6 +43,22 @@ void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int
     if (first > 0 && track.sideSlots[first] > 0) *start = std::min(*start, track.EntryOf(first - 1).start);
     *end = track.EntryOf(last).End();
     if (last + 1 < track.count) *end = std::max(*end, track.EntryOf(last + 1).End());
+}
+
+void SnapFootstepTimes(FootprintTrack& track) {
+    const int frame = GetTicksPerFrame();
+    for (StepList& steps : track.sideLists) {
+        int lastEnd = -frame, lastEndBefore = -frame;
+        for (StepEntry& step : steps) {
+            const int start = step.start, end = step.End();
+            step.start = RoundToFrame(start);
+            if (start > lastEndBefore) step.start = std::max(step.start, lastEnd + frame);
+            step.duration = RoundToFrame(end) - step.start;
+            if (end - start > frame) step.duration = std::max(step.duration, 2 * frame);
+            lastEnd = step.End();
+            lastEndBefore = end;
+        }
+    }
 }
 
 }  // namespace kavel

@@ -1,8 +1,9 @@
-// The time that a range of a rig's footsteps covers.
+// The times of a rig's footsteps: what a range of them covers, and whole frames.
 #pragma once
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // With the steps of each foot up to the footsteps around the range: from the end of the step before to the
@@ -11,5 +12,9 @@ void GetFootstepRangeTimes(const SkeletonRecord& record, int first, int last, in
 
 // With the neighbours that overlap the range. Without a valid range the whole motion.
 void GetFootstepSpanTimes(const SkeletonRecord& record, int first, int last, int* start, int* end);
+
+// To whole frames, as footsteps made at another frame rate need it. What lasts for more than one frame then
+// does for two, and feet that were off the ground between two steps still are.
+void SnapFootstepTimes(FootprintTrack& track);
 
 }  // namespace kavel

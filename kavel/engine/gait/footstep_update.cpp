@@ -22,6 +22,9 @@ namespace kavel {
 
 namespace {
 
+// Swings that the animator shaped stay as they are, unless a foot would plainly pass through the ground.
+constexpr float kDeepestSwing = 0.02f;
+
 bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
@@ -41,12 +44,18 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         int from = 0, to = 0;
         GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
         ReapplyComKeysToFootsteps(record);
-        if (!adaptLocks[AdaptLockVertical])
-            ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+        const bool followsHeights = !adaptLocks[AdaptLockVertical];
+        if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
-        RecomputeFootstepMotion(record, false, from, to);
+        // A body that came down to where its legs reach their footsteps rises again when these come back: its
+        // keys still hold the height that it had over them. Only where it is locked the present one is new.
+        if (followsHeights)
+            AdaptMotionToFootsteps(record, from, to);
+        else
+            RecomputeFootstepMotion(record, false, from, to);
+        LiftSwingingFeet(record, from, to, kDeepestSwing);
     }
     RefreshAnglesOnFootsteps(record);
 }

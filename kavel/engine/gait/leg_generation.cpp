@@ -31,7 +31,6 @@ namespace {
 constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
 constexpr int kSwingSamples = 40;         // between two keys, at most
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
-constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 
 // A blend of two keys in the leg's current posture, with the toes straight.
 void BlendLegKeys(LimbRecord& leg, int from, int to, float f) {
@@ -92,14 +91,14 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, float allowed) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
     const int step = std::max(RoundToFrame((to - from) / kSwingSamples), 2 * frame);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
-    float depth = 0.1f * clearance;
+    float depth = allowed * leg.totalLength;
     for (int time = from; time < to;) {
         time = std::min(time + step, to);
         if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
@@ -128,6 +127,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to) {
         list.records.Edit(list.track->FindKeyAtOrBeforeTime(deepest)) = leg.current;
     else
         list.InsertKeyAtTime(leg.current, deepest);
+    StoreLegKeyOnFootsteps(record, side, list.track->FindKeyAtOrBeforeTime(deepest));
     return true;
 }
 
@@ -283,16 +283,18 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
             // A faster and longer swing lifts the foot higher.
             const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
             const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
+            // A short one can't lift it as high.
+            const float share = std::min(duration / (8 * frame), 1.0f);
             float& down = leg.current.endPosition.x;
             if (list.records[a].gait)
                 down -= leg.totalLength * lift;
             else if (key.gait)
-                down -= leg.totalLength * 0.15f;
+                down -= leg.totalLength * 0.15f * share;
             if (list.records[a].gait) {
                 leg.current.pose.angles[1] -= 2 * lift;
                 SetHandFootPoseFromMatrix(leg, record.comMatrix);
             } else if (f <= 0.8f) {
-                down -= leg.totalLength * 0.05f;
+                down -= leg.totalLength * 0.05f * share;
             }
             SolveLimbIK(leg);
             ResetLimbDigits(leg);
@@ -301,14 +303,16 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     }
 }
 
-void LiftSwingingFeet(SkeletonRecord& record) {
+void LiftSwingingFeet(SkeletonRecord& record, int start, int end, float depth) {
     constexpr int kMostLifts = 3;  // between two keys
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 2; k >= 0; --k) {
             const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
-            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to);) ++lifts;
+            if (to <= start || from >= end) continue;
+            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, depth);)
+                ++lifts;
         }
     }
 }

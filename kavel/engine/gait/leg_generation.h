@@ -26,7 +26,12 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
 
 // All leg keys.
 void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
-void LiftSwingingFeet(SkeletonRecord& record);   // those that would pass through the ground
+
+constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
+
+// Feet that would pass through the ground between two times, deeper than the given part of the leg's length.
+// A swing may get a key for that.
+void LiftSwingingFeet(SkeletonRecord& record, int from, int to, float depth);
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
 void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
 void CurlToesForLowFeet(SkeletonRecord& record);

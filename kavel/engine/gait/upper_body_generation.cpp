@@ -62,9 +62,9 @@ bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
     return list.records[next].facing != 0;
 }
 
-// The arm hangs a little bent. It goes back when the foot of its side comes down, and forward before the
-// other one does.
-void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bool facing) {
+// The arm hangs a little bent. It goes back when the foot of its side comes down, in a run as soon as that
+// leg is ahead, and forward before the other one does.
+void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bool facing, bool flies) {
     LimbKeyRecord& pose = arm.current;
     pose.upperRotation = Rotation();
     RotateUpperArm(arm, 0, -0.1f, 0);
@@ -79,7 +79,7 @@ void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bo
             RotateUpperArm(arm, 0, 0, 0.1f);
             pose.joint[0] -= 0.3f;
         } else {
-            if (phase == TouchDown)
+            if (phase == TouchDown || (flies && phase == InAir))
                 RotateUpperArm(arm, 0.2f, 0, -0.5f);
             else
                 RotateUpperArm(arm, 0, 0, -0.1f);
@@ -104,7 +104,8 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing);
+        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
+                        s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
         const int closest = kClosestArmKeys * KavGetTicksPerFrame();

@@ -315,6 +315,19 @@ bool IOProcessor::NextString(std::string* text) {
     return ReadBytes(text->data(), text->size());
 }
 
+void IOProcessor::ReadWord(std::string* word) {
+    word->clear();
+    if (!IsGood() || stream.mode != Text) return;
+    std::FILE* file = stream.file.get();
+    int c = std::getc(file);
+    while (c != EOF && IsSpace(char(c))) c = std::getc(file);
+    for (; c != EOF && !IsSpace(char(c)); c = std::getc(file))
+        if (word->size() < kLongestString) word->push_back(char(c));
+    while (c != EOF && c != '\n' && IsSpace(char(c))) c = std::getc(file);
+    if (c != EOF && c != '\n') std::ungetc(c, file);
+    if (word->empty()) stream.status = AtEnd;
+}
+
 void IOProcessor::WriteString(const std::string& text) {
     if (stream.mode != Text) {
         WriteInt(int(text.size()));

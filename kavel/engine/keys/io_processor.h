@@ -74,6 +74,8 @@ class IOProcessor {
     void ReadString(std::string* text);
     void WriteString(const std::string& text);
     bool ReadLine(std::string* line);  // of a text file, without its line feed
+    // Of a text file. What else its line holds belongs to the next value.
+    void ReadWord(std::string* word);
 
     // A whole file inside a binary file or a scene. A missing or empty one can't be written, and fails the
     // stream. One that is read is taken from the stream even if its path takes no file.

@@ -174,7 +174,7 @@ float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float
         const AirbornePeriod& flight = flights[i];
         const AirbornePeriod* previous = i > 0 ? &flights[i - 1] : nullptr;
         const AirbornePeriod* next = i + 1 < flights.size() ? &flights[i + 1] : nullptr;
-        if (flight.landingKey >= keyCount) break;  // the keys have changed since
+        if ((next ? next : &flight)->landingKey >= keyCount) break;  // the keys have changed since
         const bool bridged = next && next->firstAirKey == flight.landingKey + 1;
 
         // How far the blends before and after the flight reach. Where the track ends there is none.

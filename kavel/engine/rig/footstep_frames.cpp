@@ -24,6 +24,24 @@ Matrix FootstepFrame(const FootprintTrack& track, int footstep) {
     return frame;
 }
 
+// While one foot stands and the other one goes from a step to the next, the ground under the body goes evenly
+// from the lower footstep before to the lower one after: on stairs it would rise within a few frames.
+bool GetHeightDuringStep(const FootprintTrack& track, int standing, int time, float* height) {
+    const int swinging = 1 - standing;
+    if (track.sideLists[standing].empty() || track.sideLists[swinging].empty()) return false;
+    if (track.GetPhaseAt(standing, time) == InAir || track.GetPhaseAt(swinging, time) < InAir) return false;
+    int from = 0, to = 0, previous = 0, next = 0;
+    track.GetSurroundingSteps(swinging, time, &from, &to, &previous, &next);
+    const int footstep = track.GetFootstepIndexAt(standing, time);
+    const StepEntry& step = track.EntryOf(footstep);
+    if (previous == next || step.start > from || step.End() < to) return false;
+    const float ground = track.positions[footstep].y;
+    const float before = std::min(ground, track.positions[previous].y);
+    const float after = std::min(ground, track.positions[next].y);
+    *height = before + (after - before) * float(time - from) / float(to - from);
+    return true;
+}
+
 }  // namespace
 
 void GetFootstepFrameAt(const FootprintTrack& track, int side, int time, Matrix& frame) {
@@ -60,6 +78,8 @@ void InterpolateFootstepFrame(const FootprintTrack& track, int side, int time, M
 
 float GetLowerFootstepHeightAt(const FootprintTrack& track, int time) {
     float height = 0;
+    if (GetHeightDuringStep(track, 0, time, &height) || GetHeightDuringStep(track, 1, time, &height))
+        return height;
     bool found = false;
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;

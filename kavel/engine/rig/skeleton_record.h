@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
@@ -186,6 +187,7 @@ struct FlowState {
     std::vector<PrefClip> prefClips;  // at most kMaxPreferredClips
     char currentClipName[260] = "";
     std::vector<FlowPathSample> flowPath;  // one per frame
+    std::uint64_t flowPathSource = 0;      // fingerprint of what it was worked out from
     HorizontalKeyList clipPath;            // coarse path built from the samples
     HorizontalKeyList redirectedPath;      // the steered copy
     int keepEditedFlowKeys = 0;            // the next path pass keeps redirectedPath

@@ -15,6 +15,7 @@
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/mode_switches.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -27,6 +28,11 @@ SkeletonRecord* FindLayer(KavMaster& master, int index) {
 
 void NameLayer(SkeletonRecord& layer, const char* name) {
     CopyText(layer.layerName, sizeof layer.layerName, name ? name : "");
+}
+
+// Footsteps belong to the base: whoever goes to a layer above it no longer edits them.
+void LeaveFootsteps(KavMaster& master) {
+    if (master.modes.footstepMode) master.ExitMode(ModeFootstep, 1);
 }
 
 void TellMotionChanged(KavMaster& master) {
@@ -55,6 +61,8 @@ int KavMaster::NumLayers() {
 void KavMaster::CreateLayer(int index, const char* name) {
     SkeletonRecord* below = FindLayer(*this, std::max(index - 1, 0));
     if (!below || !MayChangeLayers(*this)) return;
+    const OneStep step;
+    LeaveFootsteps(*this);
     SaveUndo(*this, 0);
     records.record = below;
     InsertLayerAboveCurrent(*this);
@@ -118,6 +126,8 @@ int KavMaster::GetCurrentLayer() {
 void KavMaster::SetCurrentLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, index);
     if (!layer || !MayChangeLayers(*this)) return;
+    const OneStep step;
+    if (layer->layerBelow) LeaveFootsteps(*this);
     SaveUndo(*this, 0);
     records.record = layer;
 }

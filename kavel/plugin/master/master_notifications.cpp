@@ -21,6 +21,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/time_view.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
@@ -237,7 +238,9 @@ void OnTimeUnitsChanged(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     InvalidateTrackPane(GetMixerMain());
     if (IsScratchMaster(master) || !master.records.record) return;
-    if (IsComNodeBelow(master, GetCOREInterface()->Root())) CheckTicksPerFrame(master);
+    if (!IsComNodeBelow(master, GetCOREInterface()->Root())) return;
+    master.sources.moflow->ShowChanges();  // its path is made of frames
+    CheckTicksPerFrame(master);
 }
 
 }  // namespace kavel

@@ -11,7 +11,7 @@
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
-#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/window.h"
 
@@ -54,7 +54,7 @@ class Graph {
     }
 
     Control& track;
-    Canvas canvas{WIDTH, HEIGHT};
+    DrawnPicture canvas{WIDTH, HEIGHT};
     bool isShown = false;
     float timeZoom = 1, valueZoom = 1;
     int timeScroll = 0, valueScroll = 0;

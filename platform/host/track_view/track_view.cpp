@@ -12,7 +12,7 @@
 #include "platform/host/edit/drag.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
-#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/curve_editor.h"
 #include "platform/windows/window.h"
 
@@ -111,7 +111,7 @@ bool HostUser::SaveTrackPicture(Control* track, Interval range, bool curves, std
     constexpr unsigned SHOW_SELECTION = 1;
     constexpr int MARGIN = 20;
     const float zoom = float(double(PICTURE_WIDTH - 2 * MARGIN) / double(std::max<int64_t>(range.Length(), 1)));
-    Canvas canvas(PICTURE_WIDTH, track->RowLines() * TRACK_LINE_HEIGHT);
+    DrawnPicture canvas(PICTURE_WIDTH, track->RowLines() * TRACK_LINE_HEIGHT);
     track->PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, zoom, PlaceOf(range.Start(), zoom) - MARGIN,
                       SHOW_SELECTION);
     return canvas.Save(path);

@@ -4,7 +4,7 @@
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/look.h"
-#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/drawing.h"
@@ -69,7 +69,7 @@ void TrackView::Paint() {
     }
     if (area.right > names.right) {
         PluginCall call;
-        const Canvas graph(area.right - names.right, area.bottom);
+        const DrawnPicture graph(area.right - names.right, area.bottom);
         std::vector<Control*> tracks;
         for (int i = 0; i < SelectedCount(); ++i) {
             if (auto* track = dynamic_cast<Control*>(Selected(i))) tracks.push_back(track);

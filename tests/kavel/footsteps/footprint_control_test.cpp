@@ -90,6 +90,16 @@ TEST_F(FootstepsNode, GivesWholeFootsteps) {
     }
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 
+    // Here they overlap until the last one has its time, and the motion waits.
+    const int last = StartOf(7);
+    for (int i = 3; i < 8; ++i) {
+        keys->ReadKey(i, &key);
+        key.time += 20 * FRAME;
+        keys->WriteKey(i, &key);
+    }
+    EXPECT_EQ(StartOf(7), last + 20 * FRAME);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+
     // Nonsense does nothing, or as little as possible.
     const RigImage before(rig);
     keys->ReadKey(-1, &key);

@@ -14,9 +14,11 @@
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
@@ -95,6 +97,53 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 16);
     ExpectSoundGait(*rig.records.record);
+}
+
+// Footsteps that were made at another rate begin between two frames: whoever goes on from them or takes one
+// away puts them on whole ones, with their keys.
+TEST_F(Footsteps, TakeTheSameTimeAtEveryFrameRate) {
+    for (Gait gait : {Walking, Running, Jumping}) {
+        int endAt30 = 0;
+        for (int rate : {30, 24, 25, 60}) {
+            SCOPED_TRACE(::testing::Message() << "gait " << gait << " at " << rate);
+            SetFrameRate(30);
+            Track().Clear();
+            AddRow(gait, 6);
+            rig.NewFootprintKeys();
+            SetFrameRate(rate);
+            AddRow(gait, 4);
+            rig.NewFootprintKeys();
+            EXPECT_FALSE(Track().HasUnalignedTimes());
+            ExpectSoundGait(*rig.records.record);
+            if (rate == 30) endAt30 = Track().GetEndTime();
+            EXPECT_NEAR(Track().GetEndTime(), endAt30, 4 * GetTicksPerFrame());
+
+            SetFrameRate(25);
+            Track().ClearSelection();
+            Track().Select(9, true);
+            const int start = Track().EntryOf(7).start;
+            DeleteFootsteps(rig, SelectedFootsteps);
+            EXPECT_EQ(Track().count, 9);
+            EXPECT_NEAR(Track().EntryOf(7).start, start, GetTicksPerFrame() / 2);
+            for (const GaitFault& fault : FindGaitFaults(*rig.records.record))
+                EXPECT_LT(fault.size, 3) << fault.what << " at frame " << fault.frame;  // stretched legs
+        }
+    }
+}
+
+// Work records are used again, in which the last motion may have had more keys and flights.
+TEST_F(Footsteps, ForgetTheFlightsOfOtherMotions) {
+    AddRow(Running, 6);
+    rig.NewFootprintKeys();
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    KavMaster& second = MakeRig();
+    for (int row = 0; row < 2; ++row) {
+        second.SetFSGaitMode(Walking);
+        second.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        second.NewFootprintKeys();
+    }
+    ExpectSoundGait(*second.records.record);
 }
 
 // The arm is still up where the new motion begins.

@@ -21,6 +21,7 @@
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -125,6 +126,16 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     Select(3, 3);
     HostUser::DragKeys(&Control(), {-3 * FRAME});
     ExpectSoundGait(*rig.records.record);
+}
+
+// The body comes down to where its legs reach a footstep far away, but only for as long as that is there.
+TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
+    const SeenMotion before(rig, 30, 80);
+    Select(5, 5);
+    Drag(Interface::TOOL_MOVE, {60, 0, 0});
+    Drag(Interface::TOOL_MOVE, {-60, 0, 0});
+    const SeenMotion after(rig, 30, 80);
+    ExpectScaled(after, before, 1, 10);  // a foot may swing higher than it did
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {

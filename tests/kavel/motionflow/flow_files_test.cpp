@@ -1,4 +1,5 @@
 // Flows come back from files, scenes and undo.
+#include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <sstream>
@@ -91,9 +92,20 @@ TEST_F(FlowFiles, BringEverythingBack) {
               "#[\"the second clip1\", \"flow_clip1\", \"the second clip\", \"flow_clip\"]");
     EXPECT_EQ(flow.GetEndFrame(), end);
 
-    // Damaged files change nothing, or bring what can be read.
+    // What is no flow, or only a part of one, is refused.
     std::ifstream file(path, std::ios::binary);
     const std::string sound{std::istreambuf_iterator<char>(file), {}};
+    const std::string present = Describe(flow);
+    const std::string parts[] = {"", "a shopping list\n", "CLIPS\n", "MOFLOW_VERSION\n13\nCLIPS\n0\n",
+                                 sound.substr(0, sound.find("SCRIPTS")), sound.substr(0, 600),
+                                 sound + "a shopping list\n"};
+    for (const std::string& part : parts) {
+        std::ofstream(path, std::ios::binary) << part;
+        EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\" quiet:false"), "false") << part;
+        EXPECT_EQ(Describe(flow), present) << part;
+    }
+
+    // Damaged files change nothing, or bring what can be read.
     std::mt19937 random(1);
     for (int i = 0; i < 200; ++i) {
         std::string text = sound;
@@ -104,6 +116,24 @@ TEST_F(FlowFiles, BringEverythingBack) {
         if (!isLoaded) {
             EXPECT_EQ(Describe(flow), former) << damage;
         }
+    }
+}
+
+// In these a value may stand behind a word, on its line.
+TEST_F(FlowFiles, OfFormerVersionsAreRead) {
+    MoFlow& flow = *Use(MakeRig()).sources.moflow;
+    const std::string together =
+        "MOFLOW_VERSION\n6\nGENERAL\n0\n2\nSNIPPETS\nCLIP walk none.kav 10\n20\n50\n0\n19680\n1\n1\nTRANSITION "
+        "1\n0.5\n12640\n3040\n4000\n1\n1\n0.5\n0.5\n0\n1\n--- 0.5\n12640\n3040\n4000\n1\n1\n0.5\n0.5\n---\nCLIP "
+        "run none.kav 100\n20\n50\n0\n15360\n1\n0\nSCRIPTS\n1\n0\nSCRIPT old 7 0 0\n0.5\n0\n2\nwalk 0\nrun 0\n0\n";
+    std::string apart = together;
+    std::replace(apart.begin(), apart.end(), ' ', '\n');
+    apart.replace(apart.find("7\n0\n0"), 5, "7 0 0");
+    for (const std::string& text : {together, apart}) {
+        std::ofstream(FilePath("old.mfe"), std::ios::binary) << text;
+        ASSERT_TRUE(flow.LoadMoFlowFile(FilePath("old.mfe").c_str(), 0, 0, 1)) << text;
+        EXPECT_EQ(flow.activeScript->startPos.x, 7);
+        EXPECT_EQ(flow.activeScript->GetTransitionFrom(0)->length, 4000);
     }
 }
 

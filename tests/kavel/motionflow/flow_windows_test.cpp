@@ -150,6 +150,20 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     EXPECT_EQ(Rows(), 4);
 }
 
+TEST_F(FlowWindows, LetTheUserChooseTheWayOfEachTransition) {
+    flow.GetSnippet(Run)->AddTransition(flow.GetSnippet(Turn), 0);
+    flow.GetSnippet(Run)->transitions[0]->NewTranInfo();
+    ASSERT_TRUE(User::Press(page, motion_flow_page::DefineScript));
+    Mouse({Centre(Run)});
+    const unsigned steps = theHold.StepsMade();
+    Mouse({{5, 5}});
+    EXPECT_EQ(theHold.StepsMade(), steps) << "there is no clip";
+    User::InDialog(which_way_dialog::Dialog,
+                   [](HWND dialog) { EXPECT_TRUE(User::Select(dialog, which_way_dialog::Ways, {1})); });
+    Mouse({Centre(Turn)});
+    EXPECT_EQ(flow.activeScript->items[0].tranIndex, 1);
+}
+
 TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     Define({Walk, Run, Turn});
     ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {0}));
@@ -172,8 +186,16 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 1600);
     EXPECT_TRUE(core->IsPlaying());
+    ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::BeforeSpinner, "20"));
+    EXPECT_EQ(core->GetAnimStart(), flow.activeScript->items[1].startTime - 3200);
+    ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::BeforeSpinner, "10"));
     ASSERT_TRUE(User::Press(editor, transition_editor::Preview));
     EXPECT_EQ(core->GetAnimRange(), range);
+    core->Play(false);  // by the user himself
+    ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::LengthSpinner, "12"));
+    core->Stop();
+    EXPECT_EQ(core->GetAnimRange(), range);
+    theHold.Undo();
 
     ASSERT_TRUE(User::Press(editor, flow_transition_editor::NewWay));
     EXPECT_EQ(flow.activeScript->items[0].tranIndex, 1);

@@ -13,6 +13,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -203,7 +204,8 @@ TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
         for (int t = 0; t <= flow.GetEndFrame(); t += 160)
             for (int part : parts) played.push_back(Place(rig, part, 0, t));
         GetUnifyMotionParams().keyAllParts = inEveryFrame;
-        UnifyMotion(rig, 0, flow.GetEndFrame(), true);
+        theHold.Accept("the flow");
+        ExpectStepUndoable(rig, [&] { UnifyMotion(rig, 0, flow.GetEndFrame(), true); });
         GetUnifyMotionParams().keyAllParts = 1;
         ExitMotionFlowMode(rig);
         for (std::size_t i = 0; i < played.size(); ++i) {

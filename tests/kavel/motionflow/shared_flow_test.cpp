@@ -6,6 +6,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
@@ -14,6 +15,7 @@
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_modes.h"
@@ -237,6 +239,76 @@ TEST_F(SharedFlows, LookTheSameAfterUndoRedoAndFromTheSceneAndTheirFile) {
     for (int i = 0; i < 3; ++i) FlowOf(*Rigs()[i]).activeScript->startPos.x = 100.0f * i;
     Edited().UpdateParticipants();
     ExpectMotion(all, "file");
+}
+
+// What one rig changes is shown by all, as if it had been worked out for each, and taken back for all.
+TEST_F(SharedFlows, ShowTheEditsOfOneRigToAll) {
+    ShareAll();
+    KavMaster &editor = *Rigs()[0], &other = *Rigs()[1];
+    MoFlow& flow = FlowOf(editor);
+    // Only the others go from the first clip to the second.
+    flow.AddScript("alone", 1);
+    flow.activeScript->AddSnippet(flow.GetSnippet(0));
+    flow.ActivateTransitions();
+    Transition& transition = *flow.GetSnippet(1)->transitions[0];
+    for (int length : {4, 12}) transition.tranInfos[transition.NewTranInfo()].length = length * 160;
+    FlowOf(other).activeScript->items[0].tranIndex = 2;
+    Edited().UpdateParticipants();
+    theHold.Accept("scripts");
+    theHold.ClearUndo();
+    Open(editor);
+    OpenTransitionDialog(flow, transition, -1, OpenPage(PageMotionFlow));
+    const HWND dialog = GetTransitionEditor().window;
+
+    const auto type = [&](int spinner, const char* value) { ASSERT_TRUE(HostUser::TypeValue(dialog, spinner, value)); };
+    const std::pair<const char*, std::function<void()>> EDITS[] = {
+        {"where the first way leaves", [&] { type(transition_editor::StartInFromSpinner, "40"); }},
+        {"the first way goes",
+         [&] { ASSERT_TRUE(User::Press(dialog, flow_transition_editor::DeleteWay)); }},
+        {"the legs of all", [&] { Edited().ScaleParticipantLegs(); }},
+        {"the figure of all", [&] { Edited().ApplyFigureToParticipants(); }},
+        {"the figure of another", [&] { Edited().UseParticipantFigure(*Rigs()[2]); }},
+    };
+    for (const auto& [name, edit] : EDITS) {
+        const std::vector<Point3> before = Motion();
+        edit();
+        const std::vector<Point3> shown = Motion();
+        theHold.Undo();
+        ExpectMotion(before, name);
+        theHold.Redo();
+        ExpectMotion(shown, name);
+        Edited().UpdateParticipants();
+        ExpectMotion(shown, name);
+        theHold.Undo();
+    }
+    EXPECT_EQ(FlowOf(other).activeScript->items[0].tranIndex, 2);
+}
+
+TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
+    ShareAll();
+    KavMaster& shown = *Rigs()[1];
+    Open(shown);
+    OpenPage(PageMotionFlow);
+    const std::string bad = testing::TempDir() + "list.mfe";
+    std::ofstream(bad) << "a shopping list";
+    for (bool isCancelled : {true, false}) {
+        User::AnswerBox(IDOK);
+        if (!isCancelled) User::ChooseFile({bad});
+        ASSERT_TRUE(User::Press(Page(PageMotionFlow), motion_flow_page::LoadFlow));
+        EXPECT_TRUE(FlowOf(shown).sharedFlow);
+        EXPECT_EQ(FlowOf(shown).NumScripts(), 1);
+    }
+}
+
+// The clip that the one rig edits in place gets another file from the other.
+TEST_F(SharedFlows, EndTheEditOfAClipThatGetsAnotherFile) {
+    ShareAll();
+    MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
+    second.BeginGraphClipEdit(second.GetSnippet(0));
+    ASSERT_TRUE(second.editing);
+    ASSERT_TRUE(first.LoadSnippetMotion(*first.GetSnippet(0)));
+    EXPECT_FALSE(second.editing);
+    Motion();
 }
 
 TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {

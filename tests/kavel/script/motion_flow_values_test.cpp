@@ -2,6 +2,8 @@
 #include <cstring>
 #include <utility>
 
+#include "kavel/motionflow/moflow.h"
+#include "platform/host/core/scene_time.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/script/rig_script_test.h"
@@ -52,6 +54,35 @@ TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
         EXPECT_EQ(Run(script).substr(0, strlen(answer)), answer) << script;
 }
 
+TEST_F(MotionFlowValues, TakeNoClipsOfOtherRigsAndLoseThoseThatAreDeleted) {
+    Use(MakeMovingRig());
+    Run("other = com.motionFlow; theirs = newSnippet other \"run.kav\" [5, 2] load:false; foreign = addScript other \"two\"");
+    Use(MakeRig());
+    Run("flow = com.motionFlow; steps = addScript flow \"steps\"\n"
+        "for n in #[\"a\", \"b\", \"c\"] { x = newSnippet flow \"walk.kav\" [5, 2] load:false; x.clipName = n }\n"
+        "a = flow.snippets[3]; b = flow.snippets[2]; c = flow.snippets[1]\n"
+        "for x in #[a, b, c] { addSnippet steps x }; t = addTransition a b true");
+    const std::string before = Run("#[steps.snippets, a.transitions, other.scripts, other.snippets]");
+    for (const char* step : {"addSnippet steps theirs", "insertSnippet steps theirs 1", "addTransition a theirs true",
+                             "t.toSnippet = theirs", "t.fromSnippet = theirs", "deleteSnippet flow theirs",
+                             "deleteScript flow foreign"}) {
+        EXPECT_EQ(Run(step).substr(0, 32), "1: There is nothing with the num") << step;
+        EXPECT_EQ(Run("#[steps.snippets, a.transitions, other.scripts, other.snippets]"), before) << step;
+    }
+    // Two transitions to one clip, and one that another clip is said to be the source of.
+    Run("addTransition a c true; t.toSnippet = c; u = addTransition b a true; u.fromSnippet = c; deleteSnippet flow c");
+    EXPECT_EQ(Run("#[a.transitions, b.transitions]"), "#[#[], #[MoFlowTransition : b -> a]]");
+}
+
+// Way 2 of three; the first is deleted.
+TEST_F(MotionFlowValues, KeepTheWaysOfTransitionsThatScriptsPlay) {
+    MoFlow& flow = *Use(MakeRig()).sources.moflow;
+    Run("flow = com.motionFlow; a = newSnippet flow \"walk.kav\" [5, 2] load:false; t = addTransition a a true\n"
+        "addTranInfo t; addTranInfo t; s = addScript flow \"s\"; addSnippet s a; addSnippet s a");
+    flow.scripts[0]->items[0].tranIndex = 2;
+    EXPECT_EQ(Run("deleteTranInfo t 0; s.tranIndices"), "#[2, 1]");
+}
+
 class PlayedFlow : public RigScriptTest {
   protected:
     // With a walk that goes over into another.
@@ -95,6 +126,19 @@ TEST_F(PlayedFlow, StaysWhenAMotionIsLoaded) {
     ASSERT_EQ(Run("kavel.loadKavFile com \"" + testing::TempDir() + "walk.kav\""), "true");
     Run("com.motionMode = true");
     ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
+// The way of a rig is made of frames.
+TEST_F(PlayedFlow, GoesOnAtAnotherFrameRate) {
+    KavMaster& rig = MakeFlow(MakeRig());
+    Run("com.motionMode = true");
+    const auto placeAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    std::vector<Point3> before;
+    for (int second = 1; second < 6; ++second) before.push_back(placeAt(second * 4800));
+    SetFrameRate(24);
+    for (int second = 1; second < 6; ++second)
+        EXPECT_LT(Length(placeAt(second * 4800) - before[second - 1]), 5) << second;
+    SetFrameRate(30);
 }
 
 // Clips follow the figure.

@@ -3,7 +3,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/drawing.h"
 #include "tests/fixtures/rig_test.h"
@@ -17,7 +17,7 @@ class TrackRowsOfRigs : public RigTest {
     static COLORREF Colour(KavSlaveControl& track, int t, int beside = 0) {
         constexpr float ZOOM = 0.1f;
         constexpr int X = 100, Y = TRACK_LINE_HEIGHT / 2, SHOW_SELECTION = 1;
-        const Canvas canvas(2 * X, TRACK_LINE_HEIGHT);
+        const DrawnPicture canvas(2 * X, TRACK_LINE_HEIGHT);
         track.PaintTrack(PlainDimension(), canvas.dc, canvas.area, canvas.area, ZOOM, int(float(t) * ZOOM) - X,
                          SHOW_SELECTION);
         return GetPixel(canvas.dc, X + beside, Y);

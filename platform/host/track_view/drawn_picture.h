@@ -5,12 +5,12 @@
 
 #include "platform/windows/handles.h"
 
-class Canvas {
+class DrawnPicture {
   public:
-    Canvas(int width, int height);
-    ~Canvas();
-    Canvas(const Canvas&) = delete;
-    Canvas& operator=(const Canvas&) = delete;
+    DrawnPicture(int width, int height);
+    ~DrawnPicture();
+    DrawnPicture(const DrawnPicture&) = delete;
+    DrawnPicture& operator=(const DrawnPicture&) = delete;
 
     bool Save(const std::string& path) const;
 

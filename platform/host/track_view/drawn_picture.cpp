@@ -1,4 +1,4 @@
-#include "platform/host/track_view/canvas.h"
+#include "platform/host/track_view/drawn_picture.h"
 
 #include <vector>
 
@@ -7,7 +7,7 @@
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
 
-Canvas::Canvas(int width, int height) : area{0, 0, width, height} {
+DrawnPicture::DrawnPicture(int width, int height) : area{0, 0, width, height} {
     HWND window = GetCOREInterface()->MainWindow();
     HDC screen = GetDC(window);
     dc = CreateCompatibleDC(screen);
@@ -17,12 +17,12 @@ Canvas::Canvas(int width, int height) : area{0, 0, width, height} {
     FillRect(dc, &area, GetColorManager()->Brush(COLOUR_PANEL));
 }
 
-Canvas::~Canvas() {
+DrawnPicture::~DrawnPicture() {
     DeleteDC(dc);
     DeleteObject(bitmap);
 }
 
-bool Canvas::Save(const std::string& path) const {
+bool DrawnPicture::Save(const std::string& path) const {
     Picture* picture = BitmapPicture(bitmap);
     if (!picture) return false;
     std::vector<unsigned char> bytes;

@@ -1,0 +1,496 @@
+// What can be seen of a scene, and the rules that hold after every edit.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/display_options.h"
+#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
+#include "kavel/mixer/clip.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/ui/mode_switches.h"
+#include "kavel/workbench/curve_display.h"
+#include "platform/host/panels/buttons.h"
+#include "platform/host/panels/spinner.h"
+#include "platform/windows/controls.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/random_edits/commands.h"
+
+// ---- The scene as it is seen
+
+constexpr int kFirst = 0, kLast = 90, kStep = 10;  // frames
+
+// Clips, scripts, mixes, copies and modes, in words.
+inline std::string Words(KavMaster& rig) {
+    std::ostringstream text;
+    text << "modes figure " << rig.records.record->figureMode << " flow " << rig.modes.motionFlowMode
+         << " mixer " << rig.modes.mixerMode << " footsteps " << rig.modes.footstepMode << " layer "
+         << rig.records.record->layerNumber << "\nlayers";
+    for (const SkeletonRecord& layer : LayersOf(*rig.records.record))
+        text << " " << layer.layerName << ":" << layer.layerActive;
+    const MoFlow& flow = *rig.sources.moflow;
+    text << "\nclips";
+    for (int i = 0; i < const_cast<MoFlow&>(flow).NumSnippets(); ++i) {
+        const Snippet& clip = *const_cast<MoFlow&>(flow).GetSnippet(i);
+        text << " " << clip.clipName << ":" << clip.start << "-" << clip.end;
+    }
+    text << "\nscripts";
+    for (const auto& script : flow.scripts) {
+        if (script->items.empty()) continue;
+        text << (script.get() == flow.activeScript ? " *" : " ") << "(";
+        for (const auto& item : script->items)
+            text << " " << (item.snippet ? item.snippet->clipName : "none") << "/" << item.tranIndex;
+        text << ")";
+    }
+    text << "\nmix";
+    for (const auto& group : rig.sources.mixer->trackgroups) {
+        text << " [" << group->name;
+        for (const auto& track : group->tracks) {
+            text << " (";
+            track->ForEachClip([&](MXclip& clip) { text << " " << clip.globstart << "-" << clip.globend; });
+            text << ")";
+        }
+        text << "]";
+    }
+    return text.str();
+}
+
+// Modes that all rigs are shown in.
+inline std::string CommonModes() {
+    std::string text = std::to_string(modeSwitches.moveAllMode);
+    for (KavMaster* rig : CollectSceneRigs())
+        text += std::to_string(rig->records.record ? rig->records.record->inPlace : 0);
+    return text;
+}
+
+struct Scene {
+    struct Rig {
+        KavMaster* master;
+        RigImage image;
+        std::string words;
+    };
+    std::vector<std::pair<std::string, Rig>> rigs;  // by name
+    std::string copies, modes;                      // copies and the ways of other things, in words
+    int time = 0;
+
+    Scene() : modes(CommonModes()), time(GetCOREInterface()->GetTime()) {
+        for (KavMaster* rig : CollectSceneRigs()) {
+            if (!rig->records.record) continue;
+            rigs.push_back({rig->GetRootName(), {rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)}});
+        }
+        for (const auto& collection : GetCopyCollections().copyCollections) {
+            copies += std::string(collection->GetName()) + ":";
+            for (int type = 0; type < CopyTypeCount; ++type)
+                for (int i = 0; i < collection->NumCopies(type); ++i)
+                    copies += std::string(" ") + collection->GetCopy(type, i)->GetName();
+            copies += "\n";
+        }
+        INode* root = GetCOREInterface()->Root();
+        for (int i = 0; i < root->ChildCount(); ++i) {
+            INode* thing = root->Child(i);
+            if (IsRigNode(thing)) continue;
+            copies += std::string("way of ") + thing->Name();
+            for (int frame = kFirst; frame <= kLast; frame += 3 * kStep) {
+                const Point3 place = thing->WorldMatrix(frame * GetTicksPerFrame()).Translation();
+                char text[60];
+                snprintf(text, sizeof text, " (%.0f %.0f %.0f)", place.x + 0.013, place.y + 0.013,
+                         place.z + 0.013);
+                copies += text;
+            }
+            copies += "\n";
+        }
+    }
+};
+
+inline std::string Shorten(const std::string& text) {
+    return text.size() > 160 ? text.substr(0, 160) + "..." : text;
+}
+inline std::string Number(double value) {
+    char text[40];
+    snprintf(text, sizeof text, "%.4g", value);
+    return text;
+}
+
+// In words, empty when both are the same. What only the program remembers of a posture doesn't count.
+enum Extent { Everything, OnlyWhatShows };
+// Without some times when a pose without keys may be shown at them.
+using Times = std::vector<std::string>;
+inline std::string Compare(const RigImage& a, const RigImage& b, const Times& without = {},
+                           Extent extent = Everything) {
+    double farthest = 0, turned = 0;
+    std::string where, turnedWhere, others;
+    int otherCount = 0;
+    std::map<std::pair<std::string, int>, const RigImage::Item*> before;  // several may have the same name
+    std::map<std::string, int> count;
+    for (const auto& item : a.items) before[{item.name, count[item.name]++}] = &item;
+    count.clear();
+    size_t common = 0;
+    for (const auto& now : b.items) {
+        const auto found = before.find({now.name, count[now.name]++});
+        if (found == before.end()) {
+            if (extent == OnlyWhatShows && now.name.rfind("node ", 0) != 0) continue;
+            if (otherCount++ < 2) others += ", " + now.name + " is new";
+            continue;
+        }
+        ++common;
+        const std::vector<float>&x = found->second->values, &y = now.values;
+        const std::string& name = now.name;
+        if (x.size() == 12 && y.size() == 12 && name.rfind("node ", 0) == 0) {
+            if (std::any_of(without.begin(), without.end(),
+                            [&name](const std::string& end) { return name.ends_with(end); }))
+                continue;
+            const double off = std::hypot(x[9] - y[9], x[10] - y[10], x[11] - y[11]);
+            double axis = 0;
+            for (int i = 0; i < 9; ++i) axis = std::max(axis, double(std::abs(x[i] - y[i])));
+            if (!(off <= farthest)) farthest = off, where = name.substr(5);
+            if (!(axis <= turned)) turned = axis, turnedWhere = name.substr(5);
+            continue;
+        }
+        bool isOwnBusiness = extent == OnlyWhatShows;
+        for (const char* word : {"evaluatedAtTime",
+                                 "urrent",
+                                 "econd",
+                                 "inPlace",
+                                 "alanceFactor",
+                                 "alanceVector",
+                                 "rootMatrix",
+                                 "heldTime",
+                                 "keyedWhileHeld",
+                                 "holdFlag",
+                                 "savedPlacement",
+                                 "footstepRange",
+                                 "elected",
+                                 "clonePending",
+                                 "preCloneCount",
+                                 "linkTimes",
+                                 "contactSamples",
+                                 "figureResized",
+                                 "figureRestructured",
+                                 "showFootstep",
+                                 "retargetOption",
+                                 "Footsteps below",
+                                 "Twist"})
+            isOwnBusiness |= name.find(word) != std::string::npos;
+        if (isOwnBusiness) continue;
+        bool differs = x.size() != y.size();
+        size_t at = 0;
+        for (size_t i = 0; !differs && i < x.size(); ++i)
+            if (!(std::abs(x[i] - y[i]) <= 5e-4 * (1 + std::abs(x[i]))) &&
+                !(std::isnan(x[i]) && std::isnan(y[i])))
+                differs = true, at = i;
+        if (differs && otherCount++ < 2)
+            others += ", " + name + " " +
+                      (x.size() != y.size()
+                           ? std::to_string(x.size()) + " -> " + std::to_string(y.size()) + " values"
+                           : Number(x[at]) + " -> " + Number(y[at]));
+    }
+    if (extent == Everything && common < before.size() && otherCount++ < 2)
+        others += ", " + std::to_string(before.size() - common) + " things are gone";
+    std::string text;
+    if (farthest > 0.05)
+        text += ", " + where + " off by " + Number(farthest);
+    else if (turned > 0.01)
+        text += ", " + turnedWhere + " turned by " + Number(turned);
+    text += others;
+    if (otherCount > 2) text += " and " + std::to_string(otherCount - 2) + " more";
+    return text.empty() ? "" : text.substr(2);
+}
+
+inline std::string CompareWords(const std::string& a, const std::string& b) {
+    std::istringstream first(a), second(b);
+    std::string x, y;
+    while (std::getline(first, x), std::getline(second, y))
+        if (x != y) return "\"" + Shorten(x) + "\" -> \"" + Shorten(y) + "\"";
+    return a == b ? "" : "other lists";
+}
+
+inline std::string Compare(const Scene::Rig& a, const Scene::Rig& b, const Times& without = {},
+                           Extent extent = Everything) {
+    const std::string words = CompareWords(a.words, b.words);
+    return words.empty() ? Compare(a.image, b.image, without, extent) : words;
+}
+
+inline Times PresentTimes(const Scene& a, const Scene& b) {
+    Times times = {" now"};
+    for (const Scene* scene : {&a, &b})
+        times.push_back(" at frame " + std::to_string(scene->time / GetTicksPerFrame()));
+    return times;
+}
+
+inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Everything) {
+    const Times without = a.time == b.time && extent == Everything ? Times() : PresentTimes(a, b);
+    if (a.rigs.size() != b.rigs.size())
+        return std::to_string(a.rigs.size()) + " -> " + std::to_string(b.rigs.size()) + " rigs";
+    for (size_t i = 0; i < a.rigs.size(); ++i) {
+        if (a.rigs[i].first != b.rigs[i].first) return a.rigs[i].first + " -> " + b.rigs[i].first;
+        const std::string difference = Compare(a.rigs[i].second, b.rigs[i].second, without, extent);
+        if (!difference.empty()) return a.rigs[i].first + ": " + difference;
+    }
+    return CompareWords(a.copies, b.copies);
+}
+
+// ---- Times may be asked in any order
+
+inline std::string CompareOrders() {
+    std::vector<int> frames;
+    for (int frame = kFirst; frame <= kLast; frame += kStep)
+        if (frame * GetTicksPerFrame() != GetCOREInterface()->GetTime())
+            frames.push_back(frame);  // a pose without keys may be shown
+    const auto look = [](const std::vector<int>& order) {
+        std::map<std::pair<std::string, int>, Point3> places;
+        for (int frame : order)
+            for (KavMaster* rig : CollectSceneRigs()) {
+                INodeTab nodes;
+                rig->CollectSystemNodes(nodes, 0);
+                for (INode* node : nodes)
+                    places[{node->Name(), frame}] =
+                        node->WorldMatrix(frame * GetTicksPerFrame()).Translation();
+            }
+        return places;
+    };
+    const auto forward = look(frames);
+    std::reverse(frames.begin(), frames.end());
+    for (size_t i = 0; i + 3 < frames.size(); i += 2) std::swap(frames[i], frames[i + 3]);
+    double most = 0.05;
+    std::string text;
+    for (const auto& [key, place] : look(frames)) {
+        const double off = Length(place - forward.at(key));
+        if (!(off <= most))
+            most = off,
+            text = key.first + " at frame " + std::to_string(key.second) + " off by " + Number(off);
+    }
+    return text;
+}
+
+// ---- Function curves
+
+using Curves = std::map<std::tuple<std::string, int, int>, std::vector<float>>;
+inline Curves LookAtCurves(bool anew) {
+    Curves shown;
+    for (KavMaster* rig : CollectSceneRigs()) {
+        for (auto [part, link] : {std::pair(part::LeftArm, 3),
+                                  {part::RightArm, 1},
+                                  {part::LeftLeg, 2},
+                                  {part::RightLeg, 0},
+                                  {part::Spine, 1},
+                                  {part::Pelvis, 0},
+                                  {part::Horizontal, 0},
+                                  {part::Vertical, 0},
+                                  {part::Head, 0}}) {
+            KavSlaveControl* track = GetTrackControl(*rig, part, link);
+            if (!track) continue;
+            if (anew && track->curveHandler) track->curveHandler->state = SAMPLES_STALE;
+            float low = 0, high = 0;
+            if (!track->GetFCurveExtents(PlainDimension(), low, high, 0)) continue;
+            TVBaseCurve* any = track->curveHandler->GetCurve();
+            if (!any || any->GetCurveType() == FLOAT_CURVE) continue;
+            const auto& curve = static_cast<ValueBaseCurve&>(*any);
+            std::vector<float>& values = shown[{rig->GetRootName(), part, link}];
+            for (const Point3& sample : curve.samples.samples)
+                for (int axis = 0; axis < 3; ++axis)
+                    if (curve.IsShown(axis)) values.push_back(sample[axis]);
+        }
+    }
+    return shown;
+}
+
+inline std::string Compare(const Curves& shown, const Curves& fresh) {
+    double most = 0.1;
+    std::string text;
+    for (const auto& [track, now] : fresh) {
+        const std::string name = std::get<0>(track) + " " + std::to_string(std::get<1>(track)) + "." +
+                                 std::to_string(std::get<2>(track));
+        const auto found = shown.find(track);
+        if (found == shown.end() || found->second.size() != now.size())
+            return "the curve of " + name + " has another length";
+        for (size_t i = 0; i < now.size(); ++i) {
+            const double off = std::abs(now[i] - found->second[i]);
+            if (!(off <= most)) most = off, text = "the curve of " + name + " is off by " + Number(off);
+        }
+    }
+    return text;
+}
+
+inline const char* const kUnstable = "sampled twice, ";
+inline std::string CompareCurves() {
+    const Curves shown = LookAtCurves(false), fresh = LookAtCurves(true);
+    const std::string difference = Compare(shown, fresh);
+    if (difference.empty()) return "";
+    { const Scene look; }
+    const std::string again = Compare(fresh, LookAtCurves(true));
+    GetCOREInterface()->RedrawAll();
+    const std::string redrawn = Compare(fresh, LookAtCurves(true));
+    return !again.empty() ? kUnstable + again : !redrawn.empty() ? kUnstable + redrawn : difference;
+}
+
+// ---- Trajectories
+
+inline std::string CompareTrajectories() {
+    TrajectoryStore& store = GetTrajectoryStore();
+    KavMaster* rig = GetSelectedMaster();
+    if (!rig || store.filledFor != rig || !displayOptions.trajectoriesShown ||
+        !GetMotionPanel().panelInterface || rig->records.record->figureMode ||
+        rig->records.record->evaluatedAtTime)
+        return "";
+    int first = 0, last = 0;
+    GetTrajectoryFrameRange(*rig, first, last);
+    if (!store.Covers(first, last)) return "";  // drawing makes them anew
+    struct Shown {
+        std::string name;
+        INode* node;
+        std::vector<Point3> points;
+    };
+    std::vector<Shown> paths;
+    Interface* core = GetCOREInterface();
+    for (int i = 0; i < core->SelectedCount(); ++i) {
+        int part = 0, link = 0;
+        if (GetMasterPartLink(core->SelectedNode(i), &part, &link) != rig) continue;
+        if (IsLinkDirty(*rig, part, link)) continue;
+        if (Trajectory* path = FindTrajectory(*rig, store, part, link, false))
+            paths.push_back({core->SelectedNode(i)->Name(), core->SelectedNode(i), path->points});
+    }
+    RecomputeTrajectory(*rig, true, 0, 0);
+    double most = 0.1;
+    std::string text;
+    for (const Shown& path : paths) {
+        int part = 0, link = 0;
+        GetMasterPartLink(path.node, &part, &link);
+        const std::vector<Point3>& now = FindTrajectory(*rig, store, part, link, false)->points;
+        for (int frame = first; frame <= last; ++frame) {
+            const double off =
+                frame < int(path.points.size()) ? Length(now[frame] - path.points[frame]) : 1e6;
+            if (!(off <= most))
+                most = off, text = "the path of " + path.name + " is off by " + Number(off) + " at frame " +
+                                   std::to_string(frame);
+        }
+    }
+    return text;
+}
+
+// ---- Panel and windows
+
+using Controls = std::map<std::string, std::string>;
+inline Controls ReadWindows() {
+    Controls shown;
+    std::map<std::string, int> seen;
+    for (HWND window : AllWindows()) {
+        const auto record = FindWindowRecord(window);
+        if (!record || record->templateId || !record->id || record->id == -1) continue;
+        int dialog = 0;
+        std::string title;
+        bool isVisible = record->shown;
+        for (HWND outer = record->parent; outer && !dialog;) {
+            const auto around = FindWindowRecord(outer);
+            if (!around) break;
+            dialog = around->templateId;
+            title = around->text;
+            outer = around->parent;
+        }
+        if (!dialog) continue;
+        std::string key =
+            (title.empty() ? std::to_string(dialog) : title) + ": " + std::to_string(record->id);
+        if (const int nth = seen[key]++) key += "/" + std::to_string(nth);
+        std::string& text = shown[key];
+        if (!isVisible) {
+            text = "hidden";
+            continue;
+        }
+        text = record->enabled ? "" : "disabled ";
+        if (ISpinnerControl* spinner = Take<ISpinnerControl>(window)) {
+            text +=
+                spinner->HasNoValue() ? "blank" : Number(std::round(spinner->FloatValue() * 100) / 100 + 0.0);
+            Release(spinner);
+        } else if (ICustButton* button = Take<ICustButton>(window)) {
+            text += button->Checked() ? "checked" : "";
+            Release(button);
+        } else if (record->windowClass == "Button") {
+            text += "check " + std::to_string(SendMessage(window, BM_GETCHECK, 0, 0));
+        } else if (record->windowClass == "ListBox") {
+            const int rows = int(SendMessage(window, LB_GETCOUNT, 0, 0));
+            for (int i = 0; i < rows; ++i) {
+                std::string row(size_t(SendMessage(window, LB_GETTEXTLEN, WPARAM(i), 0)) + 1, '\0');
+                SendMessage(window, LB_GETTEXT, WPARAM(i), reinterpret_cast<LPARAM>(row.data()));
+                text += std::string(SendMessage(window, LB_GETSEL, WPARAM(i), 0) > 0 ? "*" : "") +
+                        row.c_str() + "; ";
+            }
+        } else if (record->windowClass == "ComboBox") {
+            text += std::to_string(SendMessage(window, CB_GETCOUNT, 0, 0)) + " rows, at " +
+                    std::to_string(SendMessage(window, CB_GETCURSEL, 0, 0)) + " " + record->text;
+        } else if (record->windowClass != "CustEdit") {  // its spinner tells the value
+            text += record->text;
+        }
+    }
+    return shown;
+}
+
+inline std::string Compare(const Controls& a, const Controls& b, bool onlyCommon = false) {
+    std::string text;
+    int count = 0;
+    const auto tell = [&](const std::string& key, const std::string& x, const std::string& y) {
+        if (count++ < 3)
+            text += (text.empty() ? "" : ", ") + key + " \"" + Shorten(x) + "\" -> \"" + Shorten(y) + "\"";
+    };
+    for (const auto& [key, value] : a) {
+        const auto other = b.find(key);
+        if (other == b.end() && onlyCommon) continue;
+        if (other == b.end())
+            tell(key, value, "(gone)");
+        else if (other->second != value)
+            tell(key, value, other->second);
+    }
+    for (const auto& [key, value] : b)
+        if (!onlyCommon && !a.count(key)) tell(key, "(missing)", value);
+    return count > 3 ? text + " and " + std::to_string(count - 3) + " more" : text;
+}
+
+inline std::string ComparePanel() {
+    if (!GetMotionPanel().panelInterface) return "";
+    KavMaster* selected = GetSelectedMaster();
+    auto* shown = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
+    if (selected && shown && selected != shown)
+        return std::string("the panel is ") + shown->GetRootName() + "'s, selected is " +
+               selected->GetRootName();
+    if (!shown) return "";
+    const Controls before = ReadWindows();
+    RefreshRollouts(*shown, true, true);
+    ProcessMessages();
+    return Compare(before, ReadWindows());
+}
+
+// Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
+inline std::string ComparePanelOpenedAgain() {
+    if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
+    const Controls before = ReadWindows();
+    HostUser::ShowTask(TASK_NONE);
+    HostUser::ShowTask(TASK_MOTION);
+    OpenAllPages();
+    return Compare(before, ReadWindows(), true);
+}
+
+// What is shown is fresh before the next edit, so that only what that leaves stale is found after it.
+inline void ShowAnew() {
+    LookAtCurves(true);
+    auto* shown = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
+    const SkeletonRecord* record = shown ? shown->records.record : nullptr;
+    if (!GetMotionPanel().panelInterface || !record || record->figureMode || record->evaluatedAtTime ||
+        shown != GetSelectedMaster())
+        return;
+    if (displayOptions.trajectoriesShown) RecomputeTrajectory(*shown, true, 0, 0);
+    GetCOREInterface()->RedrawAll();
+    if (shown->evaluation.evalTime == GetCOREInterface()->GetTime()) RefreshRollouts(*shown, true, true);
+}
