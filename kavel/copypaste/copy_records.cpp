@@ -359,14 +359,13 @@ bool ReadCopyFile(CopyCollection& collection, const char* path) {
 }
 
 int KavMaster::SaveCopyPasteFile(const char* fileName) {
-    if (!fileName || !FileStream.OpenForWrite(IOProcessor::Binary, fileName)) return 0;
-    if (const CopyCollection* active = GetActiveCollection()) {
-        WriteCollectionRecords(*active);
-        for (const CopyList& copies : active->copies) {
-            for (const auto& copy : copies) {
-                WriteCopyRecords(*copy);
-                WriteMotionFile(*copy->CloneRig(), nullptr, nullptr, nullptr, nullptr);
-            }
+    const CopyCollection* active = GetActiveCollection();
+    if (!active || !fileName || !FileStream.OpenForWrite(IOProcessor::Binary, fileName)) return 0;
+    WriteCollectionRecords(*active);
+    for (const CopyList& copies : active->copies) {
+        for (const auto& copy : copies) {
+            WriteCopyRecords(*copy);
+            WriteMotionFile(*copy->CloneRig(), nullptr, nullptr, nullptr, nullptr);
         }
     }
     return FileStream.Close();
@@ -376,9 +375,10 @@ int KavMaster::LoadCopyPasteFile(const char* fileName) {
     CopyCollection loaded(DefaultCollectionName());
     if (!fileName || !ReadCopyFile(loaded, fileName)) return 0;
     SaveUndo(*this, UNDO_COPY_COLLECTIONS);
-    const std::string name = loaded.name;
-    GetCopyCollections().copyCollections.push_back(loaded.Clone());
-    SelectCollectionByName(name);
+    CopyCollections& scene = GetCopyCollections();
+    scene.copyCollections.push_back(loaded.Clone());
+    scene.activeCollection = int(scene.copyCollections.size()) - 1;
+    SortCollectionList();
     RedrawNow();
     UpdateCopyPasteRollout(*this, true);
     return 1;

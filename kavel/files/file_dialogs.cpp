@@ -10,11 +10,14 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
 namespace {
+
+int openDialogs = 0;  // by scripts, one inside the other
 
 struct FileKind {
     FileKindCode code;
@@ -305,7 +308,7 @@ void ReportFileError(const std::string& name) {
     const std::string text =
         name + "\n" + GetText(text::FileUnusable) + "\n" + GetText(text::FileMissingOrInUse);
     Interface* host = GetCOREInterface();
-    if (host->IsQuiet())
+    if (ResolveQuietPromptMode(AskUser) != AskUser)
         return host->Log(Interface::LOG_WARNING, true, GetText(text::Title).c_str(), "%s", text.c_str());
     MessageBox(host->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
                MB_ICONEXCLAMATION | MB_TASKMODAL);
@@ -318,8 +321,17 @@ bool ConfirmOverwrite(const std::string& name) {
 }
 
 int ResolveQuietPromptMode(int mode) {
-    const bool isAlone = GetCOREInterface()->IsQuiet() || GetCOREInterface()->IsRenderServer();
+    const bool isAlone = GetCOREInterface()->IsQuiet() || GetCOREInterface()->IsRenderServer() ||
+                         (ScriptedChange::IsRunning() && openDialogs == 0);
     return mode == AskUser && isAlone ? int(ReportToLog) : mode;
+}
+
+AtFileDialog::AtFileDialog() {
+    ++openDialogs;
+}
+
+AtFileDialog::~AtFileDialog() {
+    --openDialogs;
 }
 
 }  // namespace kavel

@@ -6,6 +6,8 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
@@ -126,11 +128,12 @@ void EnterFreeForm(SkeletonRecord& record) {
     record.footsteps.Clear();
 }
 
-// The layers of a file share the frame rate of its base layer, and what the user answers for that.
+// The layers of a file share the frame rate of its base layer, and what the user answers for that. A layer
+// that has a file of its own is asked about itself.
 void ConvertTimes(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     if (track.timeBase < 1) track.timeBase = GetTicksPerFrame();
-    if (record.layerBelow) {
+    if (record.layerBelow && !IsLayerFileOperation()) {
         track.timeBase = fileReading.storedTicksPerFrame;
         return;
     }
@@ -201,8 +204,9 @@ std::intptr_t FrameRateDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
 int AskFootstepFrameRate(SkeletonRecord& record) {
     if (record.footsteps.timeBase == GetTicksPerFrame()) return 0;
     record.footsteps.RebuildSideIndex();
-    DialogBoxParam(resourceLibrary, frame_rate_dialog::Dialog, GetCOREInterface()->MainWindow(),
-                   FrameRateDlgProc, 0);
+    if (ResolveQuietPromptMode(AskUser) == AskUser)
+        DialogBoxParam(resourceLibrary, frame_rate_dialog::Dialog, GetCOREInterface()->MainWindow(),
+                       FrameRateDlgProc, 0);
     return fileReading.FrameRateConversionChoice;
 }
 

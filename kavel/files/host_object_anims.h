@@ -106,6 +106,7 @@ class HostObjectAnims {
     std::vector<SubAnimRecord> subAnims;
     float figureHeight = 0;                    // of the rig that they belonged to
     std::shared_ptr<TemporaryFile> sceneFile;  // the objects themselves, until they are merged
+    int formerTicksPerFrame = 0;               // of their keys, where these are to follow the scene's rate
 
     // What a load takes: everything, or what is named.
     int loadHostObjects = 1;

@@ -80,6 +80,7 @@ void HostObjectAnims::ClearTables() {
     subAnims.clear();
     selectedNodes.clear();
     sceneFile.reset();
+    formerTicksPerFrame = 0;
 }
 
 void HostObjectAnims::Append(const HostObjectAnims& block) {
@@ -87,6 +88,7 @@ void HostObjectAnims::Append(const HostObjectAnims& block) {
     subAnims.insert(subAnims.end(), block.subAnims.begin(), block.subAnims.end());
     figureHeight = block.figureHeight;
     sceneFile = block.sceneFile;
+    formerTicksPerFrame = block.formerTicksPerFrame;
     blockFound |= block.blockFound;
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/files/host_object_elements.h"
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/host_object_scene.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/temporary_file.h"
 #include "kavel/plugin/master/master.h"
@@ -58,32 +59,6 @@ void CropTrack(Control& track, const Interval& segment) {
     clip->DeleteThis();
 }
 
-// Each once: several nodes may share them.
-class TrackCropping {
-  public:
-    explicit TrackCropping(const Interval& segment) : segment(segment) {}
-
-    void Crop(INode& node) {
-        CropAll(node.Controller());
-        Object* object = node.NodeObject();
-        while (auto* derived = dynamic_cast<DerivedObject*>(object)) {
-            for (int i = 0; i < derived->ModifierCount(); ++i) CropAll(derived->ModifierAt(i));
-            object = derived->Base();
-        }
-        CropAll(object);
-    }
-
-  private:
-    void CropAll(Animatable* item) {
-        if (!item || !seen.insert(item).second) return;
-        if (auto* track = dynamic_cast<Control*>(item)) CropTrack(*track, segment);
-        for (int i = 0; i < item->NumSubs(); ++i) CropAll(item->SubAnim(i));
-    }
-
-    const Interval segment;
-    std::unordered_set<Animatable*> seen;
-};
-
 // Leaves the scene changed.
 bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     std::unordered_set<INode*> nodes;
@@ -102,8 +77,8 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
         ordered.push_back(carrier);
     }
     if (table.isSegment) {
-        TrackCropping cropping(Interval(table.segmentStart, table.segmentEnd));
-        for (INode* node : ordered) cropping.Crop(*node);
+        const Interval segment(table.segmentStart, table.segmentEnd);
+        ForEachTrack(ordered, [&segment](Control& track) { CropTrack(track, segment); });
     }
 
     const TemporaryFile file("objects.scene");
@@ -111,11 +86,6 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
     if (!SaveSceneFile(file.Path(), ordered, false, error)) return false;
     WriteSceneElement(table.figureHeight, file.Path());
     return FileStream.GetError() != IOProcessor::Failed;
-}
-
-void TellUnsaved() {
-    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::ObjectsNotSaved).Data(),
-               LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
 }
 
 }  // namespace
@@ -132,7 +102,7 @@ void WriteHostObjectBlock(HostObjectAnims& table) {
     const ChangedScene changed(table.master->ik);
     const bool canChange = theHold.Holding();
     if (!canChange || !WriteObjects(table, placement)) {
-        TellUnsaved();
+        TellOfFile(LoadResourceCStr(text::ObjectsNotSaved).Data());
         FileStream.SetFailed();
     }
 }

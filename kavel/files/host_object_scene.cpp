@@ -1,16 +1,21 @@
 #include "kavel/files/host_object_scene.h"
 
+#include <algorithm>
 #include <memory>
+#include <unordered_set>
 #include <utility>
 
 #include "kavel/curves/track_queries.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/section_io.h"
 #include "kavel/files/temporary_file.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -34,7 +39,52 @@ void MoveNodes(const std::vector<INode*>& nodes, const Matrix3& placement, bool 
     carrier->Delete(now, true);
 }
 
+class TrackVisit {
+  public:
+    explicit TrackVisit(const std::function<void(Control&)>& visit) : visit(visit) {}
+
+    void GoTo(INode& node) {
+        GoTo(node.Controller());
+        Object* object = node.NodeObject();
+        while (auto* derived = dynamic_cast<DerivedObject*>(object)) {
+            for (int i = 0; i < derived->ModifierCount(); ++i) GoTo(derived->ModifierAt(i));
+            object = derived->Base();
+        }
+        GoTo(object);
+    }
+
+  private:
+    void GoTo(Animatable* item) {
+        if (!item || !seen.insert(item).second) return;
+        if (auto* track = dynamic_cast<Control*>(item)) visit(*track);
+        for (int i = 0; i < item->NumSubs(); ++i) GoTo(item->SubAnim(i));
+    }
+
+    const std::function<void(Control&)>& visit;
+    std::unordered_set<Animatable*> seen;
+};
+
+// Whole frames stay whole frames, as those of the rig's keys do.
+class FrameRateMap : public TimeMap {
+  public:
+    explicit FrameRateMap(int formerTicks) : former(formerTicks) {}
+    int MapTime(int t) override { return ConvertFrameRate(t, former); }
+
+  private:
+    const int former;
+};
+
 }  // namespace
+
+void ForEachTrack(const std::vector<INode*>& nodes, const std::function<void(Control&)>& visit) {
+    TrackVisit tracks(visit);
+    for (INode* node : nodes) tracks.GoTo(*node);
+}
+
+int ConvertFrameRate(int time, int formerTicksPerFrame) {
+    return int(std::clamp(double(time) * GetTicksPerFrame() / formerTicksPerFrame, -double(kLatestTime),
+                          double(kLatestTime)));
+}
 
 Matrix3 GetRigPlacement(KavMaster& master, int t) {
     const KeptPose kept(master);
@@ -66,6 +116,11 @@ std::vector<INode*> MergeObjects(HostObjectAnims& table) {
     }
     host->LockSelection(wasLocked);
     const std::vector<INode*> merged = TabSubtractOrdered(before, SceneTree::Nodes());
+    if (table.formerTicksPerFrame > 0) {
+        const SuspendedHold goesOn;
+        FrameRateMap map(table.formerTicksPerFrame);
+        ForEachTrack(merged, [&map](Control& track) { track.MapKeys(&map, KEYS_ALL); });
+    }
     // A merge makes no undo records. These let the nodes go and come as a whole.
     if (theHold.Holding())
         for (INode* node : merged) SceneTree::Add(node, node->Parent());

@@ -60,6 +60,10 @@ void ReportFailure(int promptMode, const std::string& path, int textId) {
 
 }  // namespace
 
+void TellOfFile(const std::string& text) {
+    Tell(AskUser, Interface::LOG_WARNING, text);
+}
+
 void ReportOlderFile(int promptMode, const std::string& path) {
     if (!loadReports.ShowObsoleteFileMsg) return;
     const std::string text = Describe(path, text::FileOld);

@@ -19,6 +19,8 @@ void ReportNewerOrUnreadableFile(int promptMode, const std::string& path);  // n
 void ReportUnreadableFile(int promptMode, const std::string& path);
 // Of a file whose motion is loaded.
 void ReportMissingObjects(int promptMode, const std::string& path, const std::vector<std::string>& names);
+// Whatever else a file makes worth telling, also while it is written. To the log where nobody can be asked.
+void TellOfFile(const std::string& text);
 // The one that fits the outcome, if any.
 void ReportLoad(int promptMode, const std::string& path, bool isLoaded);
 

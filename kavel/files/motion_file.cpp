@@ -13,8 +13,10 @@
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"
+#include "kavel/files/host_object_scene.h"
 #include "kavel/files/ik_object_places.h"
 #include "kavel/files/kept_rig.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_sections.h"
@@ -149,16 +151,11 @@ bool ReadHostObjects(HostObjectAnims& table) {
     return FileStream.GetError() != IOProcessor::Failed;
 }
 
-void TellDependentObject(INode& object) {
-    MessageBox(GetCOREInterface()->MainWindow(), LoadResourceText(text::DependsOnRig, object.Name()).c_str(),
-               LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
-}
-
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
     table.figureHeight = ComputeFigureHeight(record);
     NormaliseIKObjectRoles(table);
     if (INode* object = KavMasterCheck(table)) {
-        TellDependentObject(*object);
+        TellOfFile(LoadResourceText(text::DependsOnRig, object->Name()));
         return FileStream.SetFailed();
     }
     WriteHostObjectBlock(table);
@@ -218,6 +215,12 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
         return false;
     }
     kept.Forget();
+    if (hostObjects && fileReading.FrameRateConversion) {
+        const int former = hostObjects->formerTicksPerFrame = fileReading.storedTicksPerFrame;
+        for (HostObjectAnims::Object& object : hostObjects->objects)
+            for (HostObjectSample& sample : object.record.samples)
+                sample.time = ConvertFrameRate(sample.time, former);
+    }
     ConvertLegacyNeckRotation(base, GetFileFigureRecord(), fileReading.FileVersion);
     if (places) places->Apply();
     return true;

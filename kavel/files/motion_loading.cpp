@@ -206,6 +206,41 @@ class KeptGrips {
         }
     }
 
+    // As long as it lives, the limbs are bent as in the file and hold nothing. Objects that are to grow with
+    // the rig find their places by them.
+    class Open {
+      public:
+        Open(KavMaster& master, const KeptGrips& grips) : master(master) {
+            for (int limb = 0; limb < 4; ++limb) {
+                LimbKeyList& keys = KeysOf(limb);
+                held[limb] = keys.records;
+                for (const Grip& grip : grips.grips[limb]) {
+                    if (!keys.track->HasKeyAtTime(grip.time)) continue;
+                    LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time));
+                    key = grip.key;
+                    key.ikBlend = 0;
+                    key.ikSpace = 0;
+                }
+            }
+            master.evaluation.evalValid = 0;
+        }
+        ~Open() {
+            for (int limb = 0; limb < 4; ++limb)
+                if (KeysOf(limb).records.size() == held[limb].size()) KeysOf(limb).records = held[limb];
+            master.evaluation.evalValid = 0;
+        }
+        Open(const Open&) = delete;
+        Open& operator=(const Open&) = delete;
+
+      private:
+        LimbKeyList& KeysOf(int limb) const {
+            return GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
+        }
+
+        KavMaster& master;
+        SharedList<LimbKeyRecord> held[4];
+    };
+
   private:
     struct Grip {
         int time;
@@ -226,7 +261,12 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     ExtendAnimRangeToMotion(master);
     GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
     const std::vector<std::string> missing = table.MergeHostObjectScene();
-    table.ApplyLoadedHostObjects();
+    {
+        std::optional<KeptGrips::Open> open;
+        if (motionLoadOptions.RetargetChoice != 0 && !motionLoadOptions.MatchFileStructure)
+            open.emplace(master, grips);
+        table.ApplyLoadedHostObjects();
+    }
     if (table.loadHostObjects) grips.Restore(master);
     LetGoOfLostObjects(master, true);
     ReportMissingObjects(promptMode, path, missing);

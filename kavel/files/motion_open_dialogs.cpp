@@ -109,6 +109,7 @@ int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool f
 
 void KavMaster::LoadFileDlg() {
     if (!records.record) return;
+    const AtFileDialog user;
     if (records.record->figureMode) {
         LoadFigureDialog(*this, true, 1);
         return;

@@ -44,6 +44,7 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
 
 int KavMaster::SaveFileDlg() {
     if (!records.record) return 0;
+    const AtFileDialog user;
     return records.record->figureMode ? SaveFigureDialog(*this) : SaveMotionDialog(*this);
 }
 
@@ -72,7 +73,7 @@ int SaveMotionDialog(KavMaster& rig) {
     if (FileExists(path) && !ConfirmOverwrite(path)) return 0;
 
     bool isWritten = true;
-    if (kind == FileKindCode::Footsteps && rig.records.record->freeForm) {
+    if (kind == FileKindCode::Footsteps && !GetRecordWithFootsteps(rig)) {
         ShowResourceMessage(text::NoFootstepsToSave, 1);
     } else {
         isWritten = Write(rig, path, kind);

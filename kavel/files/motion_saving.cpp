@@ -15,6 +15,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -119,6 +120,7 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
         TakeSurroundings(master, whole, time);
         KeyPartsWithoutKey(whole, time);
     }
+    CopySeparateTracksSettings(segment, whole);
     ExtractMotionRange(whole, segment, start, end);
 }
 

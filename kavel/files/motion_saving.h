@@ -17,6 +17,9 @@ Interval ClampToMotion(KavMaster& master, int start, int end);
 // The layer file of an upper layer is read or written: it holds neither host objects nor extra tracks.
 bool IsLayerFileOperation();
 
+// The rig's own base layer, whatever it shows; null when that has no footsteps.
+const SkeletonRecord* GetRecordWithFootsteps(const KavMaster& rig);
+
 // Motion, footstep and capture files.
 int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame);
 int SaveMotionWithHostObjects(KavMaster& rig, const char* path);

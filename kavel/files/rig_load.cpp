@@ -50,6 +50,7 @@ SkeletonRecord& LoadedRecord(KavMaster& master) {
 // The clip that is edited in place now plays the loaded file.
 void UpdateEditedClip(KavMaster& master) {
     if (!master.modes.motionFlowMode || !master.sources.moflow->editing) return;
+    master.sources.moflow->PutUndo(0, 0);
     master.sources.moflow->SetEditedClipFile(GetFileDialogs().CurrentFilePath);
     master.records.record->clipEdited = 0;
 }

@@ -1,6 +1,7 @@
 // Files that a rig writes for scripts and other plug-ins, without a dialog.
 #include <algorithm>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
@@ -9,6 +10,7 @@
 #include "kavel/files/motion_saving.h"
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 
 namespace kavel {
 namespace {
@@ -48,6 +50,12 @@ void ChooseControllers(KavMaster& master, bool saves, const std::vector<NodeTrac
 
 }  // namespace
 
+const SkeletonRecord* GetRecordWithFootsteps(const KavMaster& rig) {
+    const SkeletonRecord* own = GetOwnRecord(rig);
+    const SkeletonRecord* base = own ? &GetBaseLayer(*own) : nullptr;
+    return base && !base->freeForm && base->footsteps.count > 0 ? base : nullptr;
+}
+
 int KavMaster::SaveFigFile(const char* fileName) {
     if (!records.record) return 0;
     const KeptRig kept(*records.record);  // put back: in figure mode the pose is stored on the way
@@ -55,7 +63,8 @@ int KavMaster::SaveFigFile(const char* fileName) {
 }
 
 int KavMaster::SaveStpFile(const char* fileName) {
-    return records.record && WriteFootstepFile(*records.record, fileName);
+    const SkeletonRecord* walking = GetRecordWithFootsteps(*this);
+    return walking && WriteFootstepFile(*walking, fileName);
 }
 
 int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,

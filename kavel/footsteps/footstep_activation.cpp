@@ -9,6 +9,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -55,6 +56,11 @@ NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootstepChangeRange range;
     GetFootstepRangeTimes(record, a, b, &range.start, &range.end);
     range.active = 1;
+    // The feet come to the next footsteps from another side, and stay as they came until they leave them.
+    const int joint = range.end;
+    for (const StepList& steps : track.sideLists)
+        for (const StepEntry& step : steps)
+            if (step.start <= joint) range.end = std::max(range.end, step.End());
     CopyStructureAndPosture(merged, record, true);
     CopyStructureAndPosture(regenerated, record, true);
     ClearAllKeyLists(merged);
@@ -160,6 +166,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    LiftSwingingFeet(record, 0, record.motionEndFrame, kNoticeableDepth);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 

@@ -1,15 +1,13 @@
 // Mixes in files of their own.
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/resources.h"
-#include "platform/host/base/cstr.h"
-#include "platform/windows/dialog.h"
+#include "kavel/plugin/filled_text.h"
 
 namespace kavel {
 namespace {
@@ -21,9 +19,7 @@ bool HasFittingKind(MixReader& reader, bool isHostMixer) {
     if (reader.Version() < 8) return !isHostMixer;
     const std::string kind = reader.ReadText();
     if (kind == (isHostMixer ? kHostMix : kRigMix)) return true;
-    MessageBox(nullptr, LoadResourceCStr(kind == kHostMix ? text::MixOfObjects : text::FileHoldsNoMix).Data(),
-               LoadResourceCStr(kind == kRigMix ? text::Title : text::MotionMixerTitle).Data(),
-               MB_OK | MB_ICONEXCLAMATION | MB_TASKMODAL);
+    TellOfFile(GetText(kind == kHostMix ? text::MixOfObjects : text::FileHoldsNoMix));
     return false;
 }
 

@@ -97,7 +97,7 @@ class Conversion {
 
     // How often the motion is repeated; never beyond what can be kept.
     int CountLoops(int frames) const {
-        constexpr int LONGEST = 1000000;
+        constexpr int LONGEST = 100000;
         return import.loop ? std::clamp(import.loopFrameCount, 0, LONGEST / std::max(frames, 1)) : 0;
     }
 

@@ -1,6 +1,7 @@
 // The settings of a conversion in a file of their own: one section of plain values, whose order has grown
 // over the versions.
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "kavel/engine/keys/file_reading.h"
@@ -17,7 +18,11 @@ constexpr int NEWEST = 21, WITH_TALENT_FILES = 19, WITH_SLIDING = 20, WITHOUT_SO
 
 struct Reader {
     void operator()(int& value) const { FileStream.ReadInt(&value); }
-    void operator()(float& value) const { FileStream.ReadFloat(&value); }
+    void operator()(float& value) const {
+        constexpr float HIGHEST = 1e7f;
+        FileStream.ReadFloat(&value);
+        if (std::abs(value) > HIGHEST) FileStream.SetFailed();
+    }
     void operator()(char (&text)[256]) const {
         std::string read = text;
         FileStream.ReadString(&read);
@@ -68,9 +73,11 @@ void ForEachValue(Settings& settings, int version, const Codec& codec) {
     }
 }
 
-// A file that was cut short changes what it still holds.
+// False for a file that is cut short, of another kind or damaged.
 bool ReadSections(MocapSettings& settings) {
+    constexpr int MOST_LOOPS = 100000;
     int version = 0;
+    bool hasSettings = false;
     while (FileStream.IsGood()) {
         const int tag = FileStream.ReadTag();
         if (!FileStream.IsGood()) break;
@@ -78,11 +85,13 @@ bool ReadSections(MocapSettings& settings) {
             FileStream.ReadInt(&version);
         } else if (tag == SETTINGS_TAG) {
             ForEachValue(settings, version, Reader());
+            if (!FileStream.IsGood() || settings.loopFrameCount > MOST_LOOPS) return false;
+            hasSettings = true;
         } else {
             return false;
         }
     }
-    return FileStream.GetError() != IOProcessor::Failed;
+    return hasSettings && FileStream.GetError() != IOProcessor::Failed;
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
@@ -24,6 +25,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/conversion_progress.h"
@@ -50,15 +52,27 @@ bool IsExtremum(float before, float value, float after) {
 template <typename List>
 class PartKeys : public ReducedListKeys<List> {
   public:
-    PartKeys(SkeletonRecord& target, List& list, const List& reference)
-        : ReducedListKeys<List>(list, reference), target(target) {}
+    PartKeys(SkeletonRecord& target, List& list, const List& reference, int part)
+        : ReducedListKeys<List>(list, reference), target(target), part(part) {}
 
     void PutBack(int time, int linkTrack) override {
         this->list.InsertKeyAtTime(this->Reference(time), time);
-        this->MakeContinuous();
+        FinishNewKey(time);
+    }
+    // Curves between angles bend by tangents, which look to both sides.
+    void MakeContinuous() override {
+        if (this->list.track->type == 1) RecomputePartTangents(target, part, false);
     }
 
   protected:
+    // It starts with the handles of another one.
+    void FinishNewKey(int time) {
+        const KeyTrack& track = *this->list.track;
+        if (track.type == 1)
+            RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
+                                           track.FindKeyAtOrBeforeTime(time), true, true);
+        this->MakeContinuous();
+    }
     int TimeOf(int key) { return this->Track().keys[key].time; }
     bool IsRecent(int time, int lastKept, int frames = RECENTLY) const {
         return lastKept >= time - frames * KavGetTicksPerFrame();
@@ -89,6 +103,7 @@ class PartKeys : public ReducedListKeys<List> {
     static const KeyTrack& TurnTrack(const SkeletonRecord& record) { return *record.turnKeys.track; }
 
     SkeletonRecord& target;
+    const int part;
 };
 
 // ---- The centre of mass.
@@ -96,7 +111,7 @@ class PartKeys : public ReducedListKeys<List> {
 class HorizontalKeys : public PartKeys<HorizontalKeyList> {
   public:
     HorizontalKeys(SkeletonRecord& target, const SkeletonRecord& reference)
-        : PartKeys(target, target.horizontalKeys, reference.horizontalKeys) {}
+        : PartKeys(target, target.horizontalKeys, reference.horizontalKeys, part::Horizontal) {}
 
     bool IsSignificant(int key, int lastKept) override {
         const int time = TimeOf(key);
@@ -117,7 +132,7 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
 class VerticalKeys : public PartKeys<VerticalKeyList> {
   public:
     VerticalKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool onFootsteps)
-        : PartKeys(target, target.verticalKeys, reference.verticalKeys), onFootsteps(onFootsteps) {}
+        : PartKeys(target, target.verticalKeys, reference.verticalKeys, part::Vertical), onFootsteps(onFootsteps) {}
 
     bool IsSignificant(int key, int) override {
         const int time = TimeOf(key);
@@ -146,7 +161,7 @@ class VerticalKeys : public PartKeys<VerticalKeyList> {
 class TurnKeys : public PartKeys<TurnKeyList> {
   public:
     TurnKeys(SkeletonRecord& target, const SkeletonRecord& reference)
-        : PartKeys(target, target.turnKeys, reference.turnKeys) {}
+        : PartKeys(target, target.turnKeys, reference.turnKeys, part::Turn) {}
 
     bool IsSignificant(int key, int lastKept) override {
         const int time = TimeOf(key);
@@ -159,14 +174,17 @@ class TurnKeys : public PartKeys<TurnKeyList> {
         InterpolateRotationList(list, float(list.track->GetEasedKeyParameter(time, true)), found, true);
         return AngleBetween(found.rotation, Reference(time).rotation);
     }
-    void MakeContinuous() override { list.EnforceQuatContinuity(); }
+    void MakeContinuous() override {
+        list.EnforceQuatContinuity();
+        PartKeys::MakeContinuous();
+    }
 };
 
 // Only its first and last key stay.
 class PelvisKeys : public PartKeys<PelvisKeyList> {
   public:
     PelvisKeys(SkeletonRecord& target, const SkeletonRecord& reference)
-        : PartKeys(target, target.pelvisKeys, reference.pelvisKeys) {}
+        : PartKeys(target, target.pelvisKeys, reference.pelvisKeys, part::Pelvis) {}
 
     bool IsSignificant(int, int) override { return false; }
     float Error(int, int) override { return 0; }
@@ -177,7 +195,7 @@ class PelvisKeys : public PartKeys<PelvisKeyList> {
 class ChainKeys : public PartKeys<ChainKeyList> {
   public:
     ChainKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part)
-        : PartKeys(target, GetChainRecord(target, part)->keys, GetChainRecord(reference, part)->keys),
+        : PartKeys(target, GetChainRecord(target, part)->keys, GetChainRecord(reference, part)->keys, part),
           chain(*GetChainRecord(target, part)) {}
 
     bool IsSignificant(int key, int) override {
@@ -194,9 +212,12 @@ class ChainKeys : public PartKeys<ChainKeyList> {
     void PutBack(int time, int linkTrack) override {
         if (!list.track->separateTracks) return PartKeys::PutBack(time, linkTrack);
         list.InsertKey(Reference(time), list.track->FindKeyAtOrAfterTime(time), time, linkTrack);
-        MakeContinuous();
+        FinishNewKey(time);
     }
-    void MakeContinuous() override { list.EnforceLinkQuatContinuity(); }
+    void MakeContinuous() override {
+        list.EnforceLinkQuatContinuity();
+        PartKeys::MakeContinuous();
+    }
 
   private:
     ChainRecord& chain;
@@ -205,7 +226,7 @@ class ChainKeys : public PartKeys<ChainKeyList> {
 class HeadKeys : public PartKeys<HeadKeyList> {
   public:
     HeadKeys(SkeletonRecord& target, const SkeletonRecord& reference)
-        : PartKeys(target, target.headKeys, reference.headKeys),
+        : PartKeys(target, target.headKeys, reference.headKeys, part::Head),
           neckLinks(GetLinkCount(target, part::Neck)) {}
 
     bool IsSignificant(int key, int) override {
@@ -230,10 +251,13 @@ class HeadKeys : public PartKeys<HeadKeyList> {
         else if (track.separateTracks)
             list.InsertKeyLinks(Reference(time), track.FindKeyAtOrAfterTime(time), time, mask);
         else
-            PartKeys::PutBack(time, linkTrack);
-        MakeContinuous();
+            list.InsertKeyAtTime(Reference(time), time);
+        FinishNewKey(time);
     }
-    void MakeContinuous() override { list.EnforceQuatContinuity(); }
+    void MakeContinuous() override {
+        list.EnforceQuatContinuity();
+        PartKeys::MakeContinuous();
+    }
 
   private:
     const int neckLinks;
@@ -246,7 +270,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     // With keepsHeld the hand or foot stays as it is where the keys around hold it.
     LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
-                   GetLimbRecordOfPart(reference, part)->keys),
+                   GetLimbRecordOfPart(reference, part)->keys, part),
           limb(*GetLimbRecordOfPart(target, part)),
           isLeg(IsLegGroupPartId(part)),
           keepsHeld(keepsHeld) {}
@@ -300,11 +324,12 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         if (!list.track->separateTracks) return PartKeys::PutBack(time, linkTrack);
         list.InsertKey(Reference(time), list.track->FindKeyAtOrAfterTime(time), time, linkTrack, isLeg,
                        limb.hasExtraLink == 1);
-        MakeContinuous();
+        FinishNewKey(time);
     }
     void MakeContinuous() override {
         list.EnforceQuatContinuity();
         list.EnforceLinkQuatContinuity();
+        PartKeys::MakeContinuous();
     }
 
   private:
@@ -354,7 +379,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 class PropKeys : public PartKeys<PropKeyList> {
   public:
     PropKeys(SkeletonRecord& target, const SkeletonRecord& reference, int prop)
-        : PartKeys(target, target.props[prop].keys, reference.props[prop].keys),
+        : PartKeys(target, target.props[prop].keys, reference.props[prop].keys, part::Prop1 + prop),
           height(ComputeFigureHeight(target)) {}
 
     bool IsSignificant(int key, int lastKept) override {
@@ -376,7 +401,10 @@ class PropKeys : public PartKeys<PropKeyList> {
         const float asAngle = height > distance ? kTwoPi * distance / height : kHalfPi;
         return std::max(AngleBetween(found.rotations[0], wanted.rotations[0]), asAngle);
     }
-    void MakeContinuous() override { list.EnforceQuatContinuity(); }
+    void MakeContinuous() override {
+        list.EnforceQuatContinuity();
+        PartKeys::MakeContinuous();
+    }
 
   private:
     const float height;
@@ -412,9 +440,12 @@ constexpr float kRadians = 0.017453292f;
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
     constexpr int FARTHEST = 100000;  // longer than any motion
+    const int former = keys.Track().GetNumKeys();
+    keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
     keys.MakeContinuous();
     RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range);
+    if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();
 }
 
 class Reduction {
@@ -505,6 +536,9 @@ class Reduction {
         if (!PartExists(target, id)) return;
         LimbKeys keys(target, job.reference, id, job.keepsKeys);
         Reduce(keys, part, kRadians, IsLegGroupPartId(id) && job.onFootsteps ? 1 : 0);
+        LimbRecord& limb = *GetLimbRecordOfPart(target, id);
+        if (IsReduced(part) && !job.keepsKeys)
+            for (int key = 1; key < int(limb.keys.records.size()); ++key) FollowFormerPivot(target, limb, key);
     }
 
     void FollowFootsteps() {
@@ -520,14 +554,6 @@ class Reduction {
     SkeletonRecord& target;
     const KeyReductionJob& job;
 };
-
-const SkeletonRecord& KeepFullMotion(const SkeletonRecord& rig) {
-    SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
-    CopyStructureAndPosture(display, rig, true);
-    CopySkeletonRecord(display, rig);
-    GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
-    return display;
-}
 
 void ReduceAppendages(SkeletonRecord& target, const SkeletonRecord& reference,
                       const std::vector<AppendageReduction>& parts, const int* range, bool keepsKeys) {
@@ -575,12 +601,13 @@ void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference,
     ReduceAppendages(target, reference, appendages, nullptr, true);
 }
 
-bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range) {
-    return ReduceKeys(rig, {KeepFullMotion(rig), parts, true, range, nullptr});
-}
-
-void ReduceRigChainKeys(SkeletonRecord& rig, const std::vector<AppendageReduction>& parts, const int* range) {
-    ReduceChainAndPropKeys(rig, KeepFullMotion(rig), parts, range);
+void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction) {
+    SkeletonRecord& display = GetWorkRecord(WorkRecord::MotionCapture);
+    CopyStructureAndPosture(display, everyFrame, true);
+    CopySkeletonRecord(display, everyFrame);
+    GetMocapImport().hasCaptureData = 0;  // the record no longer holds a capture
+    ReduceKeys(rig, {display, reduction.parts, true, reduction.range, nullptr});
+    ReduceChainAndPropKeys(rig, display, reduction.appendages, reduction.range);
 }
 
 }  // namespace kavel

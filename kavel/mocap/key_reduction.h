@@ -34,8 +34,13 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 // of all else.
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs);
 
-// The same for a rig's own keys, of whatever motion.
-bool ReduceRigKeys(SkeletonRecord& rig, const KeyReduction* parts, const int* range);
-void ReduceRigChainKeys(SkeletonRecord& rig, const std::vector<AppendageReduction>& parts, const int* range);
+// The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in place
+// of a capture.
+struct RigReduction {
+    const KeyReduction* parts;  // by CapturePart
+    std::vector<AppendageReduction> appendages;
+    const int* range = nullptr;
+};
+void ReduceRigKeys(SkeletonRecord& rig, const SkeletonRecord& everyFrame, const RigReduction& reduction);
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include <span>
 #include <sstream>
 
+#include "kavel/files/load_reports.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/capture_reading.h"
 #include "kavel/mocap/mocap_import.h"
@@ -38,9 +39,7 @@ bool ReadNames(const char* fileName, std::span<const std::string_view> standard,
         const int index = IndexOf(standard, name);
         if (index < 0) {
             std::ranges::fill(names, "");
-            MessageBox(GetCOREInterface()->MainWindow(),
-                       (name + LoadResourceCStr(text::NoStandardName).Data() + ".").c_str(),
-                       LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
+            TellOfFile(name + LoadResourceCStr(text::NoStandardName).Data() + ".");
             return false;
         }
         names[index] = userName;

@@ -35,6 +35,10 @@ class ReducedKeys {
     virtual int StretchStart() const = 0;              // of its own keys
     virtual void CloseStretch(int keys) = 0;           // as many of its own keys there are now
     virtual void EndStretches() = 0;
+
+    // All keys as they are now, and back to them.
+    virtual void Remember() = 0;
+    virtual void TakeBack() = 0;
 };
 
 // Of one kind of list.
@@ -79,6 +83,8 @@ class ReducedListKeys : public ReducedKeys {
         for (; next < int(waiting.keys.size()); ++next) done.Append(waiting, next);
         Put(std::move(done));
     }
+    void Remember() override { remembered = {list.records, list.track->keys}; }
+    void TakeBack() override { Put(remembered); }
 
   protected:
     using Record = typename decltype(List::records)::value_type;
@@ -108,7 +114,7 @@ class ReducedListKeys : public ReducedKeys {
         list.track->lastFound = 0;
     }
 
-    Stock waiting, done;
+    Stock waiting, done, remembered;
     int next = 0;  // of those that wait
     int lead = 0;
 };

@@ -17,6 +17,7 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_settings.h"
@@ -199,9 +200,7 @@ int LoadTalentFigureFile(MocapImport& import) {
     constexpr int LINKS = 3;
     const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
                                           [&](int part) { return GetLinkCount(figure, part) == LINKS; });
-    if (isRead && !fits)
-        MessageBox(GetCOREInterface()->MainWindow(), LoadResourceCStr(text::TalentFigureStructure).Data(),
-                   LoadResourceCStr(text::Title).Data(), MB_ICONINFORMATION);
+    if (isRead && !fits) TellOfFile(LoadResourceCStr(text::TalentFigureStructure).Data());
     if (!isRead || !fits) return Refuse(import.talentFigureChanged);
     former.Forget();
     import.useTalentFigStrucFile = import.talentFigureChanged = 1;

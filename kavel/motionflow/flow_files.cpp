@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/graph_dialog.h"
@@ -14,7 +15,7 @@
 #include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/filled_text.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
@@ -95,7 +96,7 @@ void MoFlow::TakeContent(FlowContent content, bool append) {
     }
     selectedClips.Resize(NumSnippets());
     selectedClips.ClearAll();
-    if (renamed) ShowResourceMessage(text::ClipsRenamed, 0);
+    if (renamed) TellOfFile(GetText(text::ClipsRenamed));
 }
 
 void MoFlow::SaveToScene(ISave& save) {

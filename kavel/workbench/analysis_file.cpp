@@ -4,6 +4,7 @@
 #include <fstream>
 #include <limits>
 #include <optional>
+#include <sstream>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
@@ -16,6 +17,7 @@
 #include "kavel/workbench/token_line.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/windows/new_file.h"
 
 namespace kavel {
 namespace {
@@ -78,7 +80,7 @@ std::string GetAnalysisTrackName(KavSlaveControl& track) {
 }
 
 bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& tracks) {
-    std::ofstream file(path);
+    std::ostringstream file;
     for (const NamedMarks& track : tracks) {
         if (track.times.empty() || track.track.empty()) continue;
         file << track.track << '\n' << track.times.size() << '\n';
@@ -88,7 +90,8 @@ bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& t
         }
         file << '\n';
     }
-    return bool(file.flush());
+    const std::string text = file.str();
+    return WriteWholeFile(path.c_str(), text.data(), text.size());
 }
 
 bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl*>& tracks) {

@@ -5,6 +5,8 @@
 #include <string>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/command_texts.h"
@@ -13,8 +15,10 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/filters.h"
+#include "kavel/workbench/full_motion.h"
 #include "kavel/workbench/resources.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/workbench_settings.h"
@@ -109,12 +113,18 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     }
     if (isAnySeparate) WarnOfSeparateTracks();
 
-    SaveUndo(master, 0);
+    SaveUndo(master, UNDO_MOCAP_RECORDS);
+    SkeletonRecord& rig = *master.records.record;
     const int times[2] = {range ? range->Start() : 0, range ? range->End() : 0};
-    ReduceRigKeys(*master.records.record, groups, range ? times : nullptr);
-    std::vector<AppendageReduction> others;
-    for (const int part : appendages) others.push_back({part, {1, tolerance, keySpacing}});
-    if (!others.empty()) ReduceRigChainKeys(*master.records.record, others, range ? times : nullptr);
+    RigReduction reduction{groups, {}, range ? times : nullptr};
+    for (const int part : appendages) reduction.appendages.push_back({part, {1, tolerance, keySpacing}});
+    std::vector<int> parts(appendages.begin(), appendages.end());
+    for (int part = -1; NextPartId(rig, part);)
+        if (const CapturePart group = GroupOf(part); group != CapturePart::All && groups[int(group)].filter)
+            parts.push_back(part);
+    LayersCopy everyFrame(rig);
+    KeyEveryFrame(master, everyFrame, parts);
+    ReduceRigKeys(rig, *everyFrame.current, reduction);
 
     MarkClipEdited(master);
     master.evaluation.evalValid = 0;

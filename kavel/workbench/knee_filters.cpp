@@ -32,12 +32,9 @@ LimbRecord* BeginKneeEdit(KavSlaveControl& track) {
 void KneeWobbleFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     LimbRecord* leg = BeginKneeEdit(track);
     if (!leg) return;
-    const std::vector<int> found = CollectKneeWobbleTimes(*leg, limits.Among(0, track.NumKeys() - 1));
-    for (auto t = found.rbegin(); t != found.rend(); ++t) {
-        if (std::find(marks.begin(), marks.end(), *t) != marks.end()) leg->keys.DeleteKey(track.KeyIndex(*t));
-    }
-    leg->keys.EnforceQuatContinuity();
-    leg->keys.EnforceLinkQuatContinuity();
+    std::vector<int> found = CollectKneeWobbleTimes(*leg, limits.Among(0, track.NumKeys() - 1));
+    std::erase_if(found, [&marks](int t) { return std::find(marks.begin(), marks.end(), t) == marks.end(); });
+    RemoveKneeWobble(*track.master->records.record, *leg, found);
     TellTrackFiltered(track);
 }
 
@@ -46,7 +43,8 @@ void KneeWobbleFilter::Filter(KavSlaveControl& track, const Interval& range) {
     int first = 0, last = 0;
     GetFirstLastKeyTimes(track, range, first, last);
     if (!leg || first == last) return;
-    RemoveKneeWobble(*leg, limits.Among(first, last));
+    RemoveKneeWobble(*track.master->records.record, *leg,
+                     CollectKneeWobbleTimes(*leg, limits.Among(first, last)));
     TellTrackFiltered(track);
 }
 

@@ -81,11 +81,11 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     MoveKeys(record, changes.regenerates && changes.keysStay);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    if (changes.regenerates)
-        FinishRegeneratedMotion(record);
-    else
-        RefitComKeysToFootsteps(record);
-    UpdateFootstepMotion(record, changes.first, changes.last);
+    if (changes.regenerates) FinishRegeneratedMotion(record);
+    // With another gait the body also comes to the next footsteps on another way.
+    const int next = 2;
+    UpdateFootstepMotion(record, std::max(changes.first - next, 0),
+                         std::min(changes.last + next, record.footsteps.count - 1));
     // Else other parts than the legs and the body, whose angles follow, keep their keys.
     if (changes.regenerates && changes.keysStay) RefreshEulerParts(record, NewKeys());
     return true;

@@ -140,6 +140,13 @@ float GetComHeightFraction(SkeletonRecord& record, int time) {
     return supported > 0 ? (height - support.ground) / supported : 1;
 }
 
+bool HasCaughtItself(const FootprintTrack& track, int segment) {
+    if (segment < 2) return false;
+    const StepSegment &now = track.segments[segment], &landing = track.segments[segment - 1];
+    return landing.phase0 == TouchDown && landing.phase1 == TouchDown &&
+           now.time - landing.time >= kCaughtFrames * KavGetTicksPerFrame();
+}
+
 void PlaceComOverSupport(SkeletonRecord& record, int mode, const int phases[2]) {
     if (mode != 0 && mode != 1) return;
     // In a walk the leg in the air decides; in a flight stretch the other one must stand.
@@ -161,7 +168,9 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     const bool atEnd = segment == 0 || segment == segmentCount - 1;
     const bool bothStand = phases[0] == OnGround && phases[1] == OnGround;
     if (mode != 0 && mode != 1) return;
-    if (!atEnd && !IsSingleSupport(phases) && !(mode == 1 && bothStand)) return;
+    if (!atEnd && !IsSingleSupport(phases) && !(mode == 1 && bothStand) &&
+        !HasCaughtItself(record.footsteps, segment))
+        return;
 
     PlaceComOverSupport(record, mode, phases);
     TiltPelvis(record, phases[0] == InAir ? -kPelvisTilt : kPelvisTilt);

@@ -7,6 +7,7 @@
 
 namespace kavel {
 
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // What limits the height of the centre of mass.
@@ -31,5 +32,9 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
+
+// After a jump the body stands again over its feet within this time, however long these stay.
+constexpr int kCaughtFrames = 20;
+bool HasCaughtItself(const FootprintTrack& track, int segment);
 
 }  // namespace kavel

@@ -286,6 +286,7 @@ bool IsSegmentKeyPoint(const SkeletonRecord& record, int segment, int from, int 
     if (segment == 0 || segment == int(segments.size()) - 1) return true;
     const StepSegment& s = segments[segment];
     if (s.time < from || s.time > to || record.footsteps.IsInFreeFormPeriod(s.time)) return false;
+    if (HasCaughtItself(record.footsteps, segment)) return true;
     if (s.flightMark) return HasEdge(s);
     return !(s.phase0 == OnGround && s.phase1 == OnGround) && !(s.phase0 == InAir && s.phase1 == InAir);
 }

@@ -22,9 +22,6 @@ namespace kavel {
 
 namespace {
 
-// Swings that the animator shaped stay as they are, unless a foot would plainly pass through the ground.
-constexpr float kDeepestSwing = 0.02f;
-
 bool FollowsFootsteps(const SkeletonRecord& record) {
     return !record.freeForm && !record.figureMode && !record.footsteps.HasInactiveFootsteps();
 }
@@ -55,7 +52,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
             AdaptMotionToFootsteps(record, from, to);
         else
             RecomputeFootstepMotion(record, false, from, to);
-        LiftSwingingFeet(record, from, to, kDeepestSwing);
+        LiftSwingingFeet(record, from, to, kNoticeableDepth);
     }
     RefreshAnglesOnFootsteps(record);
 }

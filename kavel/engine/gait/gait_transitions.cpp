@@ -1,6 +1,7 @@
 // The gait: one time line of both feet, made from the side lists.
 #include <algorithm>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -107,7 +108,11 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
         segment.phase0 = PhaseAtTransition(0, before, support);
         segment.phase1 = PhaseAtTransition(1, before, support);
         segments.push_back(segment);
-        segment.time += (transition.length - GetTicksPerFrame()) / 2;
+        int half = (transition.length - GetTicksPerFrame()) / 2;
+        // Both feet landed together: the body has caught itself long before the middle of a long stand.
+        if (segment.phase0 == TouchDown && segment.phase1 == TouchDown && segments.size() > 1)
+            half = std::min(half, kCaughtFrames * GetTicksPerFrame());
+        segment.time += half;
         segment.phase0 = support & SideBit(0) ? OnGround : InAir;
         segment.phase1 = support & SideBit(1) ? OnGround : InAir;
         segments.push_back(segment);

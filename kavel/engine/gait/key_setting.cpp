@@ -295,6 +295,8 @@ void KeyLimb(KeyEdit& edit) {
         limb.current.ikBlend = 0;
         limb.current.ikSpace = 0;
     }
+    if (edit.change == Change::Remove && edit.key < int(limb.keys.records.size()))
+        FollowFormerPivot(record, limb, edit.key);
     UpdateLimbKeyTypes(limb.keys);
     if (isLeg && !edit.IsInFreeForm()) UpdateLegKeysFromFootsteps(record, edit.time, edit.time);
 }

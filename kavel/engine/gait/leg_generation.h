@@ -27,6 +27,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
 // All leg keys.
 void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
 
+constexpr float kNoticeableDepth = 0.01f;  // what an edit may leave, so that swings stay as they were shaped
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 
 // Feet that would pass through the ground between two times, deeper than the given part of the leg's length.

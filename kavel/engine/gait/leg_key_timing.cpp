@@ -1,5 +1,7 @@
 #include "kavel/engine/gait/leg_key_timing.h"
 
+#include <algorithm>
+
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
@@ -19,6 +21,19 @@ enum TimingKind : int {
 
 float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
+}
+
+// How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and is
+// lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
+float OffsetOnFootstep(const Key& key, int length) {
+    constexpr int kRollFrames = 4;
+    const float roll = float(kRollFrames * GetTicksPerFrame());
+    const float former = float(key.footstepPeriodLength), before = key.footstepFraction * former;
+    const float now = float(length);
+    if (std::min(former, now) < 3 * roll) return key.footstepFraction * now;
+    if (before <= roll) return before;
+    if (before >= former - roll) return now - (former - before);
+    return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
 }
 
 // Where a key has its place, after the edit. False when the footstep is gone.
@@ -127,7 +142,9 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             if (!FindInterval(footsteps, side, key, &start, &length)) continue;
             const bool stays =
                 adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0;
-            if (!stays) list.track->SetKeyTime(i, start + int(key.footstepFraction * float(length) + 0.5f));
+            const float offset = key.footstepPeriodKind == OnFootstep ? OffsetOnFootstep(key, length)
+                                                                      : key.footstepFraction * float(length);
+            if (!stays) list.track->SetKeyTime(i, start + int(offset + 0.5f));
         }
         list.PutKeysInOrder();
     }

@@ -46,7 +46,7 @@ SegmentPlace PlaceOf(const FootprintTrack& track, int segment, int ticksBefore) 
 bool AsksForArmKeys(const SegmentPlace& s) {
     const bool touchesDown = s.phase[0] == TouchDown || s.phase[1] == TouchDown;
     const bool liftsOff = s.phase[0] == LiftOff || s.phase[1] == LiftOff;
-    const bool jumps = s.phase[0] == LiftOff && s.phase[1] == LiftOff;
+    const bool jumps = s.phase[0] == s.phase[1] && (touchesDown || liftsOff);
     return s.atEnd || s.leavesFreeForm || (touchesDown && !s.flight) || (liftsOff && s.flight) || jumps;
 }
 
@@ -89,6 +89,16 @@ void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bo
     LimbForwardKinematics(arm);
 }
 
+// In a jump both arms swing against both legs: ahead as these push off, back when they reach for the ground.
+void PoseJumpingArm(LimbRecord& arm, int phase) {
+    LimbKeyRecord& pose = arm.current;
+    pose.upperRotation = Rotation();
+    RotateUpperArm(arm, 0, -0.1f, 0);
+    RotateUpperArm(arm, -0.1f, 0, phase == LiftOff ? 0.5f : -0.4f);
+    pose.joint[0] = kPi - 0.4f;
+    LimbForwardKinematics(arm);
+}
+
 }  // namespace
 
 void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
@@ -104,12 +114,16 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         const int other = 1 - side;
         const bool stepsOn =
             s.phase[side] != s.phase[other] && (nextPhase[0] != nextPhase[1] || nextPhase[side] >= InAir);
-        PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
-                        s.flight);
+        const bool jumps = s.flight && !s.atEnd && s.phase[side] == s.phase[other];
+        if (jumps)
+            PoseJumpingArm(arm, s.phase[side]);
+        else
+            PoseSwingingArm(arm, s.phase[side], s.phase[other], stepsOn || !s.flight || s.atEnd, facing,
+                            s.flight);
 
         const KeyTrack& keys = *arm.keys.track;
         const int closest = kClosestArmKeys * KavGetTicksPerFrame();
-        if (!s.atEnd && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
+        if (!s.atEnd && !jumps && !keys.keys.empty() && s.time - keys.GetLastKeyTime() <= closest) continue;
         ResetLimbDigits(arm);
         const float variation = std::sin(2.0f * keys.GetNumKeys());
         const EulerAngles handTurn = {0, -0.05f - 0.1f * variation, 0};

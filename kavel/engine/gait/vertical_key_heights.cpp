@@ -137,10 +137,11 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
 
 void FlattenSummits(VerticalKeyList& list) {
     constexpr float kFlat = 50;  // tension
+    constexpr float kSameHeight = 1.0001f;
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const VerticalKeyRecord& key = list.records[k];
-        if (key.airborne[0] || list.records[k - 1].comHeight > key.comHeight ||
-            list.records[k + 1].comHeight > key.comHeight)
+        const float highest = key.comHeight * kSameHeight;
+        if (key.airborne[0] || list.records[k - 1].comHeight > highest || list.records[k + 1].comHeight > highest)
             continue;
         list.track->keys.Edit(k).tcb.tension = kFlat;
     }

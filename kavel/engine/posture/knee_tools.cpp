@@ -42,12 +42,11 @@ void MakeContinuous(LimbKeyList& keys) {
 
 }  // namespace
 
-void RemoveKneeWobble(LimbRecord& leg, KneeWobbleSearch search) {
-    int lastBend = 0;
-    while (const int key = FindKneeWobble(leg, search, &lastBend)) {
-        leg.keys.DeleteKey(key - 1);
-        --search.last;
-        search.first = std::max(lastBend - 1, 0);
+void RemoveKneeWobble(SkeletonRecord& record, LimbRecord& leg, const std::vector<int>& times) {
+    for (auto time = times.rbegin(); time != times.rend(); ++time) {
+        const int key = leg.keys.track->FindKeyAtOrBeforeTime(*time);
+        leg.keys.DeleteKey(key);
+        if (key < int(leg.keys.records.size())) FollowFormerPivot(record, leg, key);
     }
     MakeContinuous(leg.keys);
 }

@@ -17,8 +17,9 @@ struct KneeWobbleSearch {
     int first = 0;
     int last = 0;
 };
-void RemoveKneeWobble(LimbRecord& leg, KneeWobbleSearch search);
+// The times of the keys before the second of two such bends.
 std::vector<int> CollectKneeWobbleTimes(const LimbRecord& leg, KneeWobbleSearch search);
+void RemoveKneeWobble(SkeletonRecord& record, LimbRecord& leg, const std::vector<int>& times);
 
 // Keys from first on, before last, that hold the leg while its knee is straighter than the limit.
 std::vector<int> CollectKneeExtensionTimes(const LimbRecord& leg, int first, int last, float maximumAngle);

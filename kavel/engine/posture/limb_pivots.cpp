@@ -11,6 +11,8 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -147,11 +149,35 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     toLocal(pose.ikTarget);
 }
 
+void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
+    constexpr float STAYS = 0.01f;  // of the limb's length
+    LimbKeyList& list = limb.keys;
+    const int formerKey = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
+    if (formerKey >= i || !IsHeld(list.records[i])) return;
+    const LimbKeyRecord& former = list.records[formerKey];
+    EvaluatePosture(record, list.track->keys[i].time, 1);
+    RunForwardKinematics(record, true);
+    const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
+    const bool isElsewhere = IsHeld(former) && Distance(pivot, former.firstPivot) > STAYS * limb.totalLength;
+    LimbKeyRecord& key = list.records.Edit(i);
+    key.secondPivot = pivot;
+    if (isElsewhere) key.ikJoinedPivot = 0;
+}
+
+// There a foot that rolls as on level ground would sink into it or leave it.
+static bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
+    constexpr float kLevel = 0.999f;
+    const FootprintTrack& track = record.footsteps;
+    if (IsFreeFormAtTime(record, time) || track.sideLists[side].empty()) return false;
+    return track.GetPhaseAt(side, time) < InAir &&
+           track.matrices[track.GetFootstepIndexAt(side, time)].Row(2).z < kLevel;
+}
+
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int side) {
     LimbRecord& leg = record.legs[side];
     if (leg.hasExtraLink == 1 || leg.keys.records.empty() || leg.keys.track->HasKeyAtTime(time)) return;
     const LimbKeyRecord& key = leg.keys.records[leg.keys.track->FindKeyAtOrBeforeTime(time)];
-    if (!key.ikSpace || key.ikBlend == 0) return;
+    if (!key.ikSpace || key.ikBlend == 0 || IsOnTiltedFootstep(record, side, time)) return;
     Point pivot;
     Vec toEnd;
     RunEnd(record, leg);

@@ -33,6 +33,10 @@ void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, boo
 // it keeps the hand or foot where it is.
 void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time);
 
+// A key knows where the pivot of the one before it lies. When that is another key, because one in between was
+// taken out, it has to be found anew; and a key can't join a pivot that lies elsewhere.
+void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
+
 // Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
 // the world is up to date.
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);

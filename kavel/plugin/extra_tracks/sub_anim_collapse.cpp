@@ -88,6 +88,16 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
 }
 
+// A limb's extra positions move its hand or foot, whichever link has them.
+KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
+    KavMaster& master = *owner.master;
+    int limb = 0, digits = 0;
+    if (!GetLimbGroupParts(owner.part, &limb, &digits)) return &owner;
+    int end = 0;
+    while (GetPartLinkRole(*master.records.record, limb, end) != EndLink) ++end;
+    return static_cast<KavSlaveControl*>(GetPartController(master, limb, end));
+}
+
 }  // namespace
 
 Interval GetCollapseRange(KavSlaveControl& track) {
@@ -120,7 +130,9 @@ void KavelSubAnims::CollapsePosition(const Interval& range) {
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, root, over, 0, 1, true);
     };
-    Collapse<PosTime>(*this, positionTrack, *owner, root, range, sample,
+    KavSlaveControl* moved = GetMovedTrack(*owner);
+    if (!moved) return;
+    Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample,
                       [this] { SetPosSubAnimParam(false); });
 }
 

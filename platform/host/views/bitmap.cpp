@@ -8,6 +8,7 @@
 #include <set>
 
 #include "platform/windows/drawing.h"
+#include "platform/windows/new_file.h"
 
 BitmapManager TheManager;
 
@@ -126,10 +127,7 @@ bool Bitmap::Write(const BitmapInfo&, int) {
     for (int y = height - 1; y >= 0; --y)
         for (int x = 0; x < width; ++x)
             for (int shift : {0, 8, 16}) file.push_back(static_cast<uint8_t>(Pixel(x, y) >> shift));
-    std::ofstream out(output, std::ios::binary);
-    out.write(reinterpret_cast<const char*>(file.data()), static_cast<std::streamsize>(file.size()));
-    out.close();
-    return !out.fail();
+    return WriteWholeFile(output.c_str(), file.data(), file.size());
 }
 
 bool Bitmap::Close(const BitmapInfo&) {

@@ -348,6 +348,20 @@ TEST_F(Footsteps, CanComeBeforeAllOthers) {
     EXPECT_NEAR(Track().positions[1].x, first - 2 * row.actualStrideLength1, 0.01f);
 }
 
+// The first of those that had motion is reached from another place.
+TEST_F(Footsteps, LeadIntoARun) {
+    core->SetTime(100 * 160);
+    AddRow(Running, 6);
+    rig.NewFootprintKeys();
+    core->SetTime(10 * 160);
+    SetFSAddSide(1 - Track().sides[0]);
+    GetMultFprintParams(Running)->multiInsertInTime = 1;
+    AddRow(Running, 5);
+    rig.NewFootprintKeys();
+    EXPECT_EQ(Track().count, 11);
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+}
+
 // A trial leaves nothing, and tells which footstep has no time.
 TEST_F(Footsteps, AreTriedOutBeforeTheyAreMade) {
     AddRow(Running, 6);

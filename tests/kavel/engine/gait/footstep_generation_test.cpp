@@ -212,27 +212,52 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Running}, Path::Straight, 4},
                       Motion{{Walking, Running, Jumping, Walking}, Path::Straight}));
 
+// As far as people's do, who are filmed and measured.
 TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
-    SkeletonRecord rig(true, false);
-    SetFootsteps(rig, Walking, 8);
-    GenerateFootstepAnimation(rig);
-    const int frame = KavGetTicksPerFrame(), start = 30 * frame, end = rig.motionEndFrame - start;
-    float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
-    for (int time = start; time < end; time += frame) {
-        EvaluatePosture(rig, time, 1);
-        RunForwardKinematics(rig, true);
-        const float stride = rig.legs[0].hand.worldMatrix.origin.x - rig.legs[1].hand.worldMatrix.origin.x;
+    for (const Gait gait : {Walking, Running, Jumping}) {
+        SCOPED_TRACE(gait);
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, gait, 8);
+        GenerateFootstepAnimation(rig);
+        const int frame = KavGetTicksPerFrame(), start = 20 * frame, end = rig.motionEndFrame - start;
+        float together[2] = {0, 0}, farthest[2] = {-1e9f, -1e9f}, nearest[2] = {1e9f, 1e9f};
+        for (int time = start; time < end; time += frame) {
+            EvaluatePosture(rig, time, 1);
+            RunForwardKinematics(rig, true);
+            for (int side = 0; side < 2; ++side) {
+                const float ahead =
+                    rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].linkWorld[4].origin.x;
+                together[side] += ahead * (rig.legs[side].hand.worldMatrix.origin.x - rig.comMatrix.origin.x);
+                farthest[side] = std::max(farthest[side], ahead);
+                nearest[side] = std::min(nearest[side], ahead);
+            }
+        }
         for (int side = 0; side < 2; ++side) {
-            const float ahead =
-                rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].linkWorld[4].origin.x;
-            together[side] += (side == 0 ? ahead : -ahead) * stride;
-            farthest[side] = std::max(farthest[side], ahead);
-            nearest[side] = std::min(nearest[side], ahead);
+            EXPECT_LT(together[side], 0) << side;
+            const float swing = (farthest[side] - nearest[side]) / rig.legs[side].totalLength;
+            EXPECT_TRUE(swing > 0.31f && swing < 0.58f) << swing << " side " << side;
         }
     }
-    for (int side = 0; side < 2; ++side) {
-        EXPECT_LT(together[side], 0) << side;
-        EXPECT_GT(farthest[side] - nearest[side], rig.arms[side].totalLength / 10) << side;
+}
+
+// The hips rise evenly, and the leg that carries them straightens as they do.
+TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 10);
+    const float leg = rig.legs[0].totalLength, rise = 0.2f * leg;
+    for (int i = 2; i < rig.footsteps.count; ++i) {
+        rig.footsteps.positions[i].x *= 0.5f;
+        rig.footsteps.positions[i].y = rise * (i - 1);
+    }
+    SetFootstepMatrices(rig.footsteps);
+    GenerateFootstepAnimation(rig);
+    const int frame = KavGetTicksPerFrame(), cycle = 15;
+    float before = 0;
+    for (int f = 4 * cycle; f < 9 * cycle; ++f) {
+        EvaluatePosture(rig, f * frame, 1);
+        const float height = rig.comMatrix.origin.y;
+        if (f > 4 * cycle) EXPECT_LT(height - before, 2 * rise / cycle) << "at frame " << f;
+        before = height;
     }
 }
 
@@ -308,10 +333,14 @@ TEST(FootstepGeneration, FeetLieOnTiltedFootsteps) {
         tiltedFirst ? GenerateFootstepAnimation(rig) : UpdateFootstepMotion(rig, kTilted, kTilted);
 
         const StepEntry& step = track.EntryOf(kTilted);
-        EvaluatePosture(rig, step.start + step.duration / 2, 1);
         const Matrix& foot =
             rig.legs[track.sides[kTilted]].hand.worldMatrix;  // its second axis runs to the toes
-        EXPECT_NEAR(std::asin(foot.y.y), -kTilt, 0.03) << "tilted first: " << tiltedFirst;
+        for (int f = 4; f <= 11; ++f) {
+            EvaluatePosture(rig, step.start + f * kFrame, 1);
+            RunForwardKinematics(rig, true);
+            EXPECT_NEAR(std::asin(foot.y.y), -kTilt, 0.03)
+                << "tilted first: " << tiltedFirst << ", frame " << f;
+        }
     }
 }
 

@@ -83,6 +83,18 @@ TEST_F(LegKeyTiming, LegKeysKeepTheirPlaceOnTheirOwnFootsteps) {
     }
 }
 
+// A foot takes as long to come down and to leave the ground, however long it stands.
+TEST_F(LegKeyTiming, StretchedFootstepsKeepTheirEnds) {
+    const std::vector<int> keys = {2 * kFrame, 9 * kFrame, 16 * kFrame};
+    Walk({{0, 0, 18}}, keys);
+    for (const int duration : {60, 18}) {
+        EditFootsteps([&](FootprintTrack& track) { track.EntryOf(0).duration = duration * kFrame; });
+        EXPECT_EQ(LegKeyOf(keys[0]), keys[0]) << duration;
+        EXPECT_EQ(LegKeyOf(keys[1]), duration * kFrame / 2) << duration;
+        EXPECT_EQ(LegKeyOf(keys[2]), (duration - 2) * kFrame) << duration;
+    }
+}
+
 TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);  // from 6 to 15

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <random>
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/two_bone_ik.h"
@@ -37,16 +36,6 @@ std::vector<int> FramesOf(const std::vector<int>& times) {
     return frames;
 }
 
-// Times at which the knee is bent more than at the keys around.
-std::vector<int> BendsOf(const LimbRecord& leg) {
-    std::vector<int> bends;
-    const auto& poses = leg.keys.records;
-    for (std::size_t i = 1; i + 1 < poses.size(); ++i)
-        if (poses[i].joint[0] < poses[i - 1].joint[0] && poses[i].joint[0] < poses[i + 1].joint[0])
-            bends.push_back(leg.keys.track->keys[i].time);
-    return bends;
-}
-
 TEST(KneeWobble, IsFoundBetweenTwoBendsThatLieCloseTogether) {
     const auto figure = StandingFigure();
     LimbRecord& leg = figure->legs[0];
@@ -66,26 +55,16 @@ TEST(KneeWobble, IsFoundBetweenTwoBendsThatLieCloseTogether) {
     EXPECT_TRUE(CollectKneeWobbleTimes(leg, {0, 1000, 0, 0}).empty());
 }
 
-TEST(KneeWobble, RemovalLeavesNoTwoBendsCloseTogetherAndSpareKeysElsewhere) {
+TEST(KneeWobble, RemovalTakesOneKeyOfEachAndNoneOfACleanStride) {
     const auto figure = StandingFigure();
     LimbRecord& leg = figure->legs[0];
-    std::mt19937 random(3);
-    std::uniform_real_distribution<float> angle(1.5f, 3);
-    for (int run = 0; run < 20; ++run) {
-        std::vector<float> angles;
-        for (int i = 0; i < 60; ++i) angles.push_back(angle(random));
-        SetKneeAngles(leg, angles);
-        RemoveKneeWobble(leg, {0, 6 * kFrame, 0, 59});
-        const std::vector<int> bends = BendsOf(leg);
-        for (std::size_t i = 1; i < bends.size(); ++i) EXPECT_GE(bends[i] - bends[i - 1], 6 * kFrame) << run;
-        EXPECT_GE(bends.size(), 2u);
-    }
-
-    // One wobble costs only the keys between its bends; the steps before and after it stay.
-    SetKneeAngles(leg, {3, 3, 3, 3, 3, 2, 3, 3, 3, 3, 3, 2, 2.2f, 2, 3, 3, 3, 3, 3, 2, 3, 3});
-    RemoveKneeWobble(leg, {0, 4 * kFrame, 0, 21});
-    EXPECT_EQ(leg.keys.records.size(), 21u);
-    EXPECT_FALSE(leg.keys.track->HasKeyAtTime(12 * kFrame));
+    // Two wobbles, and between them a knee that bends slowly.
+    SetKneeAngles(leg, {3, 3, 3, 3, 2, 2.2f, 2, 3, 3, 2.5f, 2, 2.5f, 3, 3, 2, 2.2f, 2, 3, 3});
+    const std::vector<int> times = CollectKneeWobbleTimes(leg, {0, 4 * kFrame, 0, 18});
+    EXPECT_EQ(FramesOf(times), (std::vector<int>{5, 15}));
+    RemoveKneeWobble(*figure, leg, times);
+    EXPECT_EQ(leg.keys.records.size(), 17u);
+    for (int t : times) EXPECT_FALSE(leg.keys.track->HasKeyAtTime(t));
 }
 
 // On its toes or its heel. Where that is.

@@ -74,10 +74,12 @@ TEST_F(CollapsedTracks, OfAWholeLimbMoveItAsBefore) {
 
 TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
     const std::unique_ptr<Control> position{CreateInterpPosition()}, scale{CreateInterpScale()};
-    for (const Place at : {Place{part::LeftArm, 3}, Place{part::RightLeg, 2}}) {
+    for (const Place at : {Place{part::LeftArm, 3}, Place{part::LeftArm, 1}, Place{part::LeftArm, 2},
+                           Place{part::LeftFingers, 0}, Place{part::RightLeg, 2}, Place{part::RightLeg, 1}}) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig();
         INode* node = rig.GetNode(at.part, at.link);
+        INode* end = IsLegGroupPartId(at.part) ? rig.GetNode(part::RightLeg, 2) : rig.GetNode(part::LeftArm, 3);
         NodeTab nodes;
         nodes.Append(1, &node);
         filter.createPosSubAnim(nodes, position.get(), true);
@@ -86,9 +88,9 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         for (int t : {0, 4800})
             rig.SetScaleSubAnim(ScaleValue(Point3(1 + t / 12000.0f, 1, 1)), t, rig.GetNode(at.part, 1));
         rig.evaluation.evalValid = 0;
-        const std::vector<Matrix3> before = MotionOf(node);
+        const std::vector<Matrix3> before = MotionOf(end);
         filter.collapsePosSubAnim(nodes, true, true);
-        const std::vector<Matrix3> after = MotionOf(node);
+        const std::vector<Matrix3> after = MotionOf(end);
         for (size_t f = 0; f < before.size(); ++f)
             EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.5f) << "frame " << f;
     }

@@ -1,0 +1,82 @@
+// Fewer keys, and the same motion.
+#include "kavel/workbench/key_reducer.h"
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/workbench/workbench_interfaces.h"
+#include "platform/host/core/scene_time.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace kavel {
+namespace {
+
+class KeyReducer : public RigTest {
+  protected:
+    // Answers how many keys the part had and has.
+    std::pair<int, int> Reduce(KavMaster& rig, int part, int link, bool keysEveryFrame) {
+        NodeTab nodes;
+        INode* node = rig.GetNode(part, link);
+        nodes.Append(1, &node);
+        auto& filter = static_cast<IFilter&>(*GetCOREInterface(FILTER_INTERFACE));
+        if (keysEveryFrame) filter.keyPerFrame(nodes);
+        Control* track = node->Controller();
+        const int before = track->NumKeys();
+        filter.keyReduction(nodes, 3, 3, 1, 3, Interval(0, 200 * frame));
+        return {before, track->NumKeys()};
+    }
+    const int frame = GetTicksPerFrame();
+};
+
+TEST_F(KeyReducer, KeepsTheMotionThatIsBetweenKeys) {
+    for (const bool walks : {false, true}) {
+        for (const int part : {part::Horizontal, part::Spine, part::Head, part::LeftArm, part::RightLeg}) {
+            KavMaster& rig = walks ? MakeWalkingRig(6) : MakeMovingRig();
+            const SeenMotion before(rig);
+            const auto [former, left] = Reduce(rig, part, 0, false);
+            EXPECT_LE(left, former) << part;
+            ExpectScaled(SeenMotion(rig), before, 1, 3);
+            core->ResetScene();
+        }
+    }
+}
+
+TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {
+    constexpr int LAST = 45;
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        KavMaster& rig = MakeRig();
+        SetFootsteps(*rig.records.record, Running, 6);
+        GenerateFootstepAnimation(*rig.records.record);
+        rig.evaluation.evalValid = 0;
+        const auto places = [&] {
+            std::vector<Point3> found;
+            for (int f = 0; f <= LAST; ++f)
+                found.push_back(rig.GetNode(leg, 2)->WorldMatrix(f * frame).Translation());
+            return found;
+        };
+        const std::vector<Point3> before = places();
+        const auto [former, left] = Reduce(rig, leg, 1, true);
+        EXPECT_LT(left, former / 2);
+        const std::vector<Point3> after = places();
+        for (int f = 0; f <= LAST; ++f) EXPECT_LT(Length(after[f] - before[f]), 3) << "frame " << f;
+        core->ResetScene();
+    }
+}
+
+TEST_F(KeyReducer, KeepsMotionInEulerAngles) {
+    KavMaster& rig = MakeMovingRig();
+    for (const int time : {10 * frame, 20 * frame}) {  // there and back again
+        const float turn = time == 10 * frame ? 0.4f : -0.2f;
+        rig.SetKavelRotation(QFromAngAxis(turn, Point3(0, 1, 0)), time, rig.GetNode(part::LeftArm, 1), true);
+    }
+    rig.SetEulerActive(part::LeftArm, 0);
+    const SeenMotion before(rig);
+    const auto [former, left] = Reduce(rig, part::LeftArm, 1, true);
+    EXPECT_LT(left, former / 2);
+    ExpectScaled(SeenMotion(rig), before, 1, 3);
+}
+
+}  // namespace
+}  // namespace kavel
