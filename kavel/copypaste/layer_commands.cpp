@@ -23,6 +23,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -219,6 +220,7 @@ void ResetLayerPosture(KavMaster& master) {
     if (!master.IsUpperLayerActive()) return;
     theHold.Begin();
     SaveUndo(master, 0);
+    PoseRigAt(master, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*master.records.record);
     SetPartKeyNow(master, false, false, false, -1, -1);
     AcceptUndo(text::SnapKey);

@@ -10,6 +10,7 @@ namespace kavel {
 class HostObjectAnims;
 
 void WriteHostObjectBlock(HostObjectAnims& table);  // evaluates the rig at many times
+void WriteHostObjectBlockAsRead(const HostObjectAnims& table);  // from another file, and not merged since
 SectionResult ReadHostObjectBlockTag(HostObjectAnims& table, int tag);
 
 // Before writing: takes the rig's own nodes out, and tells which objects the limbs and the head follow.

@@ -90,6 +90,13 @@ bool WriteObjects(const HostObjectAnims& table, const Matrix3& placement) {
 
 }  // namespace
 
+void WriteHostObjectBlockAsRead(const HostObjectAnims& table) {
+    for (const HostObjectAnims::Object& object : table.objects)
+        WriteHostObjectElement(object.record.name, object.record);
+    for (const SubAnimRecord& track : table.subAnims) WriteCarrierElement(track.name, track);
+    if (table.sceneFile) WriteSceneElement(table.figureHeight, table.sceneFile->Path());
+}
+
 void WriteHostObjectBlock(HostObjectAnims& table) {
     if (table.objects.empty() && table.subAnims.empty()) return;
     for (HostObjectAnims::Object& object : table.objects) {

@@ -152,6 +152,7 @@ bool ReadHostObjects(HostObjectAnims& table) {
 }
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
+    if (table.sceneFile) return WriteHostObjectBlockAsRead(table);
     table.figureHeight = ComputeFigureHeight(record);
     NormaliseIKObjectRoles(table);
     if (INode* object = KavMasterCheck(table)) {

@@ -36,6 +36,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -348,6 +349,7 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
 
 void FitLegKeysToLinks(SkeletonRecord& record) {
     if (!IsOne(LegRatio(record))) return;
+    const SolvedLegs legs(record);
     if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record);
 }
@@ -374,6 +376,7 @@ bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
 
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight) {
+    const SolvedLegs legs(record);
     const float ratio = LegRatio(record);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
@@ -469,11 +472,12 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
+    const SolvedLegs legs(record);
     {
         const QuaternionsOnly quaternions(record);
         RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
-    RefreshAnglesOnFootsteps(record);
+    RefreshTurnAngles(record);
 }
 
 HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)

@@ -229,7 +229,6 @@ void KavMaster::NewFootprintKeys() {
         // The body goes another way between its keys than without angles: the legs still reach their
         // footsteps.
         AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
-        for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg, NewKeys());
         SmoothNewKeys(record, from);
     }
 

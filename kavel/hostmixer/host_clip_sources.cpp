@@ -32,9 +32,10 @@ std::shared_ptr<TavoRsvrClip> FindSource(BaseMixer& mixer, const AssetUser& file
 }  // namespace
 
 int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
+    const ReservoirState former(GetReservoir());
     const auto source = FindSource(*mixer, AssetOf(file), AssetOf(mapFile));
     if (!source) return 0;
-    AppendClipWithGap(*this, source, gap);
+    AppendClipWithGap(*this, source, former, gap);
     return 1;
 }
 

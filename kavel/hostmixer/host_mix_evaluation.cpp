@@ -45,21 +45,26 @@ struct MasterTavoClip::Evaluation {
     }
 };
 
+bool MasterTavoClip::HasCached(int t) const {
+    return cacheValid && t == cacheTime && cacheFrame == GetTicksPerFrame();
+}
+
 void MasterTavoClip::EvaluateAt(int t) {
-    if (cacheValid && t == cacheTime) return;
+    if (HasCached(t)) return;
     EvaluateSlaves(t, slaves, false);
     // A rig's mixer tells only the rig of its changes.
     if (dynamic_cast<Mixer*>(mixer)) {
         cacheValid = false;
     } else if (mixer) {
-        mixer->dirty = 0;
+        mixer->SetUpToDate();
     }
 }
 
 void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime) {
-    if (evaluated.empty() || !mixer || (cacheValid && t == cacheTime && !soloClipMode)) return;
+    if (evaluated.empty() || !mixer || (HasCached(t) && !soloClipMode)) return;
     cacheValid = true;
     cacheTime = t;
+    cacheFrame = GetTicksPerFrame();
     const SuspendedHold noUndo;
     const AnimateScope keys(writeAtTime);
     Evaluation evaluation{t, evaluated, writeAtTime};
@@ -86,7 +91,7 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
     });
     evaluation.mayCopyKeys = writeAtTime && (playing == 1 || solo);
     evaluation.written.assign(evaluated.size(), 0);
-    const bool isChanged = mixer->dirty;
+    const bool isChanged = mixer->IsStale();
     for (const auto& group : mixer->trackgroups) {
         for (const auto& track : group->tracks) {
             if ((solo && track.get() != solo) || track->mute) continue;

@@ -109,6 +109,8 @@ class MasterTavoClip : public ReferenceTarget {
 
     bool cacheValid = false;  // the slaves hold the mix of that time
     int cacheTime = -1;
+    int cacheFrame = 0;       // the length of a frame then
+    bool HasCached(int t) const;
     bool replacingSlaves = false;  // messages of parents are the master's own doing
     bool soloClipMode = false;     // every slave shows that clip alone
     int soloClipIndex = -1;

@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/chosen_com_tracks.h"
@@ -64,17 +65,6 @@ void FollowMotionBelow(KavMaster& master) {
     for (auto limbs : {layer.Legs(), layer.Arms()}) {
         for (const LimbRecord& limb : limbs)
             if (limb.retargetState && limb.keys.records.empty()) return Retarget(master);
-    }
-}
-
-// A limb without keys is held by nothing.
-void FreeUnkeyedLimbs(SkeletonRecord& record) {
-    for (auto limbs : {record.Legs(), record.Arms()}) {
-        for (LimbRecord& limb : limbs) {
-            if (!limb.keys.records.empty()) continue;
-            limb.current.ikBlend = 0;
-            limb.current.ikSpace = 0;
-        }
     }
 }
 

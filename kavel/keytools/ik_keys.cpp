@@ -3,8 +3,11 @@
 #include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
 
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -99,6 +102,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
 }
 
 void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
+    if (IsMovedByMixer(master)) return;
     if (!node) return SetIKKeyKindOnSelection(master, kind, false, t);
     int part = 0, link = 0;
     if (GetNodePartLink(master, node, part, link) && LimbOf(part) >= 0)
@@ -174,9 +178,23 @@ void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link) {
     SetKindAt(rig, t, kind, part, link);
 }
 
+void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(LimbKeyRecord& pose)>& change) {
+    SkeletonRecord& record = *rig.records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    const KeyTrack& track = *limb.keys.track;
+    if (!track.HasKeyAtTime(t)) return;
+    const KeptPosture shown(record);
+    UpdateIKObjectMatrixForPart(rig, part, t);
+    EvaluatePosture(record, t, 1);
+    RunForwardKinematics(record, true);
+    change(limb.current);
+    SetPartKeyAtTime(record, part, t, SetKeyAndUpdate, track.keys[track.FindKeyAtOrBeforeTime(t)].linkTracks);
+}
+
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
     if (!rig.records.record) return;
     const RigEdit step(rig, text::EditKey);
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
     ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (control == ik_key_section::BodySpace || control == ik_key_section::ObjectSpace)
             limb.current.ikSpace = value;

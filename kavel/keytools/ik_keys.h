@@ -1,11 +1,15 @@
 #pragma once
 
+#include <functional>
+
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
 // IK objects and kinds of IK keys.
 void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link);
+// Changes how a key holds its limb, which stays where the key had it: it is keyed anew from there.
+void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(LimbKeyRecord& pose)>& change);
 void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value);
 void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value);
 void OnIKSpinnerReleased(KavMaster& rig, int control);

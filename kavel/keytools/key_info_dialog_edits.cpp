@@ -12,6 +12,7 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
@@ -268,11 +269,13 @@ void TVKeyInfo::HoldLimb(int control) {
     const RigEdit step(*controller->master, text::EditKey);
     LimbKeyList& limb = GetLimbRecordOfPart(*keys.record, controller->part)->keys;
     const bool isJoined = IsDlgButtonChecked(window, JoinPivot) != 0;
+    const int space = control == BodySpace ? 0 : kObjectSpace;
     for (int key : SelectedKeys(keys)) {
         if (control == JoinPivot)
             limb.records.Edit(key).ikJoinedPivot = isJoined;
         else
-            limb.records.Edit(key).ikSpace = control == BodySpace ? 0 : kObjectSpace;
+            ChangeHoldOfKey(*controller->master, keys.track->keys[key].time, controller->part,
+                            [space](LimbKeyRecord& pose) { pose.ikSpace = space; });
     }
     UpdateLimbKeyTypes(limb);
     TellEdited();
@@ -331,12 +334,9 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
     }
     if (!RestoreSavedRecord(*controller->master, false)) return;
     for (int time : times) {
-        const NodeKeys keys(*controller);
-        EvaluatePosture(*keys.record, time, 1);
-        RunForwardKinematics(*keys.record, true);
-        LimbKeyRecord& pose = GetLimbRecordOfPart(*keys.record, controller->part)->current;
-        (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
-        SetPartKeyAtTime(*keys.record, controller->part, time, SetKeyAndUpdate, keys.linkTracks);
+        ChangeHoldOfKey(*controller->master, time, controller->part, [=](LimbKeyRecord& pose) {
+            (control == BlendSpinner ? pose.ikBlend : pose.ikAnkleTension) = value;
+        });
     }
 }
 

@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -82,8 +83,12 @@ void MoveTo(KavMaster& master, int axis, float value) {
     const KeyInfoSelection& shown = keyInfoSelection;
     Point3 way(0, 0, 0);
     way[axis] = value - PlaceOf(*node)[axis];
+    const ChangedLinksScope changedLinks;
     MovePartByDelta(master, shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
-    KeySelectedParts(master, true, 0, -1, -1);
+    if (IsLimbPartId(shown.selectedPart))
+        KeySelectedParts(master, true, 0, shown.selectedPart, shown.selectedLink);
+    else
+        KeySelectedParts(master, true, 0, -1, -1);
     NotifyAllControllersChanged(master);
     RedrawNow();
 }

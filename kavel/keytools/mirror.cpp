@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_placement.h"
@@ -116,6 +117,7 @@ void MirrorKeys(KavMaster& master, SkeletonRecord& record) {
         if (HasXtra(record, i)) MirrorXtra(record, *original, XtraIndexToId(i));
     for (int limb : kLimbs) CopyPartTrack(record, *original, limb, true, &master);
     MirrorPosesWithoutKeys(record, *original);
+    FreeUnkeyedLimbs(record);
     RegenerateLegFootstepKeys(record);
 }
 

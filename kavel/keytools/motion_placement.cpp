@@ -2,9 +2,11 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -39,12 +41,38 @@ void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
     }
 }
 
+// What no parent carries is placed by its own keys. The offsets to the parents stay, since these come along.
+static void MoveProps(SkeletonRecord& record, const Matrix3& placement) {
+    const Quat turn(placement);
+    for (PropRecord& prop : record.props) {
+        for (PropKeyRecord& key : prop.keys.records.EditAll()) {
+            const Point3 place = Point3(key.points[0].x, key.points[0].y, key.points[0].z) * placement;
+            for (int i = 0; i < 3; ++i) key.points[0][i] = place[i];
+            key.rotations[0] = key.rotations[0] * Rotation{turn.x, turn.y, turn.z, turn.w};
+        }
+        prop.keys.EnforceQuatContinuity();
+    }
+}
+
+// A layer moves the body in the directions of the scene.
+static void TurnOffsets(SkeletonRecord& layer, const Matrix& placement) {
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) {
+        Point way = key.position;
+        way.w = 0;
+        way = placement * way;
+        way.w = key.position.w;
+        key.position = way;
+    }
+}
+
 // The rig stays where it is: its keys carry the placement from now on.
 void CollapseMoveAllMode(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     const Matrix centre = record.comMatrix;
     MoveMotion(record, Matrix(record.rootMatrix));
+    MoveProps(record, rig.placement.rigFrame);
+    for (SkeletonRecord& layer : LayersAbove(record)) TurnOffsets(layer, record.rootMatrix);
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
     PlaceRecord(record, Matrix3());

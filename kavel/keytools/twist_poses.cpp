@@ -1,11 +1,14 @@
 // The twist poses of a rig: one table for both arms, one for both legs.
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/twist_pose_defaults.h"
 #include "kavel/keytools/twist_poses.h"
@@ -55,11 +58,22 @@ bool SetCurrentTwistPose(KavMaster& rig, int part, int index) {
     TwistPoseTable* table = GetTwistPoseTable(rig, part);
     if (!table || !table->Has(index)) return false;
     table->current = index;
+    ShareTwistsWithLayers(rig);
     return true;
+}
+
+void ShareTwistsWithLayers(KavMaster& rig) {
+    const SkeletonRecord& changed = *rig.records.record;
+    for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
+        if (&layer == &changed) continue;
+        std::copy(std::begin(changed.twistPoses), std::end(changed.twistPoses), layer.twistPoses);
+        std::copy(std::begin(changed.twistBias), std::end(changed.twistBias), layer.twistBias);
+    }
 }
 
 void SaveTwistPosesToGlobals(KavMaster& rig) {
     if (!rig.records.record) return;
+    ShareTwistsWithLayers(rig);
     const SkeletonRecord& record = *rig.records.record;
     TwistPoseDefaults& defaults = GetTwistPoseDefaults();
     for (int limbs = 0; limbs < 2; ++limbs) defaults.lastUsed[limbs] = record.twistPoses[limbs];
@@ -108,6 +122,7 @@ int KavMaster::SetDefaultTwistPoses(int) {
     SaveUndo(*this, 0);
     for (int limbs = 0; limbs < 2; ++limbs)
         records.record->twistPoses[limbs] = GetTwistPoseDefaults().builtIn[limbs];
+    ShareTwistsWithLayers(*this);
     return 1;
 }
 

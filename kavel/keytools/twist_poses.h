@@ -8,6 +8,7 @@ namespace kavel {
 TwistPoseTable* GetTwistPoseTable(KavMaster& rig, int part);
 int GetCurrentTwistPoseIndex(KavMaster& rig, int part);
 bool SetCurrentTwistPose(KavMaster& rig, int part, int index);
-void SaveTwistPosesToGlobals(KavMaster& rig);  // for the next rig
+void ShareTwistsWithLayers(KavMaster& rig);  // the rig has one set of them: run it after a change
+void SaveTwistPosesToGlobals(KavMaster& rig);  // does so, too, and keeps them for the next rig
 
 }  // namespace kavel

@@ -92,8 +92,8 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     if (!source.file.FullPath(path)) return;
     HostObjectAnims table(&rig);
     table.loadHostObjects = 0;
-    SkeletonRecord motion(true, false);
-    if (!ReadMotionFile(motion, path.c_str(), &table, nullptr) || table.subAnims.empty()) return;
+    const OwnedMotion motion(new SkeletonRecord(true, false));
+    if (!ReadMotionFile(*motion, path.c_str(), &table, nullptr) || table.subAnims.empty()) return;
     const SuspendedHold noUndo;
     const AnimateScope noKeys(false);
     const std::vector<INode*> merged = MergeObjects(table);

@@ -26,11 +26,18 @@ void SortByStart(ClipRow& row) {
                      [](const auto& a, const auto& b) { return a->globstart < b->globstart; });
 }
 
-bool IsWellFormed(const ClipRow& row) {
-    for (std::size_t i = 0; i < row.size(); ++i)
-        if (row[i]->globstart > row[i]->globend || (i > 0 && row[i]->globstart < row[i - 1]->globend))
-            return false;
-    return true;
+bool HasNewOverlap(const ClipRow& row) {
+    const auto hadOverlap = [](const ClipSnapshot& a, const ClipSnapshot& b) {
+        return a.globstart < b.globend && b.globstart < a.globend;
+    };
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        const MXclip& clip = *row[i];
+        if (clip.globstart > clip.globend) return true;
+        for (std::size_t before = 0; before < i; ++before)
+            if (row[before]->globend > clip.globstart && !hadOverlap(row[before]->snapshot, clip.snapshot))
+                return true;
+    }
+    return false;
 }
 
 bool HasSelectedClip(const ClipRow& row) {
@@ -166,7 +173,7 @@ void BindToMixer(MXclip& clip, BaseMixer& target, std::shared_ptr<BaseRsvrClip> 
 bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copying) {
     if (&row == &from && !copying) {
         SortByStart(row);
-        return IsWellFormed(row);
+        return !HasNewOverlap(row);
     }
     std::vector<std::shared_ptr<BaseRsvrClip>> sources;
     for (const auto& clip : from)
@@ -190,7 +197,7 @@ bool TakeSelectedClips(ClipRow& row, ClipRow& from, BaseMixer& target, bool copy
     std::erase(from, nullptr);
     for (auto& clip : taken)
         if (!InsertInOrder(row, clip)) return false;
-    return IsWellFormed(row);
+    return true;
 }
 
 }  // namespace kavel

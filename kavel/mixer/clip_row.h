@@ -13,7 +13,8 @@ class BaseMixer;
 struct BaseRsvrClip;
 class MXclip;
 
-// By start. Clips may touch, but not overlap.
+// By start: every edit ends with sorted rows. Clips may touch; a script may also lay one over another, where drags
+// refuse to.
 struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
     RECT rect;  // in the editor's track pane
     RECT savedRect;
@@ -21,7 +22,7 @@ struct ClipRow : std::vector<std::unique_ptr<MXclip>> {
 
 bool InsertInOrder(ClipRow& row, std::unique_ptr<MXclip>& clip);  // false: no room there
 void SortByStart(ClipRow& row);
-bool IsWellFormed(const ClipRow& row);
+bool HasNewOverlap(const ClipRow& row);  // one that wasn't there at the snapshot
 
 bool HasSelectedClip(const ClipRow& row);
 bool RemoveSelectedClips(ClipRow& row);  // false: none was selected

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/track.h"
 
@@ -15,8 +16,9 @@ int UsualClipGap() {
     return kFrames * KavGetTicksPerFrame();
 }
 
-void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, int gap) {
+void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, ReservoirState former, int gap) {
     const MixEdit edit(*track.mixer, text::AddClip);
+    PutSourcesUndo(std::move(former));
     MXclip& clip = track.AppendClipFromSource(std::move(source));
     if (track.tracktype == kLayerTrack && track.rowA.size() > 1 && gap != UsualClipGap()) {
         clip.TakeSnapshot();

@@ -205,7 +205,7 @@ void DragRangeBar(MixerMain& editor, int offset) {
         forEachGroup([&](MXtrackgroup& group) {
             ScaleTrackgroup(group, pivot, factor, moves ? by : 0);
             for (const auto& track : group.tracks)
-                ForEachRow(*track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
+                ForEachRow(*track, [&](const ClipRow& row) { isValid = isValid && !HasNewOverlap(row); });
         });
         if (!editor.hit.hitTrackgroup)
             mixer.balanceWeightCurve.ScaleTimesAboutPivot(pivot, factor, moves ? by : 0);

@@ -14,12 +14,13 @@ namespace kavel {
 
 namespace {
 
-bool AllTracksValid(const MixerMain& editor) {
-    bool isValid = true;
+// A row that the drag doesn't change has none.
+bool HasNewOverlap(const MixerMain& editor) {
+    bool has = false;
     ForEachTrack(editor, [&](BaseMixer&, MXtrackgroup&, MXtrack& track) {
-        ForEachRow(track, [&](const ClipRow& row) { isValid = isValid && IsWellFormed(row); });
+        ForEachRow(track, [&](const ClipRow& row) { has = has || HasNewOverlap(row); });
     });
-    return isValid;
+    return has;
 }
 
 }  // namespace
@@ -54,7 +55,7 @@ bool DropClips(MixerMain& editor) {
             });
         });
     }
-    if (!fits || !AllTracksValid(editor)) return false;
+    if (!fits || HasNewOverlap(editor)) return false;
     editor.ForEachMixer([](BaseMixer& mixer) {
         mixer.ResolveSources();
         mixer.ForEachTrack([](MXtrack& track) { track.FindTransitions(false, true); });

@@ -172,12 +172,8 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
 }
 
 void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
-    const auto hasNoKeys = [&](int part) {
-        const KeyTrack* track = GetPartKeyTrack(clip, part);
-        return track && track->keys.empty();
-    };
     if (master && !rest) FindRest();
-    if (rest) TakePosture(*rest, hasNoKeys, clip);
+    if (rest) TakePostureWithoutKeys(*rest, clip);
     if (subAnims && master && master->evaluation.extraTrackEnable) {
         EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
     } else {
@@ -207,7 +203,8 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const auto isPlayed = [&](const MXtrack& track) {
         return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
     };
-    if (dirty || !rest) FindRest();
+    const bool isStale = IsStale();
+    if (isStale || !rest) FindRest();
     const auto isDriven = [&](int part) {
         return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
             return group->filter.Get(part) &&
@@ -221,7 +218,7 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
-            if (!dirty || !isPlayed(*track)) continue;
+            if (!isStale || !isPlayed(*track)) continue;
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
@@ -252,7 +249,8 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
-    dirty = 0;
+    UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
+    SetUpToDate();
 }
 
 void Mixer::FindRest() {
@@ -471,9 +469,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     }
     if (balance.posed.test(part::Head)) mix.headCurrent.rotation = turn * mix.headCurrent.rotation;
 
-    UpdateSpineCentre(mix);
-    for (int i = 0; i < 3; ++i)
-        mix.comOffset[i] = mix.spine.centre[i] * mix.balanceFactor * kBalanceShareOfSpine;
+    UpdateBalanceOffset(mix);
     Point shift = {mix.comOffset.x * std::min(2 * balanceLateralRatio, 1.0f) - balance.offset[0], 0,
                    mix.comOffset.z * std::min(2 * (1 - balanceLateralRatio), 1.0f) - balance.offset[2], 0};
     for (int i : {0, 2}) mix.comMatrix[12 + i] -= shift[i];

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/mixer/reservoir.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
 
@@ -113,8 +114,8 @@ void MixWriter::WriteSource(const BaseRsvrClip& source) {
     WriteFile(source.file, source.name);
     const RsvrFileGroup* group = GetReservoir().FindGroupOfMotionSource(source);
     const ClipLoadOptions options = group ? static_cast<ClipLoadOptions>(*group) : ClipLoadOptions();
-    constexpr int kHasExtraTracks = 0;
-    for (int value : {options.loadOption1, kHasExtraTracks, options.loadOption2, options.loadOption3})
+    const int hasExtraTracks = source.hostClip != nullptr;
+    for (int value : {options.loadOption1, hasExtraTracks, options.loadOption2, options.loadOption3})
         stream.WriteInt(value);
 }
 
@@ -176,6 +177,9 @@ void MixReader::ReadTrackgroups() {
 void MixReader::TakeTrackgroups() {
     mixer.minimized = minimized;
     mixer.trackgroups = std::move(trackgroups);
+    INodeTab objects;  // maybe more than the file's mixer had
+    mixer.GetNodes(objects);
+    for (const auto& group : mixer.trackgroups) group->filter.GrowTo(objects.Count());
     for (const HostSource& source : hostSources) mixer.AwaitSource(source.clip, source.file, source.mapFile);
 }
 

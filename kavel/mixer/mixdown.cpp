@@ -5,6 +5,9 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/knee_tools.h"
+#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -19,6 +22,7 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/record_placement.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -117,12 +121,33 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
 
 // ---- Into the rig's own keys
 
+namespace {
+
+// The rig moves as the motion does, on its own figure: the other may have been made for one with other parts.
+void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
+    SkeletonRecord rest(true, false);
+    CopyOwnStart(rig, rest);
+    SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
+    // Layers would add what they have for the former motion.
+    for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
+    if (withPlace) base.rootMatrix = motion.rootMatrix;
+    base.freeForm = motion.freeForm;
+    base.gravity = motion.gravity;
+    base.dynamicsType = motion.dynamicsType;
+    ClearAllKeyLists(base);
+    CopySkeletonRecord(base, motion);
+    ResizeAllTracksToStructure(base);
+    SyncLinkTrackCounts(base);
+    TakePostureWithoutKeys(rest, base);
+}
+
+}  // namespace
+
 void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
     if (!master) return;
     {
         const RigEdit step(*master, text::CopyUndo);
-        SkeletonRecord* own = master->modes.mixerMode ? master->records.ownRecord : master->records.record;
-        CopyMotion(master->modes.mixerMode ? *own : GetTopLayer(*own), motion, withPlace);
+        TakeMotion(*master, motion, withPlace);
     }
     UpdateAfterMotionChange(*master, 1);
 }

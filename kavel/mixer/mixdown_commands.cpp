@@ -54,7 +54,7 @@ std::vector<Mixer*> ChosenRigMixers(const MixerMain& editor) {
     std::vector<Mixer*> chosen;
     editor.ForEachMixer([&](BaseMixer& mixer) {
         auto* rig = dynamic_cast<Mixer*>(&mixer);
-        if (rig && (editor.mixdownMenuOpen ? &mixer == editor.hit.hitMixer : mixer.selected != 0))
+        if (rig && (editor.mixdownMenuMixer ? &mixer == editor.mixdownMenuMixer : mixer.selected != 0))
             chosen.push_back(rig);
     });
     return chosen;
@@ -128,7 +128,6 @@ void ComputeMixdown(MixerMain& editor) {
         }
         ShowChangedMixes(editor);
     }
-    editor.mixdownMenuOpen = false;
 }
 
 void DiscardMixdowns(MixerMain& editor) {
@@ -137,14 +136,12 @@ void DiscardMixdowns(MixerMain& editor) {
         mixer->PutMixdownUndo();
         DropMixdown(*mixer);
     }
-    editor.mixdownMenuOpen = false;
 }
 
 void CopyMixdownsToKavels(MixerMain& editor) {
     theHold.SuperBegin();
     for (Mixer* mixer : ChosenRigMixers(editor)) mixer->CopyMixdownToKavel();
     SuperAccept(text::CopyUndo);
-    editor.mixdownMenuOpen = false;
     RedrawNow();
 }
 

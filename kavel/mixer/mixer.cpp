@@ -23,6 +23,7 @@
 #include "platform/host/base/cstr.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -44,6 +45,7 @@ MixEdit::MixEdit(BaseMixer& mixer, int undoText)
 }
 
 MixEdit::~MixEdit() {
+    mixer.SortClips();
     if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     mixer.SetDirty(true);
     if (isOwnStep) UpdateLayout(GetMixerMain(), true);
@@ -99,6 +101,12 @@ void BaseMixer::ClearMixer() {
     DeleteAllTrackgroups();
 }
 
+void BaseMixer::SortClips() {
+    ForEachTrack([](MXtrack& track) {
+        for (ClipRow* row : {&track.rowA, &track.rowB}) SortByStart(*row);
+    });
+}
+
 void BaseMixer::ClearSolo() {
     ForEachTrack([](MXtrack& track) { track.solo = 0; });
 }
@@ -122,6 +130,15 @@ bool BaseMixer::CanMixdown() const {
                     (track.tracktype == kLayerTrack ? !track.rowA.empty() : !track.GetTransitions().empty());
     });
     return hasMotion && !UsesMissingSource();
+}
+
+bool BaseMixer::IsStale() const {
+    return dirty || evaluatedFrame != GetTicksPerFrame();
+}
+
+void BaseMixer::SetUpToDate() {
+    dirty = 0;
+    evaluatedFrame = GetTicksPerFrame();
 }
 
 int BaseMixer::SetBalancePropagation(float value) {
@@ -249,6 +266,18 @@ void Mixer::SetMode(int newMode) {
         ShowOtherMotion(*master);
     }
     UpdateModeMenu(GetMixerMain());
+}
+
+void Mixer::SetRawMixMode() {
+    if (mode == RawMix) return;
+    const MixEdit edit(*this, text::PlayMix);
+    SetMode(RawMix);
+}
+
+void Mixer::SetMixdownMode() {
+    if (mode == MixdownMode || !mixdownValid) return;
+    const MixEdit edit(*this, text::PlayMixdown);
+    SetMode(MixdownMode);
 }
 
 void Mixer::AddKavelToMixerDisplay() {

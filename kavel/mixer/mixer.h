@@ -27,10 +27,13 @@ class BaseMixer : public IMixer8 {
     void CopyMixFrom(const BaseMixer& other, bool keepIds);  // trackgroups, balance and name
     void AddTrackgroup(int i);                               // with a layer track
     void DeleteAllTrackgroups() { trackgroups.clear(); }
+    void SortClips();  // at the end of an edit
     void ClearSolo();
     bool UsesSource(const BaseRsvrClip& source) const;
     bool UsesMissingSource() const;
     bool CanMixdown() const;  // all sources are there, and clips that can play
+    bool IsStale() const;     // its transitions and paths are those of another mix, or of other frames
+    void SetUpToDate();
     void ComputeInterval(Interval& range, bool includeSelected) const;
     template <class Action>
     void ForEachTrack(Action action) const {
@@ -111,7 +114,7 @@ class BaseMixer : public IMixer8 {
     float balanceLateralRatio = 0.5f;
     int mixdownValid = 0;   // there is a mixdown to play or copy
     Interval mixdownRange;  // of the mix when it was made
-    int dirty = 1;          // transitions and paths are stale
+    int dirty = 1;          // the mix has changed since its transitions and paths were found
     int minimized = 0;
     int colour = 0;  // in the editor
     int selected = 0;
@@ -131,6 +134,7 @@ class BaseMixer : public IMixer8 {
     std::unique_ptr<RowControls> controls;  // of the balance
 
   private:
+    int evaluatedFrame = 0;  // the length of a frame when they were found
 };
 
 // The mix of a rig. Evaluation is not re-entrant.
@@ -169,8 +173,8 @@ class Mixer : public BaseMixer {
     void ResolveSources() override;  // extra tracks of clips go to the rig
     bool EditTrackgroupFilter(MXtrackgroup& trackgroup) override;
     int IsMixdownMode() override { return IsPlayingMixdown(); }
-    void SetRawMixMode() override { SetMode(RawMix); }
-    void SetMixdownMode() override { SetMode(MixdownMode); }
+    void SetRawMixMode() override;
+    void SetMixdownMode() override;
     int Mixdown(int keyPerFrame, int enforceIK, int continuityRange, int filterHyperExtLegs,
                 float maxKneeAngle) override;
     bool BakeMixdown(const MixdownOptions& options, const BakeProgress* progress);

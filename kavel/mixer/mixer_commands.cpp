@@ -50,6 +50,7 @@ EditorStep::EditorStep(MixerMain& editor, int undoText, int kept) : editor(edito
 }
 
 EditorStep::~EditorStep() {
+    editor.ForEachMixer([](BaseMixer& mixer) { mixer.SortClips(); });
     cancelled ? theHold.Cancel() : AcceptUndo(undoText);
     ShowChangedMixes(editor);
 }

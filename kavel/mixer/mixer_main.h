@@ -54,7 +54,7 @@ class MixerMain : public TimeChangeCallback, public EventUser {
     std::vector<KavMaster*> displayedKavs;
     bool selectionChanged = true;  // the named selections don't know yet
     bool busy = false;             // a long command runs
-    bool mixdownMenuOpen = false;  // commands mean the mixer under the cursor
+    BaseMixer* mixdownMenuMixer = nullptr;  // whose mixdown bar has its menu open: commands mean this one
     OffscreenBuffer rulerBuffer, trackPaneBuffer, leftPaneBuffer, rightPaneBuffer;
 
     int splitterX = 0;  // where its line was drawn last

@@ -6,6 +6,7 @@
 #include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/core_interface.h"
@@ -116,6 +117,29 @@ class MixMainRest : public RestoreObj {
     std::optional<EditorState> after;
 };
 
+// The reservoir alone, where a clip brought its file along.
+class SourcesRest : public RestoreObj {
+  public:
+    explicit SourcesRest(ReservoirState former) : before(std::move(former)) {}
+
+    void Restore(int isUndo) override {
+        if (isUndo) after.emplace(GetReservoir());
+        Show(before);
+    }
+    void Redo() override {
+        if (after) Show(*after);
+    }
+
+  private:
+    static void Show(const ReservoirState& state) {
+        state.RestoreTo(GetReservoir());
+        RefreshReservoirWindow(GetMixerMain());
+    }
+
+    const ReservoirState before;
+    std::optional<ReservoirState> after;
+};
+
 class AnimationRangeRest : public RestoreObj {
   public:
     void Restore(int) override { Exchange(); }
@@ -135,6 +159,10 @@ class AnimationRangeRest : public RestoreObj {
 
 void BaseMixer::PutUndo() {
     if (theHold.Holding()) theHold.Put(new SingleMixRest(*this));
+}
+
+void PutSourcesUndo(ReservoirState former) {
+    if (theHold.Holding()) theHold.Put(new SourcesRest(std::move(former)));
 }
 
 void PutMixMainRest(MixerMain& editor, int flags) {

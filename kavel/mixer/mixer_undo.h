@@ -1,9 +1,11 @@
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/reservoir.h"
 
 namespace kavel {
 
+void PutSourcesUndo(ReservoirState former);           // of the reservoir, which an edit of one mix has changed
 void PutMixMainRest(MixerMain& editor, int kept);  // undo of what the editor shows; UndoKept
 
 }  // namespace kavel

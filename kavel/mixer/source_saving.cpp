@@ -1,5 +1,6 @@
 #include "kavel/mixer/source_saving.h"
 
+#include <filesystem>
 #include <utility>
 #include <vector>
 
@@ -9,7 +10,9 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/host_object_anims.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/list_rows.h"
@@ -43,22 +46,39 @@ bool IsSamePath(const std::string& a, const std::string& b) {
     return _stricmp(a.c_str(), b.c_str()) == 0;
 }
 
-// The file as it is, on its own figure.
-SharedMotion ReadFileOf(RsvrFileGroup& group) {
-    std::string path;
-    if (!group.file.FullPath(path)) {
-        ReportFileError(group.file.FileName());
-        return nullptr;
+bool ReportUnwritten(const std::string& path) {
+    ReportFileError(path);
+    return false;
+}
+
+// With all that it holds.
+bool CopyFileOf(RsvrFileGroup& group, const std::string& path) {
+    std::string own;
+    if (!group.file.FullPath(own)) return ReportUnwritten(group.file.FileName());
+    if (!GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return false;
+    std::error_code error;
+    if (std::filesystem::equivalent(own, path, error)) return true;
+    std::filesystem::copy_file(own, path, std::filesystem::copy_options::overwrite_existing, error);
+    return !error || ReportUnwritten(path);
+}
+
+// The motion as it fits its rigs, with the pictures, objects and extra tracks of the file that it came from.
+bool WriteSource(const RsvrFileGroup& group, const RsvrClip& source, const std::string& path) {
+    MotionFileInfo info;
+    HostObjectAnims objects;
+    std::string own;
+    if (group.file.FullPath(own)) {
+        ReadMotionFileHeader(own.c_str(), info);
+        const OwnedMotion unused(new SkeletonRecord(true, false));
+        if (!ReadMotionFile(*unused, own.c_str(), &objects, nullptr)) objects.ClearTables();
     }
-    if (!group.figure && !GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return nullptr;
-    SharedMotion motion(new SkeletonRecord(true, false), DeleteWithLayers());
-    CopyStructureAndPosture(*motion, *group.figure, true);
-    constexpr int kFeetAsTheyAre = 0;
-    return LoadClipMotion(*motion, path, true, ReportNothing, kFeetAsTheyAre) ? motion : nullptr;
+    StoreMeasures(*source.motion);
+    return WriteMotionFile(*source.motion, path.c_str(), &objects, &info, nullptr) || ReportUnwritten(path);
 }
 
 // Asks until the name is free, or that of the present file.
-std::string SaveMotionWithDialog(const std::string& start, SkeletonRecord& motion, const RsvrFileGroup* group) {
+template <class Write>
+std::string SaveMotionWithDialog(const std::string& start, const RsvrFileGroup* group, Write write) {
     const HWND owner = GetCOREInterface()->MainWindow();
     std::string path = start;
     for (;;) {
@@ -68,7 +88,7 @@ std::string SaveMotionWithDialog(const std::string& start, SkeletonRecord& motio
             break;
         TellNameTaken(owner, path);
     }
-    return !path.empty() && WriteClipMotion(motion, path) ? path : "";
+    return !path.empty() && write(path) ? path : "";
 }
 
 }  // namespace
@@ -132,17 +152,17 @@ std::string ChooseMotionFilePath(const std::string& start) {
 
 bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {
     StoreMeasures(motion);
-    if (WriteMotionFile(motion, path.c_str(), nullptr, nullptr, nullptr)) return true;
-    ReportFileError(path);
-    return false;
+    return WriteMotionFile(motion, path.c_str(), nullptr, nullptr, nullptr) || ReportUnwritten(path);
 }
 
 std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {
     const std::string file = group.file.FileName();
     if (source && source->unloaded) return "";  // there is nothing to save
-    if (source) return SaveMotionWithDialog(NewFileBeside(file, source->name), *source->motion, nullptr);
-    const SharedMotion motion = ReadFileOf(group);
-    return motion ? SaveMotionWithDialog(file, *motion, &group) : "";
+    const auto write = [&](const std::string& path) {
+        return source ? WriteSource(group, *source, path) : CopyFileOf(group, path);
+    };
+    return source ? SaveMotionWithDialog(NewFileBeside(file, source->name), nullptr, write)
+                  : SaveMotionWithDialog(file, &group, write);
 }
 
 // ---- Many at once, into one folder
@@ -294,17 +314,23 @@ class SaveSourcesDialog {
     }
 
     void SaveFile(RsvrFileGroup& group, const std::string& path) {
-        const SharedMotion motion = ReadFileOf(group);
-        if (motion && WriteClipMotion(*motion, path) && relinks && !IsSamePath(path, group.file.FileName()))
-            GetReservoir().RelinkMotionGroup(group, ClipFile(path));
+        if (IsSamePath(path, group.file.FileName()) || !CopyFileOf(group, path)) return;
+        ReadGroupsAgain(path);
+        if (relinks) GetReservoir().RelinkMotionGroup(group, ClipFile(path));
+    }
+
+    // Their clips play what the file holds now.
+    static void ReadGroupsAgain(const std::string& path) {
+        for (const auto& group : GetReservoir().motionGroups)
+            if (IsSamePath(path, group->file.FileName())) GetReservoir().ReloadMotionGroup(*group, AskUser);
     }
 
     // Its clips play the new file, which holds the motion as it fits their rigs.
     void SaveSource(const Entry& entry, const std::string& path) {
-        if (entry.source->unloaded || !WriteClipMotion(*entry.source->motion, path)) return;
-        constexpr bool kReadAgain = true;
+        if (entry.source->unloaded || !WriteSource(*entry.group, *entry.source, path)) return;
+        ReadGroupsAgain(path);
         const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
-            ClipFile(path), *entry.source->motion, *entry.group, AskUser, kReadAgain);
+            ClipFile(path), *entry.source->motion, *entry.group, AskUser);
         if (!source || source == entry.source) return;
         ReplaceSourceInAllMixers(*entry.source, source);
         entry.group->RemoveSource(*entry.source);

@@ -74,6 +74,10 @@ bool TimeWarp::Map(int time, Time from, Time to, int& result) const {
 }
 
 bool TimeWarp::ToOrg(int warped, int& org) const {
+    if (!IsUsable()) return false;
+    const WarpPoint &first = points.front(), &last = points.back();
+    if (warped >= first.org) warped = std::max(warped, first.warp);
+    if (warped <= last.org) warped = std::min(warped, last.warp);
     return Map(warped, &WarpPoint::warp, &WarpPoint::org, org);
 }
 

@@ -42,8 +42,12 @@ void MXtrack::Assign(const MXtrack& other, bool keepIds) {
 // Behind the last clip; on a transition track into the other row, so that the two can overlap.
 MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     const int gap = UsualClipGap();
-    MXclip* lastA = rowA.empty() ? nullptr : rowA.back().get();
-    MXclip* lastB = rowB.empty() ? nullptr : rowB.back().get();
+    const auto lastOf = [](const ClipRow& row) {
+        const auto last = std::max_element(row.begin(), row.end(),
+                                           [](const auto& a, const auto& b) { return a->globend < b->globend; });
+        return last == row.end() ? nullptr : last->get();
+    };
+    MXclip *const lastA = lastOf(rowA), *const lastB = lastOf(rowB);
     auto made = std::make_unique<MXclip>(mixer);
     MXclip& clip = *made;
     const auto giveWeights = [&] {
@@ -238,10 +242,11 @@ int MXtrack::AppendClip(const char* file, int zeroFootHeight, int gap) {
     const SkeletonRecord* figure = mixer->Figure();
     const AssetUser asset = IAssetManager::Get().AssetFor(file);
     if (!figure || !asset) return 0;
+    const ReservoirState former(GetReservoir());
     const std::shared_ptr<RsvrClip> source =
         GetReservoir().FindOrAddMotionSource(asset, *figure, {.loadOption1 = zeroFootHeight}, AskUser);
     if (!source || source->unloaded) return 0;
-    AppendClipWithGap(*this, source, gap);
+    AppendClipWithGap(*this, source, former, gap);
     return 1;
 }
 

@@ -364,9 +364,10 @@ void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
     editor.drag.pressPoint = editor.drag.currentPoint = point;
     TrackPaneHitTest(editor, point);
     if (editor.hit.hitKind == HitKind::MixdownBar) {
-        editor.mixdownMenuOpen = true;
         const HMENU menu = LoadMenu(resourceLibrary, mixdown_menu::Menu);
+        editor.mixdownMenuMixer = editor.hit.hitMixer;
         ShowContextMenu(editor, GetSubMenu(menu, 0));
+        editor.mixdownMenuMixer = nullptr;
         DestroyMenu(menu);
         return;
     }

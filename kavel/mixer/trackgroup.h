@@ -1,6 +1,8 @@
 // Tracks that drive the same parts of a rig, or the same host objects.
 #pragma once
 
+#include <algorithm>
+
 #include "kavel/mixer/track.h"
 
 namespace kavel {
@@ -14,6 +16,7 @@ class TrackgroupFilter {
         if (i >= 0 && i < Size()) on[i] = value;
     }
     int Size() const { return int(on.size()); }
+    void GrowTo(int size) { on.resize(std::max(size, Size()), 1); }
     static constexpr int kParts = 400;
 
   private:

@@ -111,7 +111,8 @@ class PartKeys : public ReducedListKeys<List> {
 class HorizontalKeys : public PartKeys<HorizontalKeyList> {
   public:
     HorizontalKeys(SkeletonRecord& target, const SkeletonRecord& reference)
-        : PartKeys(target, target.horizontalKeys, reference.horizontalKeys, part::Horizontal) {}
+        : PartKeys(target, target.horizontalKeys, reference.horizontalKeys, part::Horizontal),
+          spine(reference.spine.keys) {}
 
     bool IsSignificant(int key, int lastKept) override {
         const int time = TimeOf(key);
@@ -125,8 +126,20 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
         const Point& wanted = Reference(time).position;
         Point found = wanted;  // with its height
         EvaluateHorizontalAtTime(list, float(list.track->GetEasedKeyParameter(time, true)), found);
-        return float(Distance(found, wanted));
+        return float(Distance(found, wanted)) + ErrorOfBalance(time);
     }
+
+  private:
+    // The body is beside the centre of mass by a share of the spine's bend.
+    float ErrorOfBalance(int time) {
+        const float difference = std::abs(GetBalanceFactor(target, time) - Reference(time).balanceFactor);
+        if (difference == 0 || spine.records.empty()) return 0;
+        target.spine.current = spine.records[spine.track->FindKeyAtOrBeforeTime(time)];
+        UpdateSpineCentre(target);
+        return kBalanceShareOfSpine * difference * float(Length(target.spine.centre));
+    }
+
+    const ChainKeyList& spine;
 };
 
 class VerticalKeys : public PartKeys<VerticalKeyList> {

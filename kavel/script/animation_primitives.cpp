@@ -1,11 +1,10 @@
 // Clearing and mirroring a rig's animation, and taking the twist out of its chains.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/at_script_time.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
-#include "platform/host/script/function.h"
 
 namespace kavel {
 namespace {
@@ -59,7 +58,6 @@ Value* zeroTwist(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
-    const AtScriptTime time;
     rig->ZeroTwist(chain);
     return &ok;
 }
@@ -69,7 +67,6 @@ Value* zeroAll(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
-    const AtScriptTime time;
     rig->ZeroAll(chain);
     return &ok;
 }
@@ -80,12 +77,11 @@ Value* smoothTwist(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig);
     if (chain < 0) return &undefined;
-    const AtScriptTime time;
     rig->SmoothTwist(chain, args[1]->as_float());
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"clearAllAnimation", "kavel", clearAllAnimation, 0},
     {"clearSelectedAnimation", "kavel", clearSelectedAnimation, 0},
     {"mirror", "kavel", mirror, 0},

@@ -5,6 +5,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/mocap_manager.h"
 #include "kavel/script/number_property.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
@@ -141,7 +142,7 @@ Value* saveParameters(Value** args, int count) {
     return boolean(TheMocapManager.SaveMocapParameters(args[0]->as_text()));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"loadParameters", "mocap", loadParameters, 0},
     {"saveParameters", "mocap", saveParameters, 0},
 };

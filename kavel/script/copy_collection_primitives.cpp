@@ -4,6 +4,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/script/copy_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -78,7 +79,7 @@ Value* setCurrentCopyCollection(Value** args, int count) {
     return Wrap(rig, collection);
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"numCopyCollections", "kavel", numCopyCollections, Primitive::READS_ONLY},
     {"getCopyCollection", "kavel", getCopyCollection, Primitive::READS_ONLY},
     {"createCopyCollection", "kavel", createCopyCollection, 0},

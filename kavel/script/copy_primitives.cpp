@@ -3,9 +3,9 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/at_script_time.h"
 #include "kavel/script/copy_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -31,7 +31,6 @@ Value* copyPosture(Value** args, int count) {
     const int kind = CopyTypeOf(args[1]);
     if (kind < 0) return &undefined;
     const bool flags[] = {args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool()};
-    const AtScriptTime time;
     const char* name = rig->CopyPosture(kind, flags[0], flags[1], flags[2]);
     if (!name) RaiseError(text::NothingCopied);
     return new String(name);
@@ -46,7 +45,6 @@ Value* pastePosture(Value** args, int count) {
     rig.RefuseWhenLocked();
     const bool opposite = args[2]->as_bool();
     const char* name = args[3]->as_text();
-    const AtScriptTime time;
     rig->PastePosture(kind, opposite, name);
     return &ok;
 }
@@ -138,7 +136,6 @@ Value* CopyNodes(const char* primitive, const char* usage, Value** args, int cou
     const int snapshot = SnapshotOf(args[3]);
     if (snapshot < 0) return &undefined;
     CopyCollection& collection = static_cast<TSCopyCollection&>(*args[1]).Collection();
-    const AtScriptTime time;
     return ShowCopy(rig, (*rig.*copy)(&collection, &nodes, snapshot));
 }
 
@@ -167,7 +164,6 @@ Value* copyKavPose(Value** args, int count) {
     const int snapshot = SnapshotOf(args[2]);
     if (snapshot < 0) return &undefined;
     CopyCollection& collection = static_cast<TSCopyCollection&>(*args[1]).Collection();
-    const AtScriptTime time;
     return ShowCopy(rig, rig->CopyKavPose(&collection, snapshot));
 }
 
@@ -192,7 +188,6 @@ Value* PasteShape(const char* primitive, const char* usage, Value** args, int co
     const int mode = PasteModeOf(args[3]);
     if (mode < 0) return &undefined;
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    const AtScriptTime time;
     return ShowPaste((*rig.*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(),
                                                 args[5]->as_bool(), args[6]->as_bool(), args[7]->as_bool()));
 }
@@ -225,7 +220,6 @@ Value* pasteKavTrack(Value** args, int count) {
         "<bool:trn>",
         args + 1, {&TSKavelCopyClass, flag, flag, flag, flag});
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    const AtScriptTime time;
     return ShowPaste(rig->PasteKavTrack(&copy, args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool(),
                                         args[5]->as_bool()));
 }
@@ -240,7 +234,6 @@ Value* pastePostureToXtras(Value** args, int count) {
     if (args[2]->class_tag != &Array_class || mode < 0) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    const AtScriptTime time;
     return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode));
 }
 
@@ -250,11 +243,10 @@ Value* pasteTrackToXtras(Value** args, int count) {
     if (args[2]->class_tag != &Array_class) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    const AtScriptTime time;
     return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"copyPosture", "kavel", copyPosture, 0},
     {"pastePosture", "kavel", pastePosture, 0},
     {"numCopies", "kavel", numCopies, Primitive::READS_ONLY},

@@ -1,10 +1,10 @@
 // Extra tracks, which are added to what a rig's own keys say: making, setting and collapsing them.
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -98,7 +98,7 @@ Value* collapseAllRotSubAnims(Value** args, int count) {
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"createPosSubAnims", "kavel", createPosSubAnims, 0},
     {"createRotSubAnims", "kavel", createRotSubAnims, 0},
     {"createScaleSubAnims", "kavel", createScaleSubAnims, 0},

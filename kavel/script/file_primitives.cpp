@@ -1,12 +1,12 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -168,7 +168,7 @@ Value* saveCopyPasteFile(Value** args, int count) {
     return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"displayPrefsDlg", "kavel", displayPrefsDlg, 0},
     {"loadKavFileDlg", "kavel", loadKavFileDlg, 0},
     {"saveKavFileDlg", "kavel", saveKavFileDlg, 0},

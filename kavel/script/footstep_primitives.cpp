@@ -1,13 +1,12 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/at_script_time.h"
 #include "kavel/script/footstep_parameters_value.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 
@@ -49,7 +48,6 @@ Value* addFootprint(Value** args, int count) {
     parts.q.MakeMatrix(footprint);
     footprint.SetTranslation(parts.t);
     const bool append = BooleanKeyword(args, count, n_append, true);
-    const AtScriptTime time;
     const bool isAdded = rig->AddFootprint(parts.t, 0, footprint, append);
     script_thread().request_redraw();
     return boolean(isAdded);
@@ -63,7 +61,6 @@ Value* addMultipleFootprints(Value** args, int count) {
         throw TypeError(__func__, args[1], &TSMultFprintParamsClass);
     }
     auto* row = static_cast<TSMultFprintParams*>(args[1]);
-    const AtScriptTime time;
     const int gait = rig->GetFSGaitMode();
     rig->SetFSGaitMode(row->gait);
     rig->AddMultipleFootprints(*row->parameters);
@@ -134,7 +131,7 @@ Value* scaleFootprints(Value** args, int count) {
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"multipleFSDlg", "kavel", multipleFSDlg, 0},
     {"addFootprint", "kavel", addFootprint, 0},
     {"addMultipleFootprints", "kavel", addMultipleFootprints, 0},

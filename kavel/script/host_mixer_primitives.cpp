@@ -3,6 +3,7 @@
 #include "kavel/hostmixer/tavo_mixer_manager.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
@@ -54,7 +55,7 @@ Value* addTavoMixer(Value** args, int count) {
     return nodes.Count() ? boolean(TheTavoMixerManager.AddTavoMixer(nodes, name)) : &undefined;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"numTavoMixers", "themixer", numTavoMixers, Primitive::READS_ONLY},
     {"getTavoMixer", "themixer", getTavoMixer, Primitive::READS_ONLY},
     {"removeTavoMixer", "themixer", removeTavoMixer, 0},

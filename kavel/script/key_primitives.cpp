@@ -4,11 +4,11 @@
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -147,7 +147,7 @@ Value* collapseMoveAllMode(Value** args, int count) {
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"getKey", "kavel", getKey, Primitive::READS_ONLY},
     {"addNewKey", "kavel", addNewKey, 0},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0},

@@ -5,12 +5,12 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
-#include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -108,7 +108,7 @@ Value* moveKeys(Value** args, int count) {
     return TellChange(*controller);
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"deleteKeys", "kavel", deleteKeys, 0},
     {"selectKeys", "kavel", selectKeys, 0},
     {"deselectKeys", "kavel", deselectKeys, 0},

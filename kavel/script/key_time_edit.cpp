@@ -1,7 +1,10 @@
 #include "kavel/script/key_time_edit.h"
 
 #include "kavel/footsteps/resources.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/script/script_rig.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -12,6 +15,7 @@ void EditKeyTimes(Control& controller, const std::function<void()>& change) {
     const int now = GetCOREInterface()->GetTime();
     const bool isOwnStep = !theHold.Holding();
     if (isOwnStep) theHold.Begin();
+    const RefusableEdit edit(static_cast<KavMaster&>(FindRig(&controller)));
     controller.MouseCycleStarted(now);
     change();
     controller.MouseCycleCompleted(now);

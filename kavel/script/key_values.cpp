@@ -226,6 +226,7 @@ Value* TSKavelKey::set_property(Value** args, int count) {
         });
     } else {
         if (!Has(record, *property)) throw PropertyError(this, args[1]);
+        if (property->kind == LimbKeys) ScriptRig(controller).RefuseOnUpperLayer();
         property->set(record, value);
         keys.WriteKey(key, &record);
     }

@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
@@ -170,7 +171,7 @@ Value* RetargetToReferenceKavel(Value** args, int count) {
     return &ok;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"convertFromBuffer", "kavel", convertFromBuffer, 0},
     {"pasteFromBuffer", "kavel", pasteFromBuffer, 0},
     {"numLayers", "kavel", numLayers, Primitive::READS_ONLY},

@@ -1,9 +1,9 @@
 // The mixer's window, and which rigs it shows. Without a window these do nothing to be seen, and answer true.
 #include "kavel/mixer/mixer_manager.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
-#include "platform/host/script/function.h"
 
 namespace kavel {
 namespace {
@@ -51,7 +51,7 @@ Value* removeMixerFromDisplay(Value** args, int count) {
     return &true_value;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"setAnimationRange", "themixer", setAnimationRange, 0},
     {"zoomExtents", "themixer", zoomExtents, 0},
     {"updateDisplay", "themixer", updateDisplay, 0},

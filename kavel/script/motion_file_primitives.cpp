@@ -8,6 +8,7 @@
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -293,7 +294,7 @@ Value* saveKavFileSegment(Value** args, int count) {
                                            options.chooseHostObjects ? &options.hostObjectNodes : nullptr));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"loadKavFile", "kavel", loadKavFile, 0},
     {"saveKavFileSegment", "kavel", saveKavFileSegment, 0},
     {"saveKavFile", "kavel", saveKavFile, 0},

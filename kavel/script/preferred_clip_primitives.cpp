@@ -1,8 +1,8 @@
 // Clips that random motion flows favour for a rig, and the one that plays. Clips count from 0 here.
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
-#include "platform/host/script/function.h"
 
 namespace kavel {
 namespace {
@@ -56,7 +56,7 @@ Value* getClipAtTime(Value** args, int count) {
     return new String(ScriptRig::OfController(args[0])->GetClipAtTime(args[1]->as_time()));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"clearPrefClips", "kavel", clearPrefClips, 0},
     {"addPrefClip", "kavel", addPrefClip, 0},
     {"deletePrefClip", "kavel", deletePrefClip, 0},

@@ -1,11 +1,11 @@
 // Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
-#include "platform/host/script/function.h"
 
 namespace kavel {
 namespace {
@@ -91,7 +91,7 @@ Value* setEulerOrder(Value** args, int count) {
     return Changed(rig, rig->SetEulerOrder(part, order));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"getEulerActive", "kavel", getEulerActive, Primitive::READS_ONLY},
     {"getEulerOrder", "kavel", getEulerOrder, Primitive::READS_ONLY},
     {"setEulerActive", "kavel", setEulerActive, 0},

@@ -4,6 +4,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -180,7 +181,7 @@ Value* getTurnControl(Value** args, int count) {
     return TAVOControl::intern(ScriptRig::OfController(args[0])->GetTurnControl());
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"getNode", "kavel", getNode, Primitive::READS_ONLY},
     {"maxNumNodes", "kavel", maxNumNodes, Primitive::READS_ONLY},
     {"maxNumLinks", "kavel", maxNumLinks, Primitive::READS_ONLY},

@@ -2,10 +2,9 @@
 #include <climits>
 
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/at_script_time.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
-#include "platform/host/script/function.h"
 
 namespace kavel {
 namespace {
@@ -40,7 +39,6 @@ Value* createTwistPose(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
-    const AtScriptTime time;
     if (!rig->CreateTwistPose(part)) return &undefined;
     rig->ApplyTwistPose(part, rig->NumTwistPoses(part) - 1, false);
     rig->RefreshRollouts();
@@ -52,7 +50,6 @@ Value* setTwistPose(Value** args, int count) {
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
-    const AtScriptTime time;
     if (!rig->SetTwistPose(part, pose)) return &undefined;
     rig->ApplyTwistPose(part, pose, false);
     rig->RefreshRollouts();
@@ -96,7 +93,6 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
     const float value = args[2]->as_float();
-    const AtScriptTime time;
     if (!(*rig.*set)(part, pose, value)) return &undefined;
     if (pose >= 0 && pose < rig->NumTwistPoses(part)) rig->ApplyTwistPose(part, pose, true);
     rig->RefreshRollouts();
@@ -130,7 +126,7 @@ Value* getTwistPoseBias(Value** args, int count) {
     return new Float(rig->GetTwistPoseBias(PartOf(rig), PoseArgument(args[1])));
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"numTwistPoses", "kavel", numTwistPoses, Primitive::READS_ONLY},
     {"createTwistPose", "kavel", createTwistPose, 0},
     {"setTwistPose", "kavel", setTwistPose, 0},

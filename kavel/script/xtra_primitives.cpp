@@ -1,6 +1,7 @@
 // Extra chains of a rig, built in figure mode. A chain is named by its first node.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
@@ -89,7 +90,7 @@ Value* getXtraName(Value** args, int count) {
     return name ? static_cast<Value*>(new String(name)) : &false_value;
 }
 
-Primitive primitives[] = {
+RigPrimitive primitives[] = {
     {"createXtra", "kavel", createXtra, 0},           {"createXtraOpposite", "kavel", createXtraOpposite, 0},
     {"getXtraOpposite", "kavel", getXtraOpposite, 0}, {"deleteXtra", "kavel", deleteXtra, 0},
     {"attachXtra", "kavel", attachXtra, 0},           {"setXtraName", "kavel", setXtraName, 0},

@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -104,6 +105,7 @@ void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
     ComputeLimbPivotAtTime(record, limb, key.time);
     LimbKeyRecord pose = limb.current;
     pose.pose.orientation = list.records[i].pose.orientation;
+    RefreshLimbEulerValues(limb, pose, key.time);
     list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
 }
 

@@ -249,7 +249,7 @@ void Press(const Floater& floater, int id) {
     ForEachButton(*master, limb, [&](int button, int pivot) {
         if (button == id) chosen = pivot;
     });
-    if (chosen >= 0) SetLimbPivotAtCurrentTime(*master, limb, chosen, true);
+    if (chosen >= 0) SetLimbPivotAt(*master, GetCOREInterface()->GetTime(), limb, chosen, true);
     PivotFloater::Update(false);
 }
 

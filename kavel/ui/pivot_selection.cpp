@@ -20,6 +20,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
@@ -267,7 +268,7 @@ int SelectPivotMouseProc::proc(HWND window, int message, int point, int, IPoint2
     if (message == MOUSE_FREEMOVE)
         SetCursor(host->HostCursor(pivot >= 0 ? Interface::CURSOR_OVER_ITEM : Interface::CURSOR_OVER_NOTHING));
     else if (pivot >= 0)
-        SetLimbPivotAtCurrentTime(*master, LimbOf(master->ik.selectedPivot.limb), pivot, true);
+        SetLimbPivotAt(*master, host->GetTime(), LimbOf(master->ik.selectedPivot.limb), pivot, true);
     return 1;
 }
 
@@ -291,25 +292,29 @@ int GetDigitPivotIndex(KavMaster& master, int limb, int digit, int joint) {
     return master.records.record ? IndexOf(GetDigitPivots(*master.records.record, limb), {digit, joint + 1}) : -1;
 }
 
+int GetPivotIndex(KavMaster& master, int limb, const LimbKeyRecord& key) {
+    if (!key.digitPivot) return key.solePivot;
+    return std::max(GetDigitPivotIndex(master, limb, key.pivotDigit, key.pivotLink - 1), 0);
+}
+
 int GetCurrentPivotIndex(KavMaster& master, int part) {
     const int limb = LimbOf(part);
     if (limb < 0 || !master.records.record) return 0;
-    const LimbKeyRecord& pose = GetLimbRecordOfPart(*master.records.record, limb)->current;
-    if (!pose.digitPivot) return pose.solePivot;
-    return std::max(GetDigitPivotIndex(master, limb, pose.pivotDigit, pose.pivotLink - 1), 0);
+    return GetPivotIndex(master, limb, GetLimbRecordOfPart(*master.records.record, limb)->current);
 }
 
-void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool rekeys) {
-    const int limbPart = LimbOf(part), now = GetCOREInterface()->GetTime();
+void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) {
+    const int limbPart = LimbOf(part);
     if (limbPart < 0 || !master.records.record) return;
     SkeletonRecord& record = *master.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, limbPart);
     const KeyTrack& track = *limb.keys.track;
     const std::vector<DigitPivot> digitPivots = GetDigitPivots(record, limbPart);
-    if (pivot < 0 || pivot >= kSolePivots + std::ssize(digitPivots) || !track.HasKeyAtTime(now)) return;
+    if (pivot < 0 || pivot >= kSolePivots + std::ssize(digitPivots) || !track.HasKeyAtTime(t)) return;
 
     const RigEdit step(master, text::ChoosePivot);
-    const int key = track.FindKeyAtOrBeforeTime(now);
+    if (master.evaluation.evalTime != t) PoseRigAt(master, t);
+    const int key = track.FindKeyAtOrBeforeTime(t);
     LimbKeyRecord& pose = limb.current;
     pose.digitPivot = pivot >= kSolePivots;
     if (pose.digitPivot) {
@@ -335,7 +340,7 @@ void SetLimbPivotAtCurrentTime(KavMaster& master, int part, int pivot, bool reke
             return !track.separateTracks ||
                    track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
         });
-        if (keyed.part >= 0) KeySelectedParts(master, true, 0, keyed.part, keyed.link);
+        if (keyed.part >= 0) KeySelectedParts(master, false, t, keyed.part, keyed.link);
     }
     RefreshKeyInfoUI(master);
     RedrawNow();

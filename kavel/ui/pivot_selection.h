@@ -18,10 +18,11 @@ constexpr int MAX_PIVOTS = 27;
 // In the rig's space. Returns how many there are: digits with keys of their own hold nothing.
 int GetPivotPositions(KavMaster& master, int limb, Point3 (&positions)[MAX_PIVOTS]);
 int GetCurrentPivotIndex(KavMaster& master, int limb);
+int GetPivotIndex(KavMaster& master, int limb, const LimbKeyRecord& key);
 // The number of a digit's joint, from the first one on; -1 for one that isn't there.
 int GetDigitPivotIndex(KavMaster& master, int limb, int digit, int joint);
-// Of the key at the current time; without one nothing happens. On demand the limb is keyed anew.
-void SetLimbPivotAtCurrentTime(KavMaster& master, int limb, int pivot, bool rekeys);
+// Of the key at the time; without one nothing happens. On demand the limb is keyed anew.
+void SetLimbPivotAt(KavMaster& master, int t, int limb, int pivot, bool rekeys);
 
 bool StartPivotSelection(KavMaster& master);  // false when no hand or foot is selected
 bool IsPivotSelectionActive();

@@ -63,12 +63,12 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
     }
 }
 
-void FinishRegeneratedMotion(SkeletonRecord& record) {
+void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {
     record.footsteps.Rebuild();
     RecordKeyFootstepPhases(record);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     record.footsteps.StoreEndTime(record);
-    ReapplyComKeysToFootsteps(record);
+    bodyStays ? RefitComKeysToFootsteps(record) : ReapplyComKeysToFootsteps(record);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
     StoreHeightsWithinReach(record);
 }
@@ -81,7 +81,10 @@ bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes
     MoveKeys(record, changes.regenerates && changes.keysStay);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);
     if (!AreKeysInOrder(record)) return false;
-    if (changes.regenerates) FinishRegeneratedMotion(record);
+    if (changes.regenerates)
+        FinishRegeneratedMotion(record, changes.bodyStays);
+    else if (changes.bodyStays)
+        RefitComKeysToFootsteps(record);
     // With another gait the body also comes to the next footsteps on another way.
     const int next = 2;
     UpdateFootstepMotion(record, std::max(changes.first - next, 0),

@@ -10,6 +10,7 @@ struct FootstepChanges {
     int last = 0;
     bool regenerates = false;  // the gait changed: the motion around the footsteps is made anew
     bool endChanged = false;   // of the whole motion
+    bool bodyStays = false;    // where its keys have it: these were edited, and the footsteps found from them
     bool keysStay = false;     // where they are in time, and the legs' are made anew too
 };
 

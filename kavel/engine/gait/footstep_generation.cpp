@@ -30,6 +30,7 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 
@@ -191,6 +192,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
 }
 
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to) {
+    const SolvedLegs legs(record);
     if (whole) {
         AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
         ShapeSwingLegKeys(record);

@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 
@@ -195,6 +196,7 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
 }
 
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
+    const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
         if (track.sideLists[side].empty()) continue;

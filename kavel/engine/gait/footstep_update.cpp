@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 
@@ -35,6 +36,7 @@ void PrepareFootsteps(SkeletonRecord& record) {
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
+    const SolvedLegs legs(record);
     {
         const QuaternionsOnly quaternions(record);
         PrepareFootsteps(record);
@@ -54,13 +56,11 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
             RecomputeFootstepMotion(record, false, from, to);
         LiftSwingingFeet(record, from, to, kNoticeableDepth);
     }
-    RefreshAnglesOnFootsteps(record);
+    RefreshTurnAngles(record);
 }
 
-void RefreshAnglesOnFootsteps(SkeletonRecord& record) {
-    // The body may turn right over between two keys, whatever its footsteps do.
+void RefreshTurnAngles(SkeletonRecord& record) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
-    for (int leg : {part::RightLeg, part::LeftLeg}) RefreshEulerPart(record, leg, NewKeys());
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {

@@ -8,8 +8,9 @@ struct SkeletonRecord;
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep);
 void UpdateAllFootstepMotion(SkeletonRecord& record);
-// After rotations of the legs and the body changed while there were no angles: other parts keep theirs.
-void RefreshAnglesOnFootsteps(SkeletonRecord& record);
+// After the body's rotations changed while there were no angles. It may turn right over between two keys, whatever
+// its footsteps do.
+void RefreshTurnAngles(SkeletonRecord& record);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

@@ -264,6 +264,12 @@ void ChangeLimbKey(KeyEdit& edit, LimbRecord& limb, bool releases) {
     }
     const LinkTrackSet added = GetAddedLinkTracks(*list.track, edit.key, edit.linkTracks);
     list.SetKey(pose, edit.key, edit.linkTracks, IsLegGroupPartId(edit.part), limb.hasExtraLink == 1);
+    if (list.track->separateTracks && MaskHasLimbLinks(edit.record, edit.part, edit.linkTracks)) {
+        // Toes that the key has already turn with the foot.
+        DigitRecord(&digits)[kMaxDigits] = list.records.Edit(edit.key).pose.digits;
+        for (int d = 0; d < kMaxDigits; ++d)
+            digits[d].links[0].derivedRotation = pose.pose.digits[d].links[0].derivedRotation;
+    }
     if (!added || IsToesPartId(edit.part)) return;
     list.track->ResetLinkKeyTCB(edit.key, added);
     RecomputeLinkKeyTangentsAtTime(edit.record, edit.part, added, edit.key, true, true);

@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -38,6 +39,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
             limb.current.pose.orientation = key.pose.orientation;
             limb.current.pose.rotation = key.pose.rotation;
         }
+        RefreshLimbEulerValues(limb, limb.current, time);
         list.SetKey(limb.current, k, list.track->GetAllLinkTracksMask(), isLeg, limb.hasExtraLink == 1);
     }
     list.EnforceQuatContinuity();

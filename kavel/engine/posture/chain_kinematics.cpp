@@ -102,6 +102,16 @@ void UpdateSpineCentre(SkeletonRecord& record) {
     UpdateChainCentre(record.spine);
 }
 
+void UpdateBalanceOffset(SkeletonRecord& record) {
+    UpdateSpineCentre(record);
+    record.balanceVector.w = 0;  // a direction
+    record.comOffset = record.comMatrix * record.balanceVector;
+    record.comOffset.w = 1;
+    if (record.figureMode) return;
+    const float share = kBalanceShareOfSpine * record.balanceFactor;
+    for (int i = 0; i < 3; ++i) record.comOffset[i] += share * record.spine.centre[i];
+}
+
 void SetDefaultChainPose(ChainRecord& chain) {
     const float a = chain.curvature.x * 0.125f, b = chain.curvature.y * 0.25f, c = chain.curvature.z * 0.5f;
     const int count = chain.entryCount;

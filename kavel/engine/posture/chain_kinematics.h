@@ -23,6 +23,8 @@ void UpdateChainCentre(ChainRecord& chain);
 void PlaceOnComMatrix(const SkeletonRecord& record, ChainRecord& chain);
 // The spine's centre, which the body balances against, from where both are now.
 void UpdateSpineCentre(SkeletonRecord& record);
+// How far it moves the centre of mass from the body, by the record's balance factor.
+void UpdateBalanceOffset(SkeletonRecord& record);
 constexpr float kBalanceShareOfSpine = 0.7f;
 
 // The current posture from the chain's curvature.

@@ -55,6 +55,14 @@ EulerAngles Continue(const Rotation& rotation, const EulerAngles& formerAngles, 
     return QuatToEulerOrdered(Quat(rotation.x, rotation.y, rotation.z, rotation.w), formerAngles, order);
 }
 
+// Keys that needn't change stay shared with the copies for undo.
+bool AreSame(const EulerAngles& a, const EulerAngles& b) {
+    constexpr float kSame = 1e-6f;
+    for (int i = 0; i < 3; ++i)
+        if (!(std::abs(a[i] - b[i]) <= kSame)) return false;
+    return true;
+}
+
 bool Describe(const EulerAngles& angles, const Rotation& rotation, int order) {
     constexpr float kSame = 0.01f;
     const EulerAngles found = Continue(rotation, angles, order);
@@ -90,7 +98,8 @@ auto RefreshKeys(KeyList<Record>& list, int order, NewKeys newKeys) {
             EulerAngles expected = LoadVec(anglesOf(list.records[former]));
             if (goesOn(former, i))
                 for (int a = 0; a < 3; ++a) expected[a] += before[i][a] - before[former][a];
-            Store(Continue(rotationOf(list.records[i]), expected, order), anglesOf(list.records.Edit(i)));
+            const EulerAngles angles = Continue(rotationOf(list.records[i]), expected, order);
+            if (!AreSame(angles, before[i])) Store(angles, anglesOf(list.records.Edit(i)));
         }
     };
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -100,6 +101,7 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
         ComputeLimbPivotAtTime(record, leg, keys.track->keys[key].time);
     }
     pose.pose.orientation = LimbRotationToLocal(leg, record.rootMatrix, pose.pose.orientation);
+    RefreshLimbEulerValues(leg, pose, keys.track->keys[key].time);
     keys.SetKey(pose, key, keys.track->GetAllLinkTracksMask(), true, leg.hasExtraLink == 1);
 }
 

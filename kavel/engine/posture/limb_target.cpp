@@ -124,7 +124,7 @@ void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame) {
     }
 }
 
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame) {
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, unsigned digits) {
     const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     Rotation toMount;
@@ -132,6 +132,7 @@ void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame) {
         // Toes are mounted side by side, all turned alike.
         if (digit == 0 || !HasSameMountAsLast(limb, digit))
             toMount = Inverse(DigitMount(limb, endRotation, digit));
+        if (!(digits >> digit & 1)) continue;
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held = link.derivedRotation;
         if (hasObject) held = MatrixMultiplyQuat(fromObject, held);

@@ -189,13 +189,17 @@ void TakePosture(const SkeletonRecord& from, const std::function<bool(int part)>
     for (int i : {12, 14}) out.comMatrix[i] = from.comMatrix[i];
 }
 
+void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
+    const auto hasNoKeys = [&](int part) {
+        const KeyTrack* track = GetPartKeyTrack(out, part);
+        return track && track->keys.empty();
+    };
+    TakePosture(from, hasNoKeys, out);
+}
+
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {
-    UpdateSpineCentre(out);
-    const float balance = std::lerp(a.balanceFactor, b.balanceFactor, weight);
-    Point rest = {a.balanceVector.x, a.balanceVector.y, a.balanceVector.z, 0};
-    rest = out.comMatrix * rest;
-    for (int i = 0; i < 3; ++i)
-        out.comOffset[i] = out.spine.centre[i] * balance * kBalanceShareOfSpine + rest[i];
+    out.balanceFactor = std::lerp(a.balanceFactor, b.balanceFactor, weight);
+    UpdateBalanceOffset(out);
     for (int i : {0, 2}) out.comMatrix[12 + i] = out.horizontalCurrent.position[i] - out.comOffset[i];
 }
 

@@ -378,25 +378,22 @@ void SetComHeading(SkeletonRecord& record, float angle, int time) {
     SolveHeldLimbs(record, time);
 }
 
+float GetBalanceFactor(const SkeletonRecord& record, int time) {
+    const KeyTrack& track = *record.horizontalKeys.track;
+    const auto& keys = record.horizontalKeys.records;
+    if (keys.empty()) return 0;
+    const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
+    const int from = track.keys[key].time, to = track.keys[next].time;
+    const float fraction = to > from ? float((double(time) - from) / (double(to) - from)) : 0;
+    return CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
+}
+
 void ComputeBalanceOffset(SkeletonRecord& record, int time) {
     UpdateSpineCentre(record);
     const KeyTrack* track = record.horizontalKeys.track.get();
-    const auto& keys = record.horizontalKeys.records;
-    if (!track || track->separateTracks || int(keys.size()) != track->GetNumKeys()) return;
-    float factor = 0;
-    if (!keys.empty()) {
-        const int key = track->FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
-        const int from = track->keys[key].time, to = track->keys[next].time;
-        const float fraction = to > from ? float((double(time) - from) / (double(to) - from)) : 0;
-        factor = CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
-    }
-    record.balanceFactor = record.horizontalCurrent.balanceFactor = factor;
-
-    record.balanceVector.w = 0;  // a direction
-    record.comOffset = record.comMatrix * record.balanceVector;
-    record.comOffset.w = 1;
-    if (record.figureMode) return;
-    for (int i = 0; i < 3; ++i) record.comOffset[i] += kBalanceShareOfSpine * factor * record.spine.centre[i];
+    if (!track || track->separateTracks || int(record.horizontalKeys.records.size()) != track->GetNumKeys()) return;
+    record.balanceFactor = record.horizontalCurrent.balanceFactor = GetBalanceFactor(record, time);
+    UpdateBalanceOffset(record);
 }
 
 void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out) {

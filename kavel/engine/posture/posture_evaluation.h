@@ -46,6 +46,7 @@ void SetComHeading(SkeletonRecord& record, float angle, int time);
 
 // The body leans against the bend of its spine, as far as the keys' balance factor says.
 void ComputeBalanceOffset(SkeletonRecord& record, int time);
+float GetBalanceFactor(const SkeletonRecord& record, int time);
 void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out);  // writes for a base record only
 
 // Standing height by the structure alone.

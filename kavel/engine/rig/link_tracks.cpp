@@ -57,23 +57,33 @@ void ResizeAllTracksToStructure(SkeletonRecord& record) {
         if (KeyTrack* track = GetPartKeyTrack(record, id)) track->SetLinkCount(1);
 }
 
+// Whether the links of the part, or the digits of its limb, have keys of their own.
+static bool HasSeparateTracks(const SkeletonRecord& record, int id) {
+    int limb = 0, digits = 0;
+    if (GetLimbGroupParts(id, &limb, &digits))
+        return GetSeparateTracks(record, limb) || GetSeparateTracks(record, digits);
+    return GetSeparateTracks(record, id == part::Head ? int(part::Neck) : id);
+}
+
 static void SyncLinkTrackCounts(SkeletonRecord& record, bool onlyChanged) {
-    const auto sync = [onlyChanged](auto& list, int count) {
+    const auto sync = [&](int id, auto& list, int count) {
         const int former = list.track->linkTrackCount;
-        if (onlyChanged && former == count && (count > 0 || !list.track->separateTracks)) return;
-        if (count == 0) list.track->SetSeparateTracks(false);  // else no key would be in any
+        const bool separate = count > 0 && HasSeparateTracks(record, id);  // without any no key would be in one
+        if (onlyChanged && former == count && separate == bool(list.track->separateTracks)) return;
+        if (!separate) list.track->SetSeparateTracks(false);
         list.track->SetNumLinkTracks(count);
+        if (separate) list.track->SetSeparateTracks(true);
         if (former > count) list.DeleteKeysOutsideLinkTracks();
     };
     for (int id = -1; NextPartId(record, id);) {
         if (!GetPartKeyTrack(record, id)) continue;
         const int count = GetLinkTrackCount(record, id);
         if (LimbRecord* limb = GetLimbRecordOfPart(record, id))
-            sync(limb->keys, count);
+            sync(id, limb->keys, count);
         else if (id == part::Head || id == part::Neck)
-            sync(record.headKeys, count);
+            sync(id, record.headKeys, count);
         else if (IsChainPartId(id))
-            sync(GetChainRecord(record, id)->keys, count);
+            sync(id, GetChainRecord(record, id)->keys, count);
     }
 }
 

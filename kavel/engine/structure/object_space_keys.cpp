@@ -30,6 +30,12 @@ bool HoldsOnFootstep(const SkeletonRecord& record, const LimbRecord& leg, int k,
     return Distance(key.firstPivot, record.footsteps.positions[footstep]) < samePlace;
 }
 
+// Straight, with all links that it has.
+float ReachOf(const LimbRecord& limb) {
+    const float two = limb.linkLength[0] + limb.linkLength[1];
+    return limb.hasExtraLink ? two + limb.linkLength[2] : two;
+}
+
 void MakeFree(LimbKeyRecord& key) {
     key.ikBlend = 0;
     key.ikSpace = 0;
@@ -53,7 +59,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
-    const float length = made->linkLength[0] + made->linkLength[1], samePlace = kSamePlace * length;
+    const float length = ReachOf(*made), samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records.Edit(k);
         if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
@@ -78,6 +84,12 @@ bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part) {
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part) {
     return AnyKey(record, part,
                   [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace && key.digitPivot; });
+}
+
+void FreeUnkeyedLimbs(SkeletonRecord& record) {
+    for (auto limbs : {record.Legs(), record.Arms()})
+        for (LimbRecord& limb : limbs)
+            if (limb.keys.records.empty()) MakeFree(limb.current);
 }
 
 void ClearHeadTargetBlends(SkeletonRecord& record) {

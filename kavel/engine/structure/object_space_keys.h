@@ -12,6 +12,7 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part);  // they become
 void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part);
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part);
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part);  // held by a finger or toe
+void FreeUnkeyedLimbs(SkeletonRecord& record);  // a limb without keys is held by nothing
 void ClearHeadTargetBlends(SkeletonRecord& record);
 
 }  // namespace kavel

@@ -179,6 +179,13 @@ void SortPartKeys(SkeletonRecord& record, int id) {
         case part::Turn:
             record.turnKeys.SortKeys();
             return record.turnKeys.EnforceQuatContinuity();
+        case part::Prop1:
+        case part::Prop2:
+        case part::Prop3: {
+            PropKeyList& keys = record.props[id - part::Prop1].keys;
+            keys.SortKeys();
+            return keys.EnforceQuatContinuity();
+        }
         default:
             if (IsChainPartId(id)) GetChainRecord(record, id)->keys.SortKeys();
     }

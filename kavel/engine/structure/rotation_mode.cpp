@@ -1,7 +1,10 @@
 #include "kavel/engine/structure/rotation_mode.h"
 
+#include <utility>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -38,6 +41,19 @@ bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
         DropTangents(record, part::Vertical);
     }
     return true;
+}
+
+SolvedLegs::SolvedLegs(SkeletonRecord& record) : record(record) {
+    for (int side = 0; side < 2; ++side) former[side] = std::exchange(record.legs[side].keys.eulerMode, 0);
+}
+
+SolvedLegs::~SolvedLegs() {
+    // Footsteps lead the legs the short way round, but keys that stayed keep their whole turns, too.
+    const NewKeys newKeys = record.freeForm ? kNoNewKeys : NewKeys{.fromMotion = true};
+    for (int side = 0; side < 2; ++side) {
+        record.legs[side].keys.eulerMode = former[side];
+        RefreshEulerPart(record, side == 0 ? part::RightLeg : part::LeftLeg, newKeys);
+    }
 }
 
 }  // namespace kavel

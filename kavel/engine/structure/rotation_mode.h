@@ -9,4 +9,18 @@ struct SkeletonRecord;
 // tracks drop their tangents when it leaves it. False for parts without keys of their own.
 bool SetPartRotationMode(SkeletonRecord& record, int part, int mode, int order);
 
+// Solving leg keys anew gives them other rotations. As long as this lives, the legs are posed by these alone; in
+// Euler mode their angles follow in the end. One may live within another.
+class SolvedLegs {
+  public:
+    explicit SolvedLegs(SkeletonRecord& record);
+    ~SolvedLegs();
+    SolvedLegs(const SolvedLegs&) = delete;
+    SolvedLegs& operator=(const SolvedLegs&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    int former[2];  // the legs' modes
+};
+
 }  // namespace kavel

@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
@@ -43,7 +44,7 @@ void ReadLimb(KavMaster& master, int limb, const LimbKeyRecord& key, RigKeyPaylo
     out.ankleTension = key.ikAnkleTension;
     out.ikSpace = key.ikSpace;
     out.joinedPivot = key.ikJoinedPivot;
-    out.pivot = GetCurrentPivotIndex(master, limb);
+    out.pivot = GetPivotIndex(master, limb, key);
     Point3 pivots[MAX_PIVOTS];
     out.pivotCount = std::clamp(GetPivotPositions(master, limb, pivots), 0, MAX_PIVOTS);
     for (int i = 0; i < out.pivotCount; ++i) {
@@ -82,19 +83,21 @@ void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, 
 
 // ---- Writing.
 
-void WriteLimb(KavMaster& master, LimbRecord& limb, int part, int i, const RigKeyPayload::Limb& in) {
-    LimbKeyRecord& key = limb.keys.records.Edit(i);
-    const auto write = [&in](LimbKeyRecord& pose) {
-        pose.ikBlend = in.ikBlend;
-        pose.ikSpace = in.ikSpace;
-        pose.ikAnkleTension = in.ankleTension;
-        pose.ikJoinedPivot = in.joinedPivot;
-    };
-    write(key);
-    write(limb.current);
-    UpdateLimbKeyTypes(limb.keys);
-    if (in.pivot != GetCurrentPivotIndex(master, part))
-        SetLimbPivotAtCurrentTime(master, part, in.pivot, false);
+// The limb stays where it is.
+void WriteLimb(KavMaster& master, const LimbRecord& limb, int part, int i, const RigKeyPayload::Limb& in) {
+    if (master.records.record->layerBelow) return;  // a layer turns the limb that the base layer holds
+    const int time = limb.keys.track->keys[i].time;
+    const auto& keys = limb.keys.records;
+    if (in.ikBlend != keys[i].ikBlend || in.ikSpace != keys[i].ikSpace ||
+        in.ankleTension != keys[i].ikAnkleTension || in.joinedPivot != keys[i].ikJoinedPivot) {
+        ChangeHoldOfKey(master, time, part, [&in](LimbKeyRecord& pose) {
+            pose.ikBlend = in.ikBlend;
+            pose.ikSpace = in.ikSpace;
+            pose.ikAnkleTension = in.ankleTension;
+            pose.ikJoinedPivot = in.joinedPivot;
+        });
+    }
+    if (in.pivot != GetPivotIndex(master, part, keys[i])) SetLimbPivotAt(master, time, part, in.pivot, false);
     TellChanged(GetNodeControl(master, part, 0));
 }
 
@@ -131,7 +134,7 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
     KavMaster& master = *control.master;
     SkeletonRecord& record = *master.records.record;
     const int part = control.part;
-    if (LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
+    if (const LimbRecord* limb = GetLimbRecordOfPart(record, part)) {
         WriteLimb(master, *limb, LimbOf(part), i, in.limb);
     } else if (part == part::Head) {
         record.headKeys.records.Edit(i).headBlend = in.head.targetBlend;
@@ -250,7 +253,7 @@ int KavSlaveControl::AppendKey(KeyRecord* key) {
 
 void KavSlaveControl::SortKeys() {
     const NodeKeys keys(*this);
-    if (!keys) return;
+    if (!keys || !MayEditKeys(*this)) return;
     kavel::SaveUndo(*master, 0);
     if (keys.track->separateTracks) {
         keys.track->linkTimesChanged = 1;

@@ -22,6 +22,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/structure_pages.h"
+#include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resources.h"
@@ -322,6 +323,7 @@ void KavMaster::SetTwistBias(int twistPart, float bias) {
     if (!records.record || !IsTwistLinkId(twistPart)) return;
     SaveUndo(*this, 0);
     for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
+    ShareTwistsWithLayers(*this);
     evaluation.evalValid = 0;
     if (!records.record->twistsOn) return;
     for (int part : {twistPart, twistPart ^ 1}) NotifyNodeChanged(GetNode(part, 0));

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/resources.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_worker.h"
@@ -60,6 +61,7 @@ bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) 
 bool MayRemoveKeys(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     const int refusal = IsDrivenByMotionFlow(master)              ? text::LeaveMotionFlowFirst
+                        : master.modes.mixerMode                  ? text::MixerMovesRig
                         : record.figureMode                       ? text::LeaveFigureModeFirst
                         : record.footsteps.HasInactiveFootsteps() ? text::KeysForNewFootstepsFirst
                                                                   : 0;
@@ -95,6 +97,12 @@ void TellKeysChanged(KavMaster& master, int t, const KeyRequest& request, int pa
     InvalidateCurveKeysAt(master, t, request.parts, request.masks, part, link);
 }
 
+// The posture that is keyed now. Somebody may have asked since where a node is at another time.
+void ShowPostureOf(KavMaster& master, int now) {
+    if (master.records.record && !master.records.record->figureMode && master.evaluation.evalTime != now)
+        PoseRigAt(master, now);
+}
+
 bool HasAnyIKObject(const KavMaster& master) {
     for (INode* object : master.ik.ikObjects)
         if (object) return true;
@@ -102,6 +110,11 @@ bool HasAnyIKObject(const KavMaster& master) {
 }
 
 }  // namespace
+
+bool IsMovedByMixer(const KavMaster& rig) {
+    if (rig.modes.mixerMode) ShowResourceMessage(text::MixerMovesRig, AS_WARNING);
+    return rig.modes.mixerMode;
+}
 
 int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
                bool refresh) {
@@ -136,6 +149,7 @@ int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, 
 
 int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int part, int link) {
     const int now = GetCOREInterface()->GetTime();
+    ShowPostureOf(rig, now);
     const int result = SetPartKey(rig, now, removes, layerAware, undo, part, link, true);
     GetCOREInterface()->Redraw(now);
     return result;
@@ -143,7 +157,7 @@ int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int 
 
 int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
-    if (useCurrentTime) t = GetCOREInterface()->GetTime();
+    if (useCurrentTime) ShowPostureOf(rig, t = GetCOREInterface()->GetTime());
     KeyRequest request;
     if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, part, link, request) ||
         !FilterKeyableParts(rig, request.parts, true, true))
@@ -152,7 +166,8 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     if (HasNoFootsteps(rig)) EnterFreeForm(rig);
     if (LinkTrackSet* mask = request.masks.Of(part)) {
         *mask = link < 0 ? GetSelectedLinkMask(rig, part, false, 1)
-                         : LinkTrackBit(kavel::GetLinkTrackIndex(record, part, link, false));
+                         : LinkTrackBit(kavel::GetLinkTrackIndex(record, part, link, false)) |
+                               GetAlsoEditedLinkTracks(record, part, link);
     }
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     TakeExtraTracksOff(rig, request.parts, t);
@@ -166,6 +181,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
+    if (IsMovedByMixer(*this)) return 0;
     if (MayKeyAtTimeWithFootsteps(*this, t, false)) PoseRigAt(*this, t);
     const auto setKey = [&](int part, int link) {
         return SetPartKey(*this, t, false, true, true, part, link, true);
@@ -185,6 +201,7 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
 void KavMaster::SetSnapKey(int, INode* node) {
     if (!records.record || !records.record->layerBelow) return;
     RigEdit step(*this, text::SnapKey);
+    PoseRigAt(*this, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
     if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))

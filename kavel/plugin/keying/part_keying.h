@@ -7,6 +7,7 @@ namespace kavel {
 // Keying of parts, and of the selection where part or link is negative.
 int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
                bool refresh);
+bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now
 int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int part, int link);
 int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link);
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link);

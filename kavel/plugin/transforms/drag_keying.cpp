@@ -49,6 +49,7 @@ int Now() {
 
 void Evaluate(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
+    if (record.figureMode) return;  // the posture is the figure
     if (IsDrivenByMotionFlow(master))
         master.sources.moflow->EvaluateScriptAtTime(record, Now());
     else
@@ -140,6 +141,7 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     footsteps.Rebuild();
     FootstepChanges changes;
     changes.last = footsteps.count - 1;
+    changes.bodyStays = true;
     changes.regenerates = !footsteps.TransitionsUnchanged();
     if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, changes);
@@ -251,7 +253,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
-        if (!rig.records.record->figureMode) Evaluate(rig);
+        Evaluate(rig);
         SetPartKeyNow(rig, false, true, false, -1, -1);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;

@@ -276,6 +276,17 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
+RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {
+    if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !rig.records.record) return;
+    before = std::make_unique<LayersCopy>(*rig.records.record);
+    former = std::exchange(rig.records.savedRecord, before->current);
+}
+
+RefusableEdit::~RefusableEdit() {
+    auto* rig = static_cast<KavMaster*>(master.Get());
+    if (rig && before && rig->records.savedRecord == before->current) rig->records.savedRecord = former;
+}
+
 RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
     SaveUndo(master, 0);

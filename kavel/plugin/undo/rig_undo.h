@@ -15,6 +15,7 @@
 namespace kavel {
 
 class KavMaster;
+class LayersCopy;
 class ValueCurveUndoRedo;
 struct NodeSnapshot;
 struct RigSnapshot;
@@ -88,5 +89,19 @@ void SaveUndo(KavMaster& rig, unsigned flags);
 // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
 // without a record; the rig then stays as it is.
 bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning);
+
+// One edit of several in an open step: if it is refused, the others stay.
+class RefusableEdit {
+  public:
+    explicit RefusableEdit(KavMaster& rig);
+    ~RefusableEdit();
+    RefusableEdit(const RefusableEdit&) = delete;
+    RefusableEdit& operator=(const RefusableEdit&) = delete;
+
+  private:
+    WeakReference master;
+    std::unique_ptr<LayersCopy> before;  // none where the edit makes the first record of the step
+    SkeletonRecord* former = nullptr;
+};
 
 }  // namespace kavel

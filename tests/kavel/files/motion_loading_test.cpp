@@ -147,6 +147,20 @@ TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
     }
 }
 
+TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
+    for (const int legLinks : {3, 4}) {
+        KavMaster& rig = MakeRig({.legLinks = legLinks});
+        INode* foot = rig.GetNode(part::LeftLeg, legLinks - 1);
+        for (const int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, foot);
+        Save(rig);
+        ASSERT_TRUE(Load(rig));
+        for (const LimbKeyRecord& key : rig.records.record->legs[1].keys.records) {
+            EXPECT_EQ(key.ikBlend, 1) << legLinks;
+            EXPECT_EQ(key.ikSpace, kObjectSpace) << legLinks;
+        }
+    }
+}
+
 TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
     Save(model);

@@ -54,6 +54,29 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
     }
 }
 
+TEST_F(Placement, TakesAlongWhatNothingCarriesAndTheOffsetsOfLayers) {
+    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+    for (PropKeyRecord& key : rig.records.record->props[0].keys.records.EditAll())
+        key.posSpace = key.rotSpace = 0;
+    INode *centre = rig.GetNode(part::Horizontal, 0), *prop = rig.GetNode(part::Prop1, 0);
+    rig.CreateLayer(1, "Up");
+    rig.SetKavelPosition(PlaceOf(centre) + Point3(50, 0, 0), 0, centre, 1);
+    rig.SetCurrentLayer(0);
+    EnterMoveAllMode(rig);
+    Place(rig);
+    const auto places = [&] {
+        rig.SetCurrentLayer(1);
+        rig.evaluation.evalValid = 0;
+        const std::vector<Point3> seen = {PlaceOf(centre), PlaceOf(prop)};
+        rig.SetCurrentLayer(0);
+        return seen;
+    };
+    const std::vector<Point3> placed = places();
+    EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+    EXPECT_LT(Farthest(placed, places()), 0.1f);
+    ExitMoveAllMode(rig);
+}
+
 TEST_F(Placement, LeavesAFootOnTheObjectThatItFollows) {
     KavMaster& rig = MakeMovingRig();
     INode* foot = rig.GetNode(part::LeftLeg, 2);

@@ -59,6 +59,18 @@ TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
     }
 }
 
+TEST_F(SeparateTracks, AreTakenOverByNewLayers) {
+    KavMaster& rig = MakeMovingRig();
+    rig.SetSeparateTracks(part::LeftArm, 1);
+    rig.CreateLayer(1, "Up");
+    EXPECT_TRUE(rig.GetSeparateTracks(part::LeftArm));
+    SetPartKey(rig, 0, false, true, true, part::LeftArm, 2, true);
+    const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, part::LeftArm);
+    ASSERT_EQ(track.GetNumKeys(), 1);
+    EXPECT_TRUE(track.IsKeyInLinkTrack(0, 2));
+    EXPECT_FALSE(track.IsKeyInLinkTrack(0, 1));
+}
+
 TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
     KavMaster& rig = MakeMovingRig();
     ExpectUndoable(rig, [&] { rig.SetSeparateTracks(part::Spine, 1); });

@@ -1,4 +1,6 @@
 // Extra tracks that came with a clip's file play with the clip.
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
 #include "kavel/files/resources.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/mixer/clip_adding.h"
@@ -6,6 +8,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/source_saving.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -13,6 +16,7 @@
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
+#include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -79,6 +83,21 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EnterMixerMode(*rig, true);
     expectTracks("mixed again");
 
+    // Its file keeps them when it is saved, and so does one of the motion as it fits a rig.
+    RsvrFileGroup& group = *GetReservoir().motionGroups.at(0);
+    MotionFileInfo before;
+    ReadMotionFileHeader(file.c_str(), before);
+    EXPECT_GT(before.controllers.size(), 0u);
+    const std::string ofRig = testing::TempDir() + "clip_extra_tracks_of_rig.kav";
+    for (const std::string& path : {file, ofRig}) {
+        User::ChooseFile({path});
+        User::AnswerBox(IDYES);
+        EXPECT_EQ(SaveSourceWithDialog(group, path == file ? nullptr : group.sources.at(0).get()), path);
+        MotionFileInfo saved;
+        ReadMotionFileHeader(path.c_str(), saved);
+        EXPECT_EQ(saved.controllers.size(), before.controllers.size()) << path;
+        EXPECT_EQ(saved.preview.frameCount, before.preview.frameCount) << path;
+    }
     ASSERT_TRUE(core->SaveScene(scene.c_str()));
     ASSERT_TRUE(core->OpenScene(scene.c_str()));
     rig = CollectSceneRigs().at(0);

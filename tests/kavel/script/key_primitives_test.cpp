@@ -43,6 +43,11 @@ TEST_F(ScriptedKeys, AreSetAtTheTimeOfTheScript) {
     EXPECT_EQ(Keys(master.GetHorizontalControl()), "0 30");
     EXPECT_EQ(Keys(master.GetVerticalControl()), "0 10 30");
     EXPECT_EQ(Keys(master.GetTurnControl()), "0 30");
+
+    // Also by operations that know only the host's time.
+    Run("kavel.createLayer com 1 \"Up\"; within time:20f { kavel.setSnapKey headNode }");
+    EXPECT_EQ(Keys(), "20");
+    EXPECT_EQ(core->GetTime(), 0);
 }
 
 TEST_F(ScriptedKeys, AreAddedToATrack) {
@@ -153,6 +158,38 @@ TEST_F(ScriptedKeys, StayInOrderWhenTheyPassOthers) {
     EXPECT_EQ(Keys(), "30 40");
     Run("undo(); kavel.selectKeys head 0; kavel.moveKeys head 30f #selection");
     EXPECT_EQ(Keys(), "30*");
+}
+
+// What the script did before stays.
+TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
+    Run("com.figureMode = true; hand = kavel.getNode com #larm link:4; place = hand.position");
+    EXPECT_EQ(Run("(kavel.getKey head 2).time = 20f; hand.position == place"), "true") << "the figure stays";
+    Run("com.figureMode = false");
+
+    Use(MakeWalkingRig());
+    Run("spine = (kavel.getNode com #spine).controller; head = (kavel.getNode com #head).controller");
+    Run("function edit { kavel.addNewKey spine 11f; (kavel.getKey head 2).time = 5000f }");
+    const std::string keys = Run("keyCount spine"), time = Run("(kavel.getKey head 2).time");
+    Run("within undo:\"Edit\" { edit() }");
+    EXPECT_EQ(Run("(kavel.getKey head 2).time"), time);
+    EXPECT_EQ(Run("keyCount spine"), std::to_string(std::stoi(keys) + 1));
+}
+
+TEST_F(ScriptedKeys, HoldLimbsWhereTheyAre) {
+    INode* node = master.GetNode(part::LeftLeg, 2);
+    const Point3 place = node->WorldMatrix(0).Translation();
+    Run("foot = kavel.getNode com #lleg link:3");
+    Run("key = kavel.getKey foot.controller 1; other = kavel.getKey foot.controller 2");
+    for (const char* change : {"key.ikBlend = 1.0", "key.ikSpace = 1", "key.ikSpace = 0", "key.ikSpace = 1"}) {
+        Run(change);
+        EXPECT_LT(Length(node->WorldMatrix(0).Translation() - place), 0.01f) << change;
+    }
+    const std::string former = Run("key.ikPivotIndex");
+    EXPECT_EQ(Run("other.ikPivotIndex = 2; other.ikPivotIndex"), "2");
+    EXPECT_EQ(Run("key.ikPivotIndex"), former) << "each key has its own";
+    Run("kavel.createLayer com 1 \"Up\"; kavel.setKey foot true true true");
+    EXPECT_EQ(Run("(kavel.getKey foot.controller 1).ikBlend = 1.0"),
+              "1: A layer above the base is current. Make the base layer current first.");
 }
 
 }  // namespace

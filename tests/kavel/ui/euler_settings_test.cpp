@@ -1,13 +1,18 @@
 // Parts key their rotations as quaternions or as angles; the keys keep their poses either way.
 #include <climits>
 
+#include "kavel/engine/math/euler_angles.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/euler_settings.h"
+#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
@@ -20,6 +25,8 @@ using namespace kavel;
 
 class RotationKeys : public RigTest {
   protected:
+    static Point3 PlaceAt(INode* node, int time) { return node->WorldMatrix(time).Translation(); }
+
     ~RotationKeys() override { partEulerSettings = {}; }
 
     std::vector<Matrix3> KeyedPoses(KavMaster& rig) {
@@ -127,6 +134,46 @@ TEST_F(RotationKeys, AreSwitchedForTheSelectionOnTheirPage) {
     EXPECT_TRUE(rig.GetEulerActive(part::Spine));
     DestroyWindow(page);
     EXPECT_EQ(GetMotionPanel().pages[PageEuler].window, nullptr);
+}
+
+// Legs are solved anew where the body, the footsteps or the figure change. Curves and poses go by the angles.
+TEST_F(RotationKeys, OfLegsHaveTheAnglesOfTheirRotationsAfterEveryEdit) {
+    constexpr int FRAME = 160;
+    struct Edit {
+        const char* what;
+        bool walks;
+        void (*apply)(KavMaster& rig);
+    };
+    const auto lower = [](KavMaster& rig) {
+        INode* body = rig.GetNode(part::Horizontal, 0);
+        rig.SetKavelPosition(PlaceAt(body, 19 * FRAME) - Point3(0, 0, 10), 19 * FRAME, body, 1);
+    };
+    const Edit edits[] = {
+        {"body lowered", true, lower},
+        {"height key deleted", true, [](KavMaster& rig) { rig.GetVerticalControl()->RemoveKeyAt(1); }},
+        {"foot turned", true,
+         [](KavMaster& rig) {
+             INode* foot = rig.GetNode(part::LeftLeg, 2);
+             rig.SetKavelRotation(Quat(0.0f, 0.3f, 0.0f, 0.95f), 10 * FRAME, foot, 1);
+         }},
+        {"fourth leg link", false,
+         [](KavMaster& rig) {
+             EnterFigureMode(rig);
+             rig.SetNumLinks(part::LeftLeg, 4);
+             ExitFigureMode(rig, true);
+         }},
+    };
+    for (const Edit& edit : edits) {
+        KavMaster& rig = edit.walks ? MakeWalkingRig() : MakeMovingRig();
+        for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetEulerActive(leg, 4);
+        edit.apply(rig);
+        for (const LimbRecord& leg : rig.records.record->legs) {
+            for (const LimbKeyRecord& key : leg.keys.records) {
+                const Rotation turn = EulerToQuatAligned(key.upperRotation, key.upperEuler, leg.keys.eulerOrder);
+                EXPECT_GT(Dot(turn, key.upperRotation), 0.99999) << edit.what;
+            }
+        }
+    }
 }
 
 }  // namespace

@@ -83,8 +83,9 @@ TEST_F(LinkTracks, AShorterChainLosesOnlyTheKeysOfItsLostLinks) {
     ChainRecord& spine = rig->spine;
     spine.entryCount = 3 * 4;
     spine.keys.track = NewKeyTrack(4, false, 4, 0, 0);
+    SetSeparateTracks(*rig, part::Spine, true);
     SyncLinkTrackCounts(*rig);
-    spine.keys.track->SetSeparateTracks(true);
+    EXPECT_TRUE(spine.keys.track->separateTracks) << "is what the setting says";
     for (int i = 0; i < 4; ++i)
         spine.keys.InsertKeyLinks(ChainKeyRecord(), i, 10 * i, LinkTrackBit(i) | LinkTrackBit(3));
     spine.keys.track->keys.Edit(3).linkTracks = LinkTrackBit(3);

@@ -85,6 +85,17 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     hand->WorldMatrix(0);
     EXPECT_EQ(rig->SetKey(15 * FRAME, hand, 0, 0, 0), 1);
     EXPECT_TRUE(hand->WorldMatrix(15 * FRAME).Equals(before, 0.01f));
+
+    // Commands key the present.
+    core->SetTime(10 * FRAME);
+    const Matrix3 now = hand->WorldMatrix(10 * FRAME);
+    hand->WorldMatrix(0);
+    Select({{part::LeftArm, 3}});
+    SetPartKeyNow(*rig, false, true, true, -1, -1);
+    EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
+    hand->WorldMatrix(0);
+    KeySelectedParts(*rig, true, 0, -1, -1);
+    EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 
 // Each frame of a stride: with one or two feet down, while they roll, and in a swing.

@@ -1,0 +1,38 @@
+#include "kavel/script/rig_primitive.h"
+
+#include "platform/host/core/core_interface.h"
+#include "platform/host/script/script_thread.h"
+
+namespace kavel {
+namespace {
+
+class AtScriptTime {
+  public:
+    AtScriptTime() : former(GetCOREInterface()->GetTime()), time(script_time()) {
+        if (time != former) GetCOREInterface()->SetTime(time, 0);
+    }
+    ~AtScriptTime() {
+        const bool wentElsewhere = GetCOREInterface()->GetTime() != time;  // as loaded motion does, to its start
+        if (time == former || wentElsewhere) return;
+        GetCOREInterface()->SetTime(former, 0);
+        script_thread().request_redraw();
+    }
+    AtScriptTime(const AtScriptTime&) = delete;
+    AtScriptTime& operator=(const AtScriptTime&) = delete;
+
+  private:
+    int former;
+    int time;
+};
+
+}  // namespace
+
+Value* RigPrimitive::apply(Value** args, int count, CallContext* context) {
+    if (readsOnly) return Primitive::apply(args, count, context);
+    ValueFrame evaluated(count);
+    for (int i = 0; i < count; ++i) evaluated[i] = args[i]->eval();
+    const AtScriptTime time;
+    return body(evaluated.values(), count);
+}
+
+}  // namespace kavel

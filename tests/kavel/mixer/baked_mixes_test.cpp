@@ -1,0 +1,120 @@
+// Whatever a mix is made into plays as it did, on rigs of any figure and with layers.
+#include <random>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/ui/motion_modes.h"
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class BakedMixes : public RigTest {
+  protected:
+    int Any(int low, int high) { return low + int(random() % unsigned(high - low + 1)); }
+    RigStructure AnyStructure() {
+        RigStructure structure;
+        structure.height = Any(0, 1) ? 180 : 150;
+        structure.spineLinks = Any(1, 5);
+        structure.neckLinks = Any(1, 3);
+        structure.legLinks = Any(3, 4);
+        structure.tailLinks = Any(0, 4);
+        structure.ponytailLinks[0] = Any(0, 2);
+        structure.fingers = Any(1, 5);
+        structure.fingerLinks = Any(1, 3);
+        structure.toes = Any(1, 5);
+        structure.props[0] = Any(0, 1);
+        return structure;
+    }
+    std::string SaveMotion(KavMaster& rig) {
+        const std::string path = testing::TempDir() + "motion" + std::to_string(++files) + ".kav";
+        EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        return path;
+    }
+    void FillMix(Mixer& mixer, const std::vector<std::string>& motions) {
+        for (int i = 0; i < Any(1, 3); ++i) {
+            mixer.InsertTrackgroup(i);
+            MXtrackgroup& group = *mixer.trackgroups[i];
+            if (i > 0 && Any(0, 2))
+                for (int part : {part::Vertical, part::Horizontal, part::Turn, part::LeftLeg, part::RightLeg})
+                    group.filter.Set(part, 0);
+            MXtrack& track = *group.tracks[0];
+            track.SetTrackType(Any(0, 1) ? kTransitionTrack : kLayerTrack);
+            for (int clips = Any(1, 3); clips > 0; --clips)
+                ASSERT_TRUE(track.AppendClip(motions[Any(0, int(motions.size()) - 1)].c_str(), Any(0, 1), 0));
+            track.ForEachClip([&](MXclip& clip) {
+                if (!Any(0, 2)) clip.ScaleClip(0.7f + 0.1f * Any(0, 8));
+                if (track.tracktype == kLayerTrack) clip.SetWeightAtTime(Any(0, 40) * 160, 0.1f * Any(0, 10));
+            });
+            if (track.tracktype == kTransitionTrack)
+                track.SetWeightAtTime(Any(0, 100) * 160, 0.1f * Any(0, 10));
+        }
+    }
+
+    using Places = std::vector<Point3>;
+    static Places SeeAll(KavMaster& rig, const Interval& range) {
+        Places places;
+        for (int t = range.Start(); t <= range.End(); t += 3 * 160)
+            for (int part = 0; part < part::StandardCount; ++part)
+                for (int link = 0; link < kMaxLinks && part != part::Footprints; ++link)
+                    if (INode* node = rig.GetNode(part, link))
+                        places.push_back(node->WorldMatrix(t).Translation());
+        return places;
+    }
+    static float Farthest(const Places& a, const Places& b) {
+        EXPECT_EQ(a.size(), b.size());
+        float farthest = 0;
+        for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+            farthest = std::max(farthest, Length(a[i] - b[i]));
+        return farthest;
+    }
+
+    std::mt19937 random;
+    int files = 0;
+};
+
+TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
+    for (unsigned seed : {1, 4, 8, 47}) {
+        SCOPED_TRACE(seed);
+        random.seed(seed);
+        const std::vector<std::string> motions = {SaveMotion(MakeWalkingRig(5, AnyStructure())),
+                                                  SaveMotion(MakeMovingRig(AnyStructure())),
+                                                  SaveMotion(MakeWalkingRig(4, AnyStructure()))};
+        KavMaster& rig = MakeMovingRig(AnyStructure());
+        for (int i = 1; i <= Any(0, 2); ++i) rig.CreateLayer(i, "above");
+        Mixer& mixer = *rig.sources.mixer;
+        FillMix(mixer, motions);
+        Interval range;
+        mixer.ComputeInterval(range, true);
+        const Places own = SeeAll(rig, range);
+        EnterMixerMode(rig, true);
+        const Places mix = SeeAll(rig, range);
+
+        ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+        mixer.SetMode(Mixer::MixdownMode);
+        EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
+        ExitMixerMode(rig, true);
+        mixer.CopyMixdownToKavel();
+        mixer.SetMode(Mixer::RawMix);
+        EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
+        theHold.Undo();
+        EXPECT_LT(Farthest(own, SeeAll(rig, range)), 0.01f);
+
+        for (const std::string& motion : motions) {
+            mixer.ClearMixer();
+            mixer.InsertTrackgroup(0);
+            ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(motion.c_str(), 1, 0));
+            EnterMixerMode(rig, true);
+            mixer.ComputeInterval(range, true);
+            const Places clip = SeeAll(rig, range);
+            mixer.CopyClipSourceToKavel(mixer.trackgroups[0]->tracks[0]->rowA[0].get());
+            ExitMixerMode(rig, true);
+            EXPECT_LT(Farthest(clip, SeeAll(rig, range)), 0.01f);
+        }
+    }
+}
+
+}  // namespace
