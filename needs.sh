@@ -1,5 +1,5 @@
 # Sourced by run and test: installs from Debian's packages what the build needs and this machine lacks.
-needed_packages="g++ cmake ninja-build pkg-config libpng-dev libgtest-dev libbenchmark-dev"
+needed_packages="g++ cmake ninja-build pkg-config libpng-dev libfreetype-dev fonts-liberation libgtest-dev libbenchmark-dev"
 missing_packages=""
 for package in $needed_packages; do
     dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'install ok installed' ||

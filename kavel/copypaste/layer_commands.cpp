@@ -229,12 +229,14 @@ void ResetLayerPosture(KavMaster& master) {
 
 void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     master.records.record->layerActive = !master.records.record->layerActive;
     TellLayersChanged(master);
 }
 
 void ActivateOnlyCurrentLayer(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record))
         layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
@@ -243,6 +245,7 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
 
 void ActivateAllLayers(KavMaster& master) {
     if (!master.records.record) return;
+    const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
     RefreshKeyInfoUI(master);

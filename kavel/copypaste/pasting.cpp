@@ -33,6 +33,7 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/body_kinds.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_worker.h"
@@ -297,8 +298,10 @@ void Paste::ShowPosture(bool isKeyed) {
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
-    if ((record.figureMode || record.talentFigMode) && !record.scaledDisplay)
-        UpdateAllNodeObjectScales(master, true);
+    if (record.figureMode || record.talentFigMode) {
+        if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
+        UpdateFootObjects(master);  // the ankles may be elsewhere
+    }
     if (!isKeyed && !record.figureMode) AddExtraTracks();
     {
         const EditScope edit;

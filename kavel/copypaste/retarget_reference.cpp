@@ -16,9 +16,12 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motion_refit.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -93,7 +96,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
     rig.retarget.retargetMode = reference ? RetargetToReference : RetargetToLayerBelow;
     if (reference) {
         rig.retarget.retargetOption = 0;
-        AdoptReferenceAnimation(rig, *reference);
+        if (!rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
         for (int limb : kLimbs) {
             const bool isArm = IsArmGroupPartId(limb);
             if ((!isArm || reference->armCount) && !LimbHasObjectSpaceKeys(*reference, limb))
@@ -112,7 +115,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
 
 // The hips come to the height that the own legs carry; the path stays, so that the feet find what they stood
 // on.
-void AdoptReferenceAnimation(KavMaster& rig, SkeletonRecord& reference) {
+static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     SkeletonRecord& record = *rig.records.record;
     CopySkeletonRecord(record, reference);
     record.freeForm = reference.freeForm;
@@ -129,6 +132,17 @@ void AdoptReferenceAnimation(KavMaster& rig, SkeletonRecord& reference) {
         GetLinkCount(record, part::RightLeg) < horseLink)
         RecomputeLegKeyKneeAngles(record);
     MakeRotationsContinuous(record);
+}
+
+void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
+    SkeletonRecord& shown = *reference.records.record;
+    if (!shown.layerBelow) return AdoptAnimation(rig, shown);
+    // A layer alone holds only what it adds.
+    SkeletonRecord sum(true, shown.scaledDisplay != 0);
+    const KeptPosture kept(shown);
+    const Interval range = GetMotionRange(reference);
+    if (BakeMotionSourceToKeys(shown, reference, sum, range.Start(), range.End(), {.keyEveryFrame = true}))
+        AdoptAnimation(rig, sum);
 }
 
 }  // namespace kavel

@@ -5,7 +5,7 @@
 namespace kavel {
 
 // Retargeting: marked limbs keep their place over other motion.
-void AdoptReferenceAnimation(KavMaster& rig, SkeletonRecord& reference);
+void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference);  // what it shows
 int SetRetargetReference(KavMaster& rig, INode* node);
 
 }  // namespace kavel

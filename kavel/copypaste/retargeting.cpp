@@ -23,6 +23,7 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -243,13 +244,14 @@ void Retarget(KavMaster& rig) {
                                                            : nullptr;
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return;
     SaveUndo(rig, 0);
-    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *source);
+    if (followsRig && !rig.records.record->layerBelow) AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);
 }
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
+    const KeptPosture shown(source);  // in figure mode it is the figure
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {
             if (IsArmGroupPartId(part) && (!record.armCount || !source.armCount)) continue;

@@ -2,7 +2,6 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
@@ -25,8 +24,6 @@ void BaseCurveUndoRedo::EndHold() {
 void BaseCurveUndoRedo::MakeStale() {
     TVCurveHandler* handler = Handler();
     if (!handler) return;
-    if (KavMaster* master = handler->controller ? handler->controller->master : nullptr)
-        master->evaluation.evalValid = 0;
     if (wholeCurve)
         handler->Invalidate();
     else

@@ -172,6 +172,13 @@ void UpdateHandObjects(KavMaster& rig, bool hands, bool fingers) {
     }
 }
 
+void UpdateFootObjects(KavMaster& rig) {
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        const int foot = GetPartLinkCount(rig, leg) - 1;
+        if (SkelObject* object = GetSkelObject(rig.GetNode(leg, foot))) AssignBodyKind(rig, leg, foot, *object);
+    }
+}
+
 void UpdateHandObjectsForeFeet(KavMaster& rig) {
     UpdateHandObjects(rig, false, true);
 }

@@ -9,6 +9,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
@@ -141,9 +142,9 @@ void Command(KavMaster& master, HWND dialog, int id) {
     if (id == RigColoursInView || id == FixedColoursInView)
         options.rigColorsInTrackView = id == RigColoursInView;
     if (id == ShowSteps || id == HideSteps)
-        forAll([id](DisplaySettings& rig) { rig.showFootsteps = id == ShowSteps; });
+        for (KavMaster* rig : CollectSceneRigs()) SetDisplayFootsteps(*rig, id == ShowSteps);
     if (id == ShowNumbers || id == HideNumbers)
-        forAll([id](DisplaySettings& rig) { rig.showFootstepNumbers = id == ShowNumbers; });
+        for (KavMaster* rig : CollectSceneRigs()) SetDisplayFootstepNumbers(*rig, id == ShowNumbers);
     if (id == AlsoPlay) SetPlayed(dialog, AllRigs, true);
     if (id == StopPlaying) SetPlayed(dialog, PlayedRigs, false);
     ShowSettings(dialog, master);

@@ -102,11 +102,7 @@ void FitNodesToRecord(KavMaster& master) {
     }
     for (int toes : {part::RightToes, part::LeftToes}) FitDigits(master, toes);
 
-    for (int leg : {part::LeftLeg, part::RightLeg}) {
-        const int foot = GetLinkCount(record, leg) - 1;
-        if (SkelObject* object = GetSkelObject(master.GetNode(leg, foot)))
-            AssignBodyKind(master, leg, foot, *object);
-    }
+    UpdateFootObjects(master);
     for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
         UpdateHandFootBaseMatrix(limb->hand, record.scaledDisplay);
     UpdateHandObjects(master, true, true);

@@ -75,10 +75,10 @@ int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, un
 
     const bool isFollowing = HasLimbIKObjectMatrix(limb);
     const bool hasPivot = pose.solePivot || pose.digitPivot;
-    const Point place = (hasPivot && isFollowing ? limb.limbMatrix : record.rootMatrix) *
-                        (hasPivot ? pose.firstPivot : pose.ikTarget);
-    Point3 point = ToHostPoint(place);
-    if (IsFingersPartId(part) && IsInPlaceMode(rig)) point += GetInPlaceOffset(record);
+    const bool isInPlace = IsInPlaceMode(rig);  // without the rig's placement
+    const Matrix from = hasPivot && isFollowing ? Matrix(limb.limbMatrix) : isInPlace ? Matrix() : record.rootMatrix;
+    Point3 point = ToHostPoint(from * (hasPivot ? pose.firstPivot : pose.ikTarget));
+    if (isInPlace) point += GetInPlaceOffset(record);
 
     GraphicsWindow& window = *view->Graphics();
     window.SetLineColour(1, 0, 0);

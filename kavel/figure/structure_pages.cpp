@@ -8,6 +8,7 @@
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
@@ -168,6 +169,7 @@ int TakeValue(KavMaster& master, HWND page, int spinner) {
     if (spinner == HeightSpinner) {
         structureParams.height = value;
         if (hasRig) master.SetHeight(value, 1);
+        if (hasRig && master.life.beingCreated) InitPropRecords(*master.records.record);
         return text::ChangeHeight;
     }
     if (spinner == AnkleSpinner) {

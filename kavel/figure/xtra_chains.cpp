@@ -4,6 +4,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -49,6 +50,11 @@ int AppendXtraWithNodes(KavMaster& master) {
     const int count = GetXtraCount(*master.records.record);
     SetXtraNodeCount(master, count);
     return count - 1;
+}
+
+bool IsMirrored(const Matrix& place) {
+    const Vec x = {place[0], place[1], place[2]}, y = {place[4], place[5], place[6]}, z = {place[8], place[9], place[10]};
+    return Dot(Cross(x, y), z) < 0;
 }
 
 // How an Xtra stands off its parent unless it is turned by hand.
@@ -337,6 +343,9 @@ void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrient
     xtra->parentLink = link;
     if (resetOrientation) {
         xtra->baseOffset = GetDefaultBase(*rig.records.record, part);
+        // The links of some limbs are mirror images of those on the other side. The Xtra is none.
+        if (IsMirrored(GetLinkEngineMatrix(*rig.records.record, part, link)))
+            for (int element : {8, 9, 10}) xtra->baseOffset[element] = -xtra->baseOffset[element];
     } else {
         PlaceXtraBase(*rig.records.record, *xtra, xtra->baseWorld);
     }

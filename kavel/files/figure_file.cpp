@@ -13,6 +13,7 @@
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_header.h"
+#include "kavel/files/possible_numbers.h"
 
 namespace kavel {
 namespace {
@@ -72,7 +73,7 @@ bool ReadFigureFile(SkeletonRecord& record, const char* path, bool figure, bool 
     const bool isWhole = ReadSections(target, twists ? &record : nullptr);
     FileStream.Close();
     fileReading.FileVersion = kNewestFileVersion;
-    if (!isWhole) return false;
+    if (!isWhole || !HasPossibleNumbers(target)) return false;
     kept.Forget();
     horseLinkAdded = !hadHorseLink && record.legs[0].hasExtraLink == 1;
     return true;

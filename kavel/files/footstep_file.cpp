@@ -15,6 +15,7 @@
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_sections.h"
+#include "kavel/files/possible_numbers.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
@@ -63,7 +64,7 @@ bool ReadFootstepFile(SkeletonRecord& record, const char* path, bool adapt) {
     const bool isWhole = FileStream.OpenForRead(IOProcessor::Text, path) && ReadSections(record);
     FileStream.Close();
     fileReading.FileVersion = kNewestFileVersion;
-    if (!isWhole) return false;
+    if (!isWhole || !HasPossibleNumbers(record)) return false;
     kept.Forget();
     MakeMotion(record, adapt);
     return true;

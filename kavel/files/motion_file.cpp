@@ -20,6 +20,7 @@
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_header.h"
 #include "kavel/files/motion_sections.h"
+#include "kavel/files/possible_numbers.h"
 #include "kavel/files/neck_conversion.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
@@ -211,7 +212,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
         isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects));
     }
     if (path) FileStream.Close();
-    if (!isWhole) {
+    if (!isWhole || !HasPossibleNumbers(base) || !HasPossibleNumbers(GetFileFigureRecord())) {
         fileReading.FileVersion = kNewestFileVersion;
         return false;
     }

@@ -1,5 +1,6 @@
 // The dialog that saves motion and footstep files.
 #include "kavel/files/motion_save_dialog.h"
+#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_dialogs.h"
 #include "kavel/files/file_dialogs.h"
@@ -34,7 +35,7 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
     MoFlow& flow = *master.sources.moflow;
     if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
         master.records.record->clipEdited = 0;
-    if (options.SaveSegment)
+    if (options.SaveSegment && !layerFile.LayerFileMode)  // a segment has all layers in it
         return SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
                                  options.SegmentOption);
     return SaveMotionWithHostObjects(master, path);

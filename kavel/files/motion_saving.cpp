@@ -32,6 +32,7 @@
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -185,6 +186,8 @@ bool IsLayerFileOperation() {
 
 int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
     if (!rig.records.record || !path) return 0;
+    // Layers are the rig's own, also while it shows clips.
+    const OtherRecord shown(rig, layerFile.LayerFileMode ? *GetOwnRecord(rig) : *rig.records.record);
     const KeptPose kept(rig);
     SkeletonRecord& record = *rig.records.record;
     UpdatePostMatrices(rig, record);
@@ -192,7 +195,7 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
     HostObjectAnims& table = *rig.sources.hostObjects;
 
     MotionFileInfo info;
-    const bool isBaked = IsDrivenByClips(rig);
+    const bool isBaked = IsDrivenByClips(rig) && !layerFile.LayerFileMode;
     Interval range = IsDrivenByMotionFlow(rig) ? GetCOREInterface()->GetAnimRange() : GetMotionRange(rig);
     if (ShowsMix(rig)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
     table.isSegment = isBaked;

@@ -7,6 +7,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -140,12 +141,14 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
-    CopySkeletonRecord(rig, baked);
-    rig.freeForm = 1;
-    ResetAllRotationModes(rig);
+    SkeletonRecord& base = GetBaseLayer(rig);
+    for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;  // they belong to the former motion
+    CopySkeletonRecord(base, baked);
+    base.freeForm = 1;
+    ResetAllRotationModes(base);
     if (params.fixKnees)
-        for (LimbRecord& leg : rig.legs)
-            FixKneeExtension(rig, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
+        for (LimbRecord& leg : base.legs)
+            FixKneeExtension(base, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
     master.records.savedPlacement = Matrix();  // the keys lie where the script showed them
     master.evaluation.evalValid = 0;
     TellChanged(GetNodeControl(master, part::Horizontal, 0));

@@ -121,7 +121,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;
     limb.holdFlag = !isAnchored;
-    const RigEdit step(rig, text::Select);
+    const RigEdit step(rig, text::AnchorUndo);
     limb.holdFlag = isAnchored;
 
     const int end = GetLinkCount(record, part) - 1;

@@ -14,6 +14,8 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/base/matrix3.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/scene/node.h"
 
 namespace kavel {
 
@@ -76,6 +78,11 @@ void CollapseMoveAllMode(KavMaster& rig) {
     if (record.footsteps.count > 0) TellChanged(GetNodeControl(rig, part::Footprints, 0));
     record.comMatrix = centre;
     PlaceRecord(record, Matrix3());
+    rig.placement.axisMatrix = Matrix3();
+    if (IsCarriedByParent(rig)) {
+        const int now = GetCOREInterface()->GetTime();
+        rig.placement.axisMatrix = Inverse(rig.GetNode(part::Horizontal, 0)->ParentMatrix(now));
+    }
     rig.placement.rigFrame = rig.placement.rigFrameInverse = Matrix3();
     rig.evaluation.evalValid = 0;
     for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm}) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
@@ -94,7 +95,8 @@ float MXclip::SpeedFactor() const {
 }
 
 int MXclip::LocalToScaledLocal(int t) {
-    return int((t - trimstart) * GetScale());
+    const std::int64_t place = std::int64_t(t) - trimstart, source = trimend - trimstart;
+    return int(source ? place * (globend - globstart) / source : place);  // exact at the clip's end
 }
 
 int MXclip::ScaledLocalToLocal(int t) {

@@ -17,8 +17,11 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_modes.h"
+#include "kavel/ui/resources.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -108,6 +111,12 @@ void InsertDisplayedKavel(MixerMain& editor, KavMaster& master) {
         &master);
 }
 
+void AddFirstTrackgroup(Mixer& mixer) {
+    if (!mixer.trackgroups.empty()) return;
+    mixer.PutUndo();
+    mixer.AddTrackgroup(0);
+}
+
 }  // namespace
 
 void RegisterKavelWithMixer(KavMaster& master) {
@@ -132,8 +141,9 @@ void AddKavelToDisplay(MixerMain& editor, KavMaster& master) {
 
 void ShowKavelInMixer(MixerMain& editor, KavMaster& master) {
     if (IsIn(editor.displayedKavs, &master)) return;
+    const RigEdit step(master, text::EnterMixerMode);
     Mixer& mixer = *master.sources.mixer;
-    if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
+    AddFirstTrackgroup(mixer);
     mixer.minimized = 0;
     InsertDisplayedKavel(editor, master);
     RenumberDisplayedKavels(editor);
@@ -254,12 +264,14 @@ void AddKavelsDialog(MixerMain& editor) {
     if (DialogBoxParam(resourceLibrary, add_rigs_dialog::Dialog, GetCOREInterface()->MainWindow(),
                        KavelPickDlgProc, reinterpret_cast<LPARAM>(&choice)) != IDOK)
         return;
+    theHold.Begin();
     for (KavMaster* rig : choice.chosen) {
         Mixer& mixer = *rig->sources.mixer;
-        if (mixer.trackgroups.empty()) mixer.AddTrackgroup(0);
+        AddFirstTrackgroup(mixer);
         mixer.minimized = 0;
         InsertDisplayedKavel(editor, *rig);
     }
+    AcceptUndo(text::AddTrackgroup);
     RenumberDisplayedKavels(editor);
     ShowChangedMixes(editor);
 }

@@ -136,7 +136,7 @@ struct ToolbarItem {
 constexpr ToolbarItem kToolbarItems[] = {{mixer_window::SelectionToolbar, 3, 3, 175, 24},
                                          {mixer_window::FirstStatus, 178, 5, 250, 21},
                                          {mixer_window::SecondStatus, 252, 5, 324, 21},
-                                         {mixer_window::EditToolbar, 330, 3, 676, 24},
+                                         {mixer_window::EditToolbar, 330, 3, 684, 24},
                                          {mixer_window::Names, 685, 5, 795, 22}};
 
 // A window that doesn't change keeps its picture.

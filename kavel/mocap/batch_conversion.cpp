@@ -108,6 +108,8 @@ class Batch {
             log << GetText(text::LeftOut) << file << "\n";
             return true;
         }
+        if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
+            return Fail(LoadResourceText(text::CantBeUsed, file));
         // What the file gets must be in the rig.
         const int bufferOnly = std::exchange(import.bufferOnly, 0);
         const bool isConverted = ConvertMotionCapture(import, master, false);
@@ -145,10 +147,10 @@ BatchRun& GetBatchRun() {
 void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     if (!master.records.record || import.isConverting) return;
     BatchRun& run = GetBatchRun();
-    ResetSkeletonPosture(GetTalentPose());
     import.batchMode = 1;
     if (PrepareBatch(import, run) && (import.askPerFile || AskHowToConvert(import))) {
-        const RigEdit step(master, text::ConvertCapture);
+        const RigEdit step(master, text::ConvertCapture, UNDO_MOCAP_RECORDS);
+        ResetSkeletonPosture(GetTalentPose());
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;

@@ -33,6 +33,7 @@
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_figure.h"
+#include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/mocap/frame_conversion.h"
@@ -136,11 +137,13 @@ class Conversion {
             }
             if (capture.hasMarkerData && !import.useTalentPoseAdjFile)
                 ComputeMarkerReferenceAngles(capture, import.reference);
-            CopySeparateTracksSettings(*source, rig);
         } else {
             source = std::make_unique<SkeletonRecord>(true, rig.scaledDisplay);
             CopyAll(*source, import.reconvertMode ? display : rig);
         }
+        // The rig gets the settings of the source.
+        std::ranges::copy(rig.separateTracks, source->separateTracks);
+        CopySeparateTracksSettings(*source, rig);
         const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !import.bufferOnly;
         keepsBalance = import.reduceKeys && (findsFootsteps || !isCapture);
         if (!keepsBalance) SwitchBalanceOff(*source);
@@ -229,7 +232,8 @@ class Conversion {
             // One footstep makes no walk, and the rest of the motion would go for it.
             if (source->footsteps.count == 1) source->footsteps.Clear();
         } else if (import.fsExtractionMode == FROM_RIG) {
-            source->footsteps.CopyFrom(rig.footsteps);
+            const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
+            source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);
         }
         FootprintTrack& track = source->footsteps;
         if (track.count == 0) return false;
@@ -352,6 +356,12 @@ class OnlyConversion {
 
 int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (import.isConverting || !master.records.record) return 0;
+    // Its frames are those of the host when it was read.
+    const bool isOutdated = import.capture && import.capture->ticksPerFrame != KavGetTicksPerFrame();
+    if (isOutdated) {
+        import.reconvertMode = 0;
+        if (!ReadCaptureAgain(import)) return 0;
+    }
     const OnlyConversion only(import, master);
     if (!Conversion(import, master, quiet).Run()) return 0;
     import.hasCaptureData = 1;

@@ -1,4 +1,5 @@
 // A file of a recorded person, or of a rig's motion, becomes what the next conversions start from.
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -106,6 +107,20 @@ class FormerCapture {
     bool isForgotten = false;
 };
 
+// While a motion file is converted.
+class FormerFootsteps {
+  public:
+    FormerFootsteps(const FootprintTrack*& place, const FootprintTrack* footsteps) : place(place) {
+        place = footsteps;
+    }
+    ~FormerFootsteps() { place = nullptr; }
+    FormerFootsteps(const FormerFootsteps&) = delete;
+    FormerFootsteps& operator=(const FormerFootsteps&) = delete;
+
+  private:
+    const FootprintTrack*& place;
+};
+
 // The motion comes without the objects that travel with it.
 bool LoadMotion(KavMaster& master, const char* path, bool quiet) {
     MotionLoadOptions& options = motionLoadOptions;
@@ -126,6 +141,7 @@ bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, b
         Tell(path, Describe(reading.problem), quiet);
         return false;
     }
+    reading.capture->ticksPerFrame = KavGetTicksPerFrame();
     import.capture = std::make_shared<const Capture>(std::move(*reading.capture));
     import.hasMarkerData = isMarkerFile;
     import.frameTime = import.capture->frameTime;
@@ -159,6 +175,10 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
 
     const FileKindCode kind = FileKindFromExtension(path);
     sourceIsMotionFile = kind == FileKindCode::Motion;
+    // A motion file without footsteps takes away those that are to stay.
+    FootprintTrack steps;
+    steps.CopyFrom(master.records.record->footsteps);
+    const FormerFootsteps keepsSteps(formerFootsteps, sourceIsMotionFile ? &steps : nullptr);
     if (sourceIsMotionFile) {
         if (!LoadMotion(master, path, quiet)) return CaptureLoad::Cancelled;
         capture = converted = nullptr;
@@ -172,15 +192,16 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     CopyText(sourceFileName, sizeof sourceFileName, path);
     if (!batchMode) statusText = GetText(text::Converting) + NameOf(path) + "...";
 
+    const int frame = KavGetTicksPerFrame();
     startFrame = 0;
-    endFrame =
-        capture ? KavGetTicksPerFrame() * capture->frameCount : GetMotionEndTime(*master.records.record);
+    endFrame = capture ? frame * capture->frameCount : GetMotionEndTime(*master.records.record);
     const bool mayAsk = askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;
+    if (!mayAsk && !batchMode) {
+        if (chosenRange.end > 0) endFrame = std::min(endFrame, chosenRange.end);
+        startFrame = std::clamp(chosenRange.start, 0, std::max(endFrame - frame, 0));
+    }
     if (mayAsk && !AskHowToConvert(*this)) return CaptureLoad::Cancelled;
-    if (useTalentFigStrucFile && !LoadTalentFigureFile(*this)) return CaptureLoad::Cancelled;
-    if (useTalentPoseAdjFile && !LoadTalentPoseFile(*this)) return CaptureLoad::Cancelled;
-    applyTalentPose = useTalentPoseAdjFile;
-    useTalentFigure = useTalentFigStrucFile;
+    if (!LoadTalentFiles(*this)) return CaptureLoad::Cancelled;
     if (convert && !ConvertMotionCapture(*this, master, quiet)) return CaptureLoad::Cancelled;
     hasCaptureData = 1;
     former.Forget();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/name_files.h"
 
 namespace kavel {
@@ -23,8 +24,10 @@ void MocapImport::SetDefaults() {
     static_cast<MocapSettings&>(*this) = defaults;
     capture = converted = nullptr;
     convertedRange = {};
+    chosenRange = {};
     reference = {};
     GetUserNames().markers.fill("");
+    GetBatchRun().folder.clear();
 }
 
 }  // namespace kavel

@@ -13,6 +13,7 @@ namespace kavel {
 
 class KavMaster;
 struct Capture;
+struct FootprintTrack;
 struct SkeletonRecord;
 
 // Key reduction goes by parts. "All" holds what the dialog last gave to every part.
@@ -128,6 +129,12 @@ class MocapImport : public MocapSettings {
     std::shared_ptr<const Capture> converted;
     ConvertedRange convertedRange;
     ReferenceAngles reference;
+    const FootprintTrack* formerFootsteps = nullptr;  // of the rig, while a motion file takes their place
+
+    // What a script wants of the captures that it loads: ticks. An end of 0 is that of the capture.
+    struct {
+        int start = 0, end = 0;
+    } chosenRange;
 
     bool isConverting = false;
     ConversionProgress progress;

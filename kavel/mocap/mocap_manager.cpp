@@ -18,8 +18,22 @@ MocapManager TheMocapManager;
         GetMocapImport().field = value;        \
     }
 
-PLAIN_SETTING(int, StartFrame, startFrame)
-PLAIN_SETTING(int, EndFrame, endFrame)
+int MocapManager::GetStartFrame() const {
+    return GetMocapImport().startFrame;
+}
+
+void MocapManager::SetStartFrame(int ticks) {
+    GetMocapImport().startFrame = GetMocapImport().chosenRange.start = ticks;
+}
+
+int MocapManager::GetEndFrame() const {
+    return GetMocapImport().endFrame;
+}
+
+void MocapManager::SetEndFrame(int ticks) {
+    GetMocapImport().endFrame = GetMocapImport().chosenRange.end = ticks;
+}
+
 PLAIN_SETTING(int, UseLoopFrame, loop)
 PLAIN_SETTING(int, LoopFrameCount, loopFrameCount)
 PLAIN_SETTING(float, ScaleFactor, scaleFactor)

@@ -44,10 +44,14 @@ int Refuse(int& changed) {
     return 0;
 }
 
-// The angles of the performer's stance lie where the legs of a file have their ends.
-struct FiledAngles {
-    explicit FiledAngles(SkeletonRecord& record)
-        : right(record.legs[RIGHT].current.endPosition), left(record.legs[LEFT].current.endPosition) {}
+// Figure files have no place for the angles of the performer's stance, nor for the body's height. The angles
+// lie where the legs have their ends, the height behind the three coordinates of the body's place.
+struct FiledPose {
+    explicit FiledPose(SkeletonRecord& record)
+        : right(record.legs[RIGHT].current.endPosition),
+          left(record.legs[LEFT].current.endPosition),
+          vertical(record.verticalCurrent),
+          height(record.horizontalCurrent.position.w) {}
 
     void Write(const ReferenceAngles& angles) {
         right.x = angles.pelvisForwardTilt;
@@ -56,18 +60,22 @@ struct FiledAngles {
         left.x = angles.footRoll[RIGHT];
         left.y = angles.footRoll[LEFT];
         left.z = angles.toeAngle[RIGHT];
+        height = vertical.comHeight;
     }
-    void Read(ReferenceAngles& angles) const {
+    void Read(ReferenceAngles& angles) {
         angles.pelvisForwardTilt = right.x;
         angles.pelvisSideTilt = right.y;
         angles.toeAngle[LEFT] = right.z;
         angles.footRoll[RIGHT] = left.x;
         angles.footRoll[LEFT] = left.y;
         angles.toeAngle[RIGHT] = left.z;
+        vertical.comHeight = vertical.height = std::exchange(height, 0.0f);
     }
 
     Point& right;
     Point& left;
+    VerticalKeyRecord& vertical;
+    float& height;
 };
 
 }  // namespace
@@ -186,7 +194,7 @@ int LoadTalentPoseFile(MocapImport& import) {
         return Refuse(import.talentPoseChanged);
     }
     former.Forget();
-    FiledAngles(pose).Read(import.reference);
+    FiledPose(pose).Read(import.reference);
     import.useTalentPoseAdjFile = import.applyTalentPose = import.talentPoseChanged = 1;
     return 1;
 }
@@ -207,10 +215,18 @@ int LoadTalentFigureFile(MocapImport& import) {
     return 1;
 }
 
+bool LoadTalentFiles(MocapImport& import) {
+    if (import.useTalentFigStrucFile && !LoadTalentFigureFile(import)) return false;
+    if (import.useTalentPoseAdjFile && !LoadTalentPoseFile(import)) return false;
+    import.applyTalentPose = import.useTalentPoseAdjFile;
+    import.useTalentFigure = import.useTalentFigStrucFile;
+    return true;
+}
+
 int WriteTalentPoseFile(const MocapImport& import, const char* fileName) {
     SkeletonRecord& pose = GetTalentPose();
     const KeptRig kept(pose);  // writing a figure stores its pose
-    FiledAngles(pose).Write(import.reference);
+    FiledPose(pose).Write(import.reference);
     pose.figureMode = 1;
     return WriteFigureFile(pose, fileName);
 }

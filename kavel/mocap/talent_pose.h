@@ -21,6 +21,7 @@ void AddTalentLimb(const LimbRecord& offset, bool useIK, LimbRecord& limb);
 // The files that the import's settings name. A failure is told to the user and changes nothing.
 int LoadTalentPoseFile(MocapImport& import);
 int LoadTalentFigureFile(MocapImport& import);
+bool LoadTalentFiles(MocapImport& import);  // those that the settings want
 
 // Nonzero on success.
 int WriteTalentPoseFile(const MocapImport& import, const char* fileName);

@@ -10,12 +10,12 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
+#include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -38,10 +38,8 @@ struct FlowPaths {
         record->flowPathSource = source;
         record->clipPath = ofClips;
         record->redirectedPath = redirected;
-        if (rig.modes.motionFlowMode) {  // else it shows its own motion, maybe in a pose without keys
-            ShowOtherMotion(rig);
-            TellMotionSourceChanged(rig);
-        }
+        // Else it shows its own motion, maybe in a pose without keys.
+        if (rig.modes.motionFlowMode) TellPathChanged(rig);
         rig.sources.moflow->UpdateScriptListBox(true, true);
     }
 

@@ -146,9 +146,10 @@ void DrawGraphBox(HDC dc, MoFlow& flow, Snippet& clip) {
     const bool isEdited = flow.editing && flow.editClip == &clip;
     const RECT box = GetClipBox(clip);
     const COLORREF ordinary = clip.active ? kUsed : kIdle;
+    const bool showsStart = moflowGraphSettings.displayMode == ProbabilityLabels && clip.randomStart;
     if (isEdited) {
         FillClipBox(dc, clip, box, kEdited);
-    } else if (moflowGraphSettings.displayMode == ProbabilityLabels && clip.randomStart) {
+    } else if (showsStart) {
         constexpr int kBorder = 3;
         RECT inner = box;
         if (isStart) FillClipBox(dc, clip, box, kActive);
@@ -160,7 +161,7 @@ void DrawGraphBox(HDC dc, MoFlow& flow, Snippet& clip) {
         FillClipBox(dc, clip, box, isStart ? kActive : ordinary);
     }
     FrameRect(dc, &box, HBRUSH(GetStockObject(flow.IsSnippetSelected(&clip) ? WHITE_BRUSH : BLACK_BRUSH)));
-    SetTextColor(dc, isStart ? kBlack : kWhite);
+    SetTextColor(dc, isEdited || (isStart && !showsStart) ? kBlack : kWhite);  // readable on each
     DLTextOut(dc, box.left + 5, box.top + 2, GetLabel(clip).c_str());
 }
 

@@ -144,18 +144,22 @@ void ToggleScriptDefinition(MoFlow& flow, bool quiet) {
     if (!IsDefiningScript()) {
         const int mode = moflowGraphSettings.editingMode;
         moflowGraphSettings.modeBeforePick = mode == CreateClip ? int(SelectClips) : mode;
-        if (BeginScriptDefinition(flow, quiet)) return flow.RefreshRolloutButtons();
+        BeginScriptDefinition(flow, quiet);
+    } else {
+        EndScriptDefinition(flow, true);
     }
-    EndScriptDefinition(flow, true);
     flow.RefreshRolloutButtons();
 }
 
 bool BeginScriptDefinition(MoFlow& flow, bool quiet) {
+    const int formerChoice = flow.buildChoice;
     if (!quiet && !flow.activeScript) flow.buildChoice = NewScript;
     if (!quiet && flow.activeScript &&
         DialogBoxParam(resourceLibrary, define_script_dialog::Dialog, GetCOREInterface()->MainWindow(),
-                       ScriptDefineOptionsDlgProc, reinterpret_cast<LPARAM>(&flow)) != 1)
+                       ScriptDefineOptionsDlgProc, reinterpret_cast<LPARAM>(&flow)) != 1) {
+        flow.buildChoice = formerChoice;
         return false;
+    }
     CloseTransitionDialog(false);
     const std::vector<int> rows = GetSelectedItems(flow);
     SetGraphMode(flow, PickClips, false);

@@ -3,6 +3,7 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "kavel/engine/editing/transition_feet.h"
@@ -13,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -23,7 +25,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
@@ -73,9 +74,58 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
             GetTransitionWeight(at)};
 }
 
-void StepAlongScript(Script& script, SkeletonRecord& record, int t) {
+// The ground is where a foot comes down around that time: the body may be in the air.
+float GetBodyOverGround(const Snippet& clip, int time) {
+    constexpr int kFlight = 15;  // frames
+    const int frame = KavGetTicksPerFrame();
+    const int first = std::min(time, std::max(time - kFlight * frame, clip.start)),
+              last = std::max(time, std::min(time + kFlight * frame, clip.end));
+    float ground = std::numeric_limits<float>::max();
+    for (int t = first; t <= last; t += frame) {
+        Point feet[2];
+        GetFootPivotPositions(*clip.motion, t, feet);
+        ground = std::min({ground, feet[0].y, feet[1].y});
+    }
+    return EvaluateComHeight(*clip.motion, time) - ground;
+}
+
+// The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
+// stand higher over the same ground, or lower: the feet must not leave it.
+class BodyHeight {
+  public:
+    BodyHeight(const Script& script, int t) : script(script), left(GetLeft(FindScriptMoment(script, t))) {}
+
+    float RiseUntil(const ScriptMoment& at) {
+        const float before = std::exchange(left, std::max(left, GetLeft(at)));
+        float rise = 0;
+        for (int item = int(before); item < left; ++item) {
+            const TranInfo* way = script.GetTranInfoFrom(item);
+            if (!way) continue;
+            const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
+            // The path gets the clips' way since the frame before, so that is where they are compared.
+            const int elapsed = (at.item == item ? at.elapsed : way->length) - KavGetTicksPerFrame();
+            rise += share * (GetBodyOverGround(*script.items[item + 1].snippet,
+                                               way->destStart + (way->destState ? elapsed : 0)) -
+                             GetBodyOverGround(*script.items[item].snippet,
+                                               way->sourceStart + (way->sourceState ? elapsed : 0)));
+        }
+        return rise;
+    }
+
+  private:
+    // So many clips, and a share of the one that is being left.
+    static float GetLeft(const ScriptMoment& at) {
+        return float(std::max(at.item, 0)) + (at.transition ? GetTransitionWeight(at) : 0);
+    }
+
+    const Script& script;
+    float left;
+};
+
+void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height) {
     const ScriptMoment at = FindScriptMoment(script, t);
     if (at.item < 0) return;
+    if (PathHasHeights(script)) record.horizontalCurrent.position.y += height.RiseUntil(at);
     const auto [from, to, weight] = GetBlendedClips(script, at);
     IntegrateFlowStep(record, (t - script.startFrame) / KavGetTicksPerFrame(), from, to, weight,
                       PathHasHeights(script));
@@ -103,7 +153,8 @@ void TravelOn(MoFlow& flow, int t, std::size_t firstTransition) {
     SkeletonRecord& record = *GetOwnRecord(*flow.master);
     Script& script = *flow.activeScript;
     const int end = flow.GetEndFrame();
-    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t);
+    BodyHeight height(script, t - KavGetTicksPerFrame());
+    for (; t <= end; t += KavGetTicksPerFrame()) StepAlongScript(script, record, t, height);
     KeepPlantedFeet(flow, script, record, firstTransition);
     AlignFlowSampleRotations(record);
     BuildClipPathFromSamples(record);
@@ -133,6 +184,11 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
 
 }  // namespace
 
+void TellPathChanged(KavMaster& rig) {
+    ShowOtherMotion(rig);
+    TellMotionSourceChanged(rig);
+}
+
 bool MoFlow::IsPathCurrent() const {
     const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
     // One that came with a scene waits for the clips.
@@ -147,8 +203,7 @@ void MoFlow::UpdatePath() {
 void MoFlow::ShowChanges() {
     for (MoFlow* flow : Sharers()) {
         if (flow->IsPathCurrent() || !IsDrivenByMotionFlow(*flow->master)) continue;
-        ShowOtherMotion(*flow->master);
-        TellMotionSourceChanged(*flow->master);
+        TellPathChanged(*flow->master);
     }
     UpdateScriptListBox(true, true);
 }
@@ -187,8 +242,7 @@ void MoFlow::ComputeScriptAnimation() {
     ComputePath();
     // A rig that shows its own motion keeps its pose, also one without keys.
     if (!master || !activeScript || activeScript->items.empty() || !IsDrivenByMotionFlow(*master)) return;
-    ShowOtherMotion(*master);
-    TellMotionSourceChanged(*master);
+    TellPathChanged(*master);
 }
 
 void MoFlow::ContinueScriptAnimation(int t) {

@@ -3,11 +3,14 @@
 
 namespace kavel {
 
+class KavMaster;
 struct Script;
 struct ScriptMoment;
 struct SkeletonRecord;
 
 void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake);
+void TellPathChanged(KavMaster& rig);  // it goes another way through its script
+
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left
 bool PathHasHeights(const Script& script);          // else the clips' own heights are blended
 

@@ -17,14 +17,9 @@
 namespace kavel {
 namespace {
 
-// In move-all mode the centres of mass look different.
-void ShowMoveAllMode() {
+void ShowMoveAllModeOnRigs() {
     for (KavMaster* rig : CollectSceneRigs()) {
-        INode* centre = rig->GetNode(part::Horizontal, 0);
-        SkelObject* object = GetSkelObject(centre);
-        if (!object) continue;
-        AssignBodyKind(*rig, part::Horizontal, 0, *object);
-        centre->SetMoveAll(modeSwitches.moveAllMode);
+        ShowMoveAllMode(*rig);
         TellCentreOfMassChanged(*rig);
     }
 }
@@ -36,9 +31,17 @@ void UpdateLocalCoordinates(KavMaster& master) {
 
 }  // namespace
 
+void ShowMoveAllMode(KavMaster& rig) {
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    SkelObject* object = GetSkelObject(centre);
+    if (!object) return;
+    AssignBodyKind(rig, part::Horizontal, 0, *object);
+    centre->SetMoveAll(modeSwitches.moveAllMode);
+}
+
 void EnterMoveAllMode(KavMaster& rig) {
     modeSwitches.moveAllMode = 1;
-    ShowMoveAllMode();
+    ShowMoveAllModeOnRigs();
     const INode* centre = rig.GetNode(part::Horizontal, 0);
     if (centre && !centre->Selected()) {
         SetCOMTrackLevel(rig, PRESENT_TRACKS);
@@ -53,7 +56,7 @@ void EnterMoveAllMode(KavMaster& rig) {
 void ExitMoveAllMode(KavMaster& rig) {
     if (!modeSwitches.moveAllMode) return;
     modeSwitches.moveAllMode = 0;
-    ShowMoveAllMode();
+    ShowMoveAllModeOnRigs();
     UpdateLocalCoordinates(rig);
     RedrawNow();
     CloseMoveAllDialog(true);

@@ -9,5 +9,6 @@ void EnterScaleStrideMode(KavMaster& rig);
 void ExitScaleStrideMode(KavMaster& rig);
 void EnterMoveAllMode(KavMaster& rig);
 void ExitMoveAllMode(KavMaster& rig);
+void ShowMoveAllMode(KavMaster& rig);  // its centre of mass tells whether the mode is on
 
 }  // namespace kavel

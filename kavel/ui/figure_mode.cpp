@@ -34,6 +34,7 @@
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -67,11 +68,14 @@ class FigureStep {
 };
 
 void ReleaseAnchoredLimbs(KavMaster& master) {
-    for (int part : kLimbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
-        if (!std::exchange(limb.holdFlag, 0)) continue;
-        ShowAnchorButton(part, false);
-        SetLimbAnchor(master, part);
+    for (SkeletonRecord& layer : LayersOf(*master.records.record)) {
+        const OtherRecord shown(master, layer);
+        for (int part : kLimbs) {
+            LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+            if (!std::exchange(limb.holdFlag, 0)) continue;
+            ShowAnchorButton(part, false);
+            SetLimbAnchor(master, part);
+        }
     }
 }
 

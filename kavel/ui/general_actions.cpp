@@ -34,6 +34,8 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_steps.h"
@@ -44,6 +46,7 @@
 #include "kavel/ui/playback.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
+#include "platform/host/edit/hold.h"
 #include "platform/windows/resources.h"
 
 namespace kavel {
@@ -130,7 +133,16 @@ void SwitchNonUniformScale(KavMaster& master, int) {
 
 void CheckMotion(KavMaster& master, int) {
     constexpr int WHAT = 4;
-    if (!master.records.record || CheckFootstepsAndKeys(master, WHAT, 1)) {
+    if (!master.records.record) return;
+    theHold.Begin();
+    SaveUndo(master, 0);
+    const int keys = CountKeys(*master.records.record);
+    const bool hasFaults = CheckFootstepsAndKeys(master, WHAT, 1) != 0;
+    if (CountKeys(*master.records.record) == keys)
+        theHold.Cancel();
+    else
+        AcceptUndo(text::DeleteKeyUndo);
+    if (hasFaults) {
         ShowResourceMessage(text::MotionHasFaults, 1);
         return;
     }

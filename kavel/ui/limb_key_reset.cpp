@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/resources.h"
 
 namespace kavel {
 namespace {
@@ -196,7 +197,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 
 void KavMaster::ResetAllLimbKeys() {
     if (!records.record) return;
-    SaveUndo(*this, 0);
+    const RigEdit step(*this, text::ResetLimbKeysUndo);
     kavel::ResetAllLimbKeys(*records.record, this, false);
     evaluation.evalValid = 0;
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));

@@ -9,6 +9,7 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -62,9 +63,7 @@ void TellCentreOfMassChanged(KavMaster& master) {
 
 void TellMotionSourceChanged(KavMaster& master) {
     master.footsteps.footstepBoxStale = 1;
-    master.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(master);
-    TellChanged(GetNodeControl(master, part::Footprints, 0));
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void ShowOtherMotion(KavMaster& master) {

@@ -1,8 +1,11 @@
 // The name of a rig: that of its centre of mass, from which the names of all its nodes are made.
+#include <cstring>
+
 #include "kavel/figure/node_names.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 
@@ -15,7 +18,8 @@ const char* KavMaster::GetRootName() {
 
 void KavMaster::SetRootName(const char* name, bool renameNodes) {
     INode* centre = records.record ? GetNode(part::Horizontal, 0) : nullptr;
-    if (!centre || !name) return;
+    if (!centre || !name || std::strcmp(name, centre->Name()) == 0) return;
+    const RigEdit step(*this, text::Rename);
     centre->SetName(name);
     if (sources.moflow->master) sources.moflow->UpdateGraphTitleAfterRename();
     if (renameNodes) RenameAllNodes(*this);

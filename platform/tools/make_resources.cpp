@@ -18,6 +18,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/windows/icons.h"
 #include "platform/windows/resources.h"
 #include "platform/windows/runtime.h"
 
@@ -143,6 +144,10 @@ int main(int argc, char** argv) {
         if ((!ReadFile(header.string(), before) || before != after) && !WriteFile(header.string(), after))
             return Fail(header.string() + ": cannot be written");
     }
+    for (const auto& [id, strip] : resources.strips)
+        for (const auto& [image, names] : strip.images)
+            if (const std::string error = CheckIcon(names, resources.shapes); !error.empty())
+                return Fail("strip " + std::to_string(id) + ", image " + std::to_string(image) + ": " + error);
     if (!WriteFile(argv[1], joined)) return Fail(std::string(argv[1]) + ": cannot be written");
     return 0;
 }

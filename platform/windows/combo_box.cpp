@@ -174,8 +174,14 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
             return 0;
         case WM_PAINT: {
             ControlPaint paint(window);
-            paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
-            paint.Text(3, 1, state.CurrentText());
+            const RECT& area = paint.area;
+            const bool isEnabled = IsWindowEnabled(window);
+            constexpr int markWidth = 14;
+            paint.Box(area, isEnabled ? fieldColour : panelColour);
+            paint.Text(3, (area.bottom - textHeight + 2) / 2, state.CurrentText());
+            paint.Box({area.right - markWidth, 0, area.right, area.bottom}, buttonColour);
+            DrawArrow(paint.dc, area.right - markWidth / 2, area.bottom / 2, false,
+                      isEnabled ? markColour : disabledColour);
             return 1;
         }
         default:
@@ -230,8 +236,8 @@ LRESULT EditProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             return 0;
         case WM_PAINT: {
             ControlPaint paint(window);
-            paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
-            paint.Text(3, (paint.area.bottom - 12) / 2, record->text);
+            paint.Box(paint.area, IsWindowEnabled(window) ? fieldColour : panelColour);
+            paint.Text(3, (paint.area.bottom - textHeight + 2) / 2, record->text);
             return 1;
         }
         default:

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/windows/control_look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window_record.h"
 
@@ -59,7 +60,7 @@ class ControlPaint {
     ControlPaint(const ControlPaint&) = delete;
     ControlPaint& operator=(const ControlPaint&) = delete;
 
-    void Box(const RECT& area, int brush, int pen);  // of GetStockObject
+    void Box(const RECT& box, COLORREF fill) { DrawBox(dc, box, fill); }
     void Text(int x, int y, const std::string& text);
 
     HDC dc;

@@ -84,7 +84,7 @@ void CheckInGroup(HWND window) {
 
 void PaintButton(HWND window, bool down) {
     ControlPaint paint(window);
-    paint.Box(paint.area, down ? GRAY_BRUSH : LTGRAY_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, down ? pressedColour : buttonColour);
     const std::string& text = FindWindowRecord(window)->text;
     SIZE size;
     GetTextExtentPoint32(paint.dc, text.c_str(), -1, &size);
@@ -92,15 +92,24 @@ void PaintButton(HWND window, bool down) {
 }
 
 void PaintCheck(HWND window, int check, bool round) {
-    constexpr int side = 10;
+    constexpr int side = 11;
     ControlPaint paint(window);
     const int top = (paint.area.bottom - side) / 2;
-    paint.Box({1, top, 1 + side, top + side}, check == BST_INDETERMINATE ? GRAY_BRUSH : WHITE_BRUSH,
-              BLACK_PEN);
-    const int inset = round ? 3 : 2;
-    if (check == BST_CHECKED)
-        paint.Box({1 + inset, top + inset, 1 + side - inset, top + side - inset}, BLACK_BRUSH, BLACK_PEN);
-    paint.Text(side + 5, (paint.area.bottom - 12) / 2, FindWindowRecord(window)->text);
+    const COLORREF mark = IsWindowEnabled(window) ? markColour : disabledColour;
+    if (round) {
+        DrawDisc(paint.dc, {1, top, 1 + side, top + side}, fieldColour, borderColour);
+        if (check == BST_CHECKED) DrawDisc(paint.dc, {4, top + 3, side - 2, top + side - 3}, mark, mark);
+    } else {
+        paint.Box({1, top, 1 + side, top + side}, check == BST_INDETERMINATE ? pressedColour : fieldColour);
+        const POINT tick[] = {{3, top + 5}, {5, top + 7}, {10, top + 2}};
+        for (int below = 0; below < 2 && check == BST_CHECKED; ++below) {
+            const POINT line[] = {{tick[0].x, tick[0].y + below},
+                                  {tick[1].x, tick[1].y + below},
+                                  {tick[2].x, tick[2].y + below}};
+            DrawLines(paint.dc, line, 3, mark);
+        }
+    }
+    paint.Text(side + 5, (paint.area.bottom - textHeight) / 2, FindWindowRecord(window)->text);
 }
 
 ScrollBar* FindBar(HWND window, int bar) {
@@ -144,18 +153,12 @@ ControlPaint::ControlPaint(HWND window) : window(window) {
     dc = BeginPaint(window, &paint);
     area = paint.rcPaint;
     SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, IsWindowEnabled(window) ? RGB(0, 0, 0) : RGB(128, 128, 128));
+    SetTextColor(dc, IsWindowEnabled(window) ? RGB(0, 0, 0) : disabledColour);
     if (auto record = FindWindowRecord(window)) SelectObject(dc, record->font);
 }
 
 ControlPaint::~ControlPaint() {
     EndPaint(window, &paint);
-}
-
-void ControlPaint::Box(const RECT& box, int brush, int pen) {
-    SelectObject(dc, GetStockObject(brush));
-    SelectObject(dc, GetStockObject(pen));
-    Rectangle(dc, box.left, box.top, box.right, box.bottom);
 }
 
 void ControlPaint::Text(int x, int y, const std::string& text) {
@@ -171,16 +174,16 @@ LRESULT LabelProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
                                       reinterpret_cast<WPARAM>(paint.dc), reinterpret_cast<LPARAM>(window));
     if (brush) FillRect(paint.dc, &paint.area, reinterpret_cast<HBRUSH>(brush));
     auto record = FindWindowRecord(window);
-    if (record) paint.Text(0, (paint.area.bottom - 12) / 2, record->text);
+    if (record) paint.Text(0, (paint.area.bottom - textHeight) / 2, record->text);
     return 1;
 }
 
 LRESULT FrameProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
-    paint.Box({0, 5, paint.area.right, paint.area.bottom}, NULL_BRUSH, BLACK_PEN);
+    paint.Box({0, 6, paint.area.right, paint.area.bottom}, panelColour);
     SetBkMode(paint.dc, OPAQUE);
-    SetBkColor(paint.dc, RGB(0xC0, 0xC0, 0xC0));
+    SetBkColor(paint.dc, panelColour);
     paint.Text(8, 0, FindWindowRecord(window)->text);
     return 1;
 }
@@ -272,7 +275,7 @@ int GetScrollPos(HWND window, int which) {
 LRESULT ScrollBarProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
-    paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, fieldColour);
     const ScrollBar& bar = *FindBar(window, SB_CTL);
     const bool upright = paint.area.bottom > paint.area.right;
     int& first = upright ? paint.area.top : paint.area.left;
@@ -281,7 +284,7 @@ LRESULT ScrollBarProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     first = static_cast<int>(std::int64_t(std::max(end - thumb, 0)) * (std::int64_t(bar.position) - bar.low) /
                              std::max<std::int64_t>(std::int64_t(bar.high) - bar.low, 1));
     end = first + thumb;
-    paint.Box(paint.area, GRAY_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, buttonColour);
     return 1;
 }
 
@@ -331,8 +334,8 @@ LRESULT ProgressBarProcedure(HWND window, unsigned message, WPARAM wParam, LPARA
     if (message == PBM_SETPOS) return SetScrollPos(window, SB_CTL, static_cast<int>(wParam), 1);
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
-    paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, fieldColour);
     paint.area.right = paint.area.right * GetScrollPos(window, SB_CTL) / 100;
-    paint.Box(paint.area, DKGRAY_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, selectedColour);
     return 1;
 }

@@ -7,6 +7,7 @@
 
 #include "platform/windows/drawing_record.h"
 #include "platform/windows/handle_table.h"
+#include "platform/windows/icons.h"
 #include "platform/windows/resources.h"
 
 namespace {
@@ -270,28 +271,26 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
     return static_cast<HBITMAP>(AddObject(std::move(bitmap)));
 }
 
-// There are no picture files: each image is a framed tile with its number. Masks are black where images
-// cover.
+// There are no picture files: images are drawn from the shapes that the library names for them.
 HBITMAP LoadBitmap(HMODULE module, int id) {
     const StripTemplate* strip = FindStripTemplate(module, id);
     if (!strip) return nullptr;
-    HDC dc = CreateCompatibleDC(nullptr);
-    HBITMAP bitmap = CreateCompatibleBitmap(dc, strip->width * strip->count, strip->height);
-    SelectObject(dc, bitmap);
-    if (!strip->isMask) {
-        SetBkMode(dc, TRANSPARENT);
-        for (int i = 0; i < strip->count; ++i) {
-            const int left = i * strip->width;
-            Rectangle(dc, left, 0, left + strip->width, strip->height);
-            const std::string number = std::to_string(i);
-            SIZE size;
-            GetTextExtentPoint32(dc, number.c_str(), -1, &size);
-            TextOut(dc, left + (strip->width - size.cx) / 2 + 1, (strip->height - size.cy) / 2,
-                    number.c_str(), -1);
-        }
+    DrawingObject bitmap{DrawingObject::Bitmap};
+    bitmap.picture.Resize(strip->width * strip->count, strip->height, strip->isMask ? RGB(255, 255, 255) : 0);
+    const auto draw = [&](int image, const std::string& names, bool isGreyed) {
+        if (image < 0 || image >= strip->count) return;
+        const IconPicture icon =
+            DrawIcon(strip->width, strip->height, names, ResourcesOf(module)->shapes, isGreyed);
+        const Picture& from = strip->isMask ? icon.mask : icon.colours;
+        for (int y = 0; y < strip->height; ++y)
+            std::copy_n(&from.pixels[std::size_t(y) * strip->width], strip->width,
+                        &bitmap.picture.pixels[std::size_t(y) * bitmap.picture.width + image * strip->width]);
+    };
+    for (const auto& [image, names] : strip->images) {
+        draw(image, names, false);
+        if (!strip->images.count(image + 1)) draw(image + 1, names, true);
     }
-    DeleteDC(dc);
-    return bitmap;
+    return static_cast<HBITMAP>(AddObject(std::move(bitmap)));
 }
 
 int BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,

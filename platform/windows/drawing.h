@@ -131,7 +131,9 @@ int FrameRect(HDC dc, const RECT* rectangle, HBRUSH brush);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF colour);
 COLORREF GetPixel(HDC dc, int x, int y);  // 0xFFFFFFFF outside
 
-// --- Text: one fixed-width font; all of a description is kept, only the weight shows ---
+// --- Text: one font of one size; all of a description is kept, only the weight shows ---
+
+constexpr int textHeight = 12;  // of a line
 
 struct LOGFONT {
     int lfHeight, lfWidth, lfEscapement, lfOrientation, lfWeight;

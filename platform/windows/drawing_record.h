@@ -5,8 +5,6 @@
 
 #include "platform/windows/drawing.h"
 
-constexpr COLORREF panelColour = 0x00C0C0C0;
-
 struct DrawingObject {
     enum Kind { Pen, Brush, Font, Bitmap, Palette, kinds } kind;
     bool stock = false;
@@ -43,6 +41,9 @@ bool BrushColour(const DrawingObject& brush, const DeviceContext& context, int x
 
 // Draws one pixel by the context's drawing mode, or nothing outside.
 void PutPixel(Picture& picture, int x, int y, COLORREF colour, int drawMode);
+
+// The colour below with as much of the other as covers it, from 0 to 255.
+COLORREF Blend(COLORREF below, COLORREF above, int coverage);
 
 // The part of a rectangle that lies in a picture.
 RECT Within(const Picture& picture, const RECT& rectangle);

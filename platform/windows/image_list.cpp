@@ -11,7 +11,7 @@ namespace {
 
 struct Image {
     Picture picture;
-    Picture mask;  // black where the image covers; empty without one
+    Picture mask;  // black where the image covers, grey where it shines through; empty without one
 };
 
 struct ImageList {
@@ -91,9 +91,11 @@ int ImageList_Draw(HIMAGELIST handle, int index, HDC dc, int x, int y, unsigned)
     if (!list || !target || index < 0 || index >= static_cast<int>(list->images.size())) return 0;
     const Image& image = list->images[index];
     for (std::size_t i = 0; i < image.picture.pixels.size(); ++i) {
-        if (!image.mask.pixels.empty() && image.mask.pixels[i]) continue;
-        const int column = static_cast<int>(i) % list->width, row = static_cast<int>(i) / list->width;
-        PutPixel(*target, x + column, y + row, image.picture.pixels[i], R2_COPYPEN);
+        const int clear = image.mask.pixels.empty() ? 0 : GetRValue(image.mask.pixels[i]);
+        const int column = x + static_cast<int>(i) % list->width, row = y + static_cast<int>(i) / list->width;
+        if (column < 0 || column >= target->width || row < 0 || row >= target->height) continue;
+        COLORREF& pixel = target->pixels[std::size_t(row) * target->width + column];
+        pixel = Blend(pixel, image.picture.pixels[i], 255 - clear);
     }
     return 1;
 }

@@ -84,15 +84,15 @@ std::string FitText(HDC dc, const std::string& text, int width) {
 
 void PaintRows(HWND window, const ListViewState& state) {
     ControlPaint paint(window);
-    paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, fieldColour);
     for (int i = state.top, y = 0; state.Has(i) && y < paint.area.bottom; ++i, y += rowHeight) {
         const ListViewRow& row = state.rows[i];
         if (row.state & LVIS_SELECTED)
-            paint.Box({1, y, paint.area.right - 1, y + rowHeight}, LTGRAY_BRUSH, NULL_PEN);
+            DrawBox(paint.dc, {1, y, paint.area.right - 1, y + rowHeight}, selectedColour, selectedColour);
         int x = 3;
         if (state.extendedStyle & LVS_EX_CHECKBOXES) {
             const bool on = (row.state & LVIS_STATEIMAGEMASK) == INDEXTOSTATEIMAGEMASK(2);
-            paint.Box({2, y + 2, 12, y + 12}, on ? BLACK_BRUSH : WHITE_BRUSH, BLACK_PEN);
+            paint.Box({2, y + 2, 12, y + 12}, on ? markColour : fieldColour);
             x = checkBoxWidth;
         }
         for (std::size_t column = 0; column < state.columnWidths.size(); ++column) {

@@ -43,10 +43,11 @@ void Click(HWND window, ListState& state, int row, WPARAM keys) {
 
 void PaintList(HWND window, const ListState& state) {
     ControlPaint paint(window);
-    paint.Box(paint.area, WHITE_BRUSH, BLACK_PEN);
+    paint.Box(paint.area, fieldColour);
     for (int row = state.top, y = 1; row < state.Count() && y < paint.area.bottom; ++row, y += rowHeight) {
         const bool selected = state.multiple ? state.rows[row].selected : row == state.current;
-        if (selected) paint.Box({1, y, paint.area.right - 1, y + rowHeight}, LTGRAY_BRUSH, NULL_PEN);
+        if (selected)
+            DrawBox(paint.dc, {1, y, paint.area.right - 1, y + rowHeight}, selectedColour, selectedColour);
         paint.Text(3, y + 1, state.rows[row].text);
     }
 }
@@ -198,7 +199,7 @@ LRESULT TabsProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
             for (int i = 0; i < count; ++i) {
                 const int left = area.right * i / count;
                 paint.Box({left, 0, area.right * (i + 1) / count, area.bottom},
-                          i == state->current ? WHITE_BRUSH : LTGRAY_BRUSH, BLACK_PEN);
+                          i == state->current ? fieldColour : buttonColour);
                 paint.Text(left + 3, 2, state->tabs[i]);
             }
             return 1;

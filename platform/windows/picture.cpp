@@ -30,6 +30,12 @@ bool WritePng(const std::string& path, int width, int height, int channels, cons
     return file.Stream() && png_image_write_to_stdio(&image, file.Stream(), 0, rows, 0, nullptr) && file.Keep();
 }
 
+COLORREF Blend(COLORREF below, COLORREF above, int coverage) {
+    const auto mix = [coverage](int from, int to) { return from + (to - from) * coverage / 255; };
+    return RGB(mix(GetRValue(below), GetRValue(above)), mix(GetGValue(below), GetGValue(above)),
+               mix(GetBValue(below), GetBValue(above)));
+}
+
 RECT Within(const Picture& picture, const RECT& rectangle) {
     return {std::max(rectangle.left, 0), std::max(rectangle.top, 0), std::min(rectangle.right, picture.width),
             std::min(rectangle.bottom, picture.height)};

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "platform/windows/handle_table.h"
+#include "platform/windows/icons.h"
 #include "platform/windows/runtime.h"
 
 namespace {
@@ -189,6 +190,8 @@ class Reader {
             ReadMenu();
         else if (kind == "strip")
             ReadStrip();
+        else if (kind == "shape")
+            ReadShape();
         else if (kind == "cursor")
             ReadCursor();
         else if (kind == "keys")
@@ -313,11 +316,22 @@ class Reader {
         Size(3, strip.width, strip.height);
         if (!ReadInt(line.tokens[4].text, strip.count) || strip.count < 1 || strip.count > 1000)
             return Fail("the number of images expected");
-        Define(resources.strips, image, strip, "strip");
-        if (line.tokens[2].text != "-") {
-            strip.isMask = true;
-            Define(resources.strips, Id(2), strip, "strip");
+        const int mask = line.tokens[2].text == "-" ? 0 : Id(2);
+        for (Next(); error.empty() && line.indent > 0; Next()) {
+            if (!Expect(3) || line.tokens[0].text != "image") return Fail("image number \"shapes\" expected");
+            strip.images[Id(1)] = line.tokens[2].text;
         }
+        Define(resources.strips, image, strip, "strip");
+        strip.isMask = true;
+        if (mask) Define(resources.strips, mask, strip, "strip");
+    }
+
+    void ReadShape() {
+        if (!Expect(3)) return;
+        const std::string wrong = CheckShape(line.tokens[2].text);
+        if (!wrong.empty()) return Fail("not understood: " + wrong);
+        if (!resources.shapes.emplace(line.tokens[1].text, line.tokens[2].text).second)
+            return Fail("the shape is there twice");
         Next();
     }
 

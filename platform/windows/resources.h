@@ -11,6 +11,8 @@
 //         item 40062 "Range Bars"
 //         line
 //     strip 121 124 16x15 24                  images, masks or -, size, number of images
+//       image 4 "hand plus"                   shapes that make the image, and its greyed one behind it
+//     shape hand "fill 3,9 ..."               see icons.h
 //     cursor 242
 //     keys 170
 //       ctrl+f 40005
@@ -54,6 +56,7 @@ struct MenuTemplate {
 struct StripTemplate {
     int width = 0, height = 0, count = 0;
     bool isMask = false;
+    std::map<int, std::string> images;  // by number: the names of their shapes
 };
 
 constexpr int FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16;
@@ -69,6 +72,7 @@ struct Resources {
     std::map<int, DialogTemplate> dialogs;
     std::map<int, MenuTemplate> menus;
     std::map<int, StripTemplate> strips;
+    std::map<std::string, std::string> shapes;
     std::set<int> cursors;
     std::map<int, std::vector<ACCEL>> keys;
 };

@@ -1,65 +1,95 @@
-// Text in the one built-in font.
+// Text in the one font, drawn by FreeType.
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <cstdio>
 #include <cstring>
+#include <map>
 #include <string_view>
 
 #include "platform/windows/drawing_record.h"
 
 namespace {
 
-constexpr int cellWidth = 7, cellHeight = 12;  // room for a bold character and a gap
-constexpr int glyphWidth = 5, glyphHeight = 7, glyphTop = 2;
+constexpr int textSize = 12, baseline = 9;  // pixels, from the top of a line
 constexpr int boldWeight = 700;
-constexpr int defaultTabStop = 8 * cellWidth;
+constexpr int defaultTabStop = 48;
 
-// Columns from the left, the lowest bit at the top, from the space to the tilde.
-constexpr unsigned char glyphs[][glyphWidth] = {
-    {0x00, 0x00, 0x00, 0x00, 0x00}, {0x00, 0x00, 0x5F, 0x00, 0x00}, {0x00, 0x07, 0x00, 0x07, 0x00},
-    {0x14, 0x7F, 0x14, 0x7F, 0x14}, {0x24, 0x2A, 0x7F, 0x2A, 0x12}, {0x23, 0x13, 0x08, 0x64, 0x62},
-    {0x36, 0x49, 0x55, 0x22, 0x50}, {0x00, 0x05, 0x03, 0x00, 0x00}, {0x00, 0x1C, 0x22, 0x41, 0x00},
-    {0x00, 0x41, 0x22, 0x1C, 0x00}, {0x08, 0x2A, 0x1C, 0x2A, 0x08}, {0x08, 0x08, 0x3E, 0x08, 0x08},
-    {0x00, 0x50, 0x30, 0x00, 0x00}, {0x08, 0x08, 0x08, 0x08, 0x08}, {0x00, 0x60, 0x60, 0x00, 0x00},
-    {0x20, 0x10, 0x08, 0x04, 0x02}, {0x3E, 0x51, 0x49, 0x45, 0x3E}, {0x00, 0x42, 0x7F, 0x40, 0x00},
-    {0x42, 0x61, 0x51, 0x49, 0x46}, {0x21, 0x41, 0x45, 0x4B, 0x31}, {0x18, 0x14, 0x12, 0x7F, 0x10},
-    {0x27, 0x45, 0x45, 0x45, 0x39}, {0x3C, 0x4A, 0x49, 0x49, 0x30}, {0x01, 0x71, 0x09, 0x05, 0x03},
-    {0x36, 0x49, 0x49, 0x49, 0x36}, {0x06, 0x49, 0x49, 0x29, 0x1E}, {0x00, 0x36, 0x36, 0x00, 0x00},
-    {0x00, 0x56, 0x36, 0x00, 0x00}, {0x00, 0x08, 0x14, 0x22, 0x41}, {0x14, 0x14, 0x14, 0x14, 0x14},
-    {0x41, 0x22, 0x14, 0x08, 0x00}, {0x02, 0x01, 0x51, 0x09, 0x06}, {0x32, 0x49, 0x79, 0x41, 0x3E},
-    {0x7E, 0x11, 0x11, 0x11, 0x7E}, {0x7F, 0x49, 0x49, 0x49, 0x36}, {0x3E, 0x41, 0x41, 0x41, 0x22},
-    {0x7F, 0x41, 0x41, 0x22, 0x1C}, {0x7F, 0x49, 0x49, 0x49, 0x41}, {0x7F, 0x09, 0x09, 0x01, 0x01},
-    {0x3E, 0x41, 0x41, 0x51, 0x32}, {0x7F, 0x08, 0x08, 0x08, 0x7F}, {0x00, 0x41, 0x7F, 0x41, 0x00},
-    {0x20, 0x40, 0x41, 0x3F, 0x01}, {0x7F, 0x08, 0x14, 0x22, 0x41}, {0x7F, 0x40, 0x40, 0x40, 0x40},
-    {0x7F, 0x02, 0x04, 0x02, 0x7F}, {0x7F, 0x04, 0x08, 0x10, 0x7F}, {0x3E, 0x41, 0x41, 0x41, 0x3E},
-    {0x7F, 0x09, 0x09, 0x09, 0x06}, {0x3E, 0x41, 0x51, 0x21, 0x5E}, {0x7F, 0x09, 0x19, 0x29, 0x46},
-    {0x46, 0x49, 0x49, 0x49, 0x31}, {0x01, 0x01, 0x7F, 0x01, 0x01}, {0x3F, 0x40, 0x40, 0x40, 0x3F},
-    {0x1F, 0x20, 0x40, 0x20, 0x1F}, {0x7F, 0x20, 0x18, 0x20, 0x7F}, {0x63, 0x14, 0x08, 0x14, 0x63},
-    {0x03, 0x04, 0x78, 0x04, 0x03}, {0x61, 0x51, 0x49, 0x45, 0x43}, {0x00, 0x7F, 0x41, 0x41, 0x00},
-    {0x02, 0x04, 0x08, 0x10, 0x20}, {0x00, 0x41, 0x41, 0x7F, 0x00}, {0x04, 0x02, 0x01, 0x02, 0x04},
-    {0x40, 0x40, 0x40, 0x40, 0x40}, {0x00, 0x01, 0x02, 0x04, 0x00}, {0x20, 0x54, 0x54, 0x54, 0x78},
-    {0x7F, 0x48, 0x44, 0x44, 0x38}, {0x38, 0x44, 0x44, 0x44, 0x20}, {0x38, 0x44, 0x44, 0x48, 0x7F},
-    {0x38, 0x54, 0x54, 0x54, 0x18}, {0x08, 0x7E, 0x09, 0x01, 0x02}, {0x08, 0x14, 0x54, 0x54, 0x3C},
-    {0x7F, 0x08, 0x04, 0x04, 0x78}, {0x00, 0x44, 0x7D, 0x40, 0x00}, {0x20, 0x40, 0x44, 0x3D, 0x00},
-    {0x7F, 0x10, 0x28, 0x44, 0x00}, {0x00, 0x41, 0x7F, 0x40, 0x00}, {0x7C, 0x04, 0x18, 0x04, 0x78},
-    {0x7C, 0x08, 0x04, 0x04, 0x78}, {0x38, 0x44, 0x44, 0x44, 0x38}, {0x7C, 0x14, 0x14, 0x14, 0x08},
-    {0x08, 0x14, 0x14, 0x18, 0x7C}, {0x7C, 0x08, 0x04, 0x04, 0x08}, {0x48, 0x54, 0x54, 0x54, 0x20},
-    {0x04, 0x3F, 0x44, 0x40, 0x20}, {0x3C, 0x40, 0x40, 0x20, 0x7C}, {0x1C, 0x20, 0x40, 0x20, 0x1C},
-    {0x3C, 0x40, 0x30, 0x40, 0x3C}, {0x44, 0x28, 0x10, 0x28, 0x44}, {0x0C, 0x50, 0x50, 0x50, 0x3C},
-    {0x44, 0x64, 0x54, 0x4C, 0x44}, {0x00, 0x08, 0x36, 0x41, 0x00}, {0x00, 0x00, 0x7F, 0x00, 0x00},
-    {0x00, 0x41, 0x36, 0x08, 0x00}, {0x08, 0x04, 0x08, 0x10, 0x08},
+struct Glyph {
+    int left = 0, top = 0, advance = 0;  // from the place on the baseline; top is up
+    int width = 0, height = 0;
+    std::vector<unsigned char> coverage;
 };
-constexpr unsigned char box[glyphWidth] = {0x7F, 0x41, 0x41, 0x41, 0x7F};
+
+class Font {
+  public:
+    explicit Font(const char* file) {
+        static FT_Library library = [] {
+            FT_Library made = nullptr;
+            FT_Init_FreeType(&made);
+            return made;
+        }();
+        if (FT_New_Face(library, file, 0, &face) == 0)
+            FT_Set_Pixel_Sizes(face, 0, textSize);
+        else
+            std::fprintf(stderr, "no such font: %s\n", file);
+    }
+
+    const Glyph& Find(char32_t character) {
+        const auto [found, isNew] = glyphs.try_emplace(character);
+        Glyph& glyph = found->second;
+        if (!isNew || !face || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0)
+            return glyph;
+        const FT_GlyphSlot drawn = face->glyph;
+        glyph = {drawn->bitmap_left,       drawn->bitmap_top,       int(drawn->advance.x + 32) >> 6,
+                 int(drawn->bitmap.width), int(drawn->bitmap.rows), {}};
+        for (int row = 0; row < glyph.height; ++row) {
+            const unsigned char* first = drawn->bitmap.buffer + row * drawn->bitmap.pitch;
+            glyph.coverage.insert(glyph.coverage.end(), first, first + glyph.width);
+        }
+        return glyph;
+    }
+
+  private:
+    FT_Face face = nullptr;
+    std::map<char32_t, Glyph> glyphs;
+};
+
+Font& FontOf(const DeviceContext& context) {
+    static Font& plain = *new Font(FONTS "/LiberationSans-Regular.ttf");
+    static Font& bold = *new Font(FONTS "/LiberationSans-Bold.ttf");
+    return context.Selected(DrawingObject::Font).description.lfWeight >= boldWeight ? bold : plain;
+}
 
 std::string_view Text(const char* text, int length) {
     if (!text) return {};
     return length < 0 ? std::string_view(text) : std::string_view(text, length);
 }
 
-// Continuation bytes belong to the character before them.
-bool StartsCharacter(char byte) {
-    return (byte & 0xC0) != 0x80;
+// Takes the first character off a text in UTF-8.
+char32_t TakeCharacter(std::string_view& text) {
+    const unsigned char lead = static_cast<unsigned char>(text.front());
+    text.remove_prefix(1);
+    char32_t character = lead < 0xC0   ? lead
+                         : lead < 0xE0 ? lead & 0x1F
+                         : lead < 0xF0 ? lead & 0x0F
+                                       : lead & 7;
+    while (!text.empty() && (text.front() & 0xC0) == 0x80) {
+        character = character << 6 | (text.front() & 0x3F);
+        text.remove_prefix(1);
+    }
+    return character;
 }
 
-const unsigned char* Glyph(char byte) {
-    return byte >= ' ' && byte <= '~' ? glyphs[byte - ' '] : box;
+void Draw(Picture& picture, const Glyph& glyph, int x, int y, COLORREF colour) {
+    const int left = x + glyph.left, top = y + baseline - glyph.top;
+    const RECT area = Within(picture, {left, top, left + glyph.width, top + glyph.height});
+    for (int row = area.top; row < area.bottom; ++row)
+        for (int column = area.left; column < area.right; ++column) {
+            const int coverage = glyph.coverage[std::size_t(row - top) * glyph.width + (column - left)];
+            COLORREF& pixel = picture.pixels[std::size_t(row) * picture.width + column];
+            pixel = Blend(pixel, colour, coverage);
+        }
 }
 
 }  // namespace
@@ -68,27 +98,19 @@ int TextOut(HDC dc, int x, int y, const char* text, int length) {
     auto context = FindContext(dc);
     Picture* picture = context ? context->Target() : nullptr;
     if (!picture) return 0;
-    if (y >= picture->height) return 1;
-    const int strokes = context->Selected(DrawingObject::Font).description.lfWeight >= boldWeight ? 2 : 1;
-    for (char byte : Text(text, length)) {
-        if (!StartsCharacter(byte)) continue;
-        if (x >= picture->width) break;
-        if (context->backMode == OPAQUE) {
-            const RECT cell = Within(*picture, {x, y, x + cellWidth, y + cellHeight});
-            for (int row = cell.top; row < cell.bottom; ++row) {
-                for (int column = cell.left; column < cell.right; ++column)
-                    PutPixel(*picture, column, row, context->backColour, R2_COPYPEN);
-            }
-        }
-        const unsigned char* glyph = Glyph(byte);
-        for (int column = 0; column < glyphWidth; ++column) {
-            for (int row = 0; row < glyphHeight; ++row) {
-                for (int stroke = 0; (glyph[column] >> row & 1) && stroke < strokes; ++stroke)
-                    PutPixel(*picture, x + column + stroke, y + glyphTop + row, context->textColour,
-                             R2_COPYPEN);
-            }
-        }
-        x += cellWidth;
+    Font& font = FontOf(*context);
+    SIZE size;
+    GetTextExtentPoint32(dc, text, length, &size);
+    if (context->backMode == OPAQUE) {
+        const RECT area = Within(*picture, {x, y, x + size.cx, y + size.cy});
+        for (int row = area.top; row < area.bottom; ++row)
+            for (int column = area.left; column < area.right; ++column)
+                PutPixel(*picture, column, row, context->backColour, R2_COPYPEN);
+    }
+    for (std::string_view left = Text(text, length); !left.empty() && x < picture->width;) {
+        const Glyph& glyph = font.Find(TakeCharacter(left));
+        Draw(*picture, glyph, x, y, context->textColour);
+        x += glyph.advance;
     }
     return 1;
 }
@@ -96,18 +118,22 @@ int TextOut(HDC dc, int x, int y, const char* text, int length) {
 int GetTextExtentPoint32(HDC dc, const char* text, int length, SIZE* size) {
     if (!size) return 0;
     *size = {};
-    if (!FindContext(dc)) return 0;
-    size->cy = cellHeight;
-    for (char byte : Text(text, length)) size->cx += StartsCharacter(byte) ? cellWidth : 0;
+    const auto context = FindContext(dc);
+    if (!context) return 0;
+    size->cy = textHeight;
+    for (std::string_view left = Text(text, length); !left.empty();)
+        size->cx += FontOf(*context).Find(TakeCharacter(left)).advance;
     return 1;
 }
 
 unsigned GetTabbedTextExtent(HDC dc, const char* text, int length, int stopCount, const int* stops) {
-    if (!FindContext(dc)) return 0;
+    const auto context = FindContext(dc);
+    if (!context) return 0;
     int width = 0;
-    for (char byte : Text(text, length)) {
-        if (byte != '\t') {
-            width += StartsCharacter(byte) ? cellWidth : 0;
+    for (std::string_view left = Text(text, length); !left.empty();) {
+        const char32_t character = TakeCharacter(left);
+        if (character != '\t') {
+            width += FontOf(*context).Find(character).advance;
             continue;
         }
         // One stop counts for all; after the last of several the default distance follows.
@@ -120,5 +146,5 @@ unsigned GetTabbedTextExtent(HDC dc, const char* text, int length, int stopCount
         }
         width = next;
     }
-    return static_cast<unsigned>(width & 0xFFFF) | static_cast<unsigned>(cellHeight) << 16;
+    return static_cast<unsigned>(width & 0xFFFF) | static_cast<unsigned>(textHeight) << 16;
 }

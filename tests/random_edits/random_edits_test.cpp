@@ -5,7 +5,7 @@
 //     tests/random_edits/run FILE         replays the lines of a file, as they were printed
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
-// TRY=Layer what the lines of the table that contain that word answer.
+// TRY=Layer what the lines of the table that contain that word answer, and FOCUS=Layer plays these oftener.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -315,6 +315,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
                 if (other && names.count(other->GetRootName())) names.insert(rig->GetRootName());
             };
             for (INode* node : rig->ik.ikObjects) follow(node);
+            if (const GlobalMoFlow* flow = rig->sources.moflow->sharedFlow)
+                for (KavMaster* other : flow->Participants()) follow(other->GetNode(part::Horizontal, 0));
             follow(rig->ik.headTarget);
         }
     return names;
@@ -450,7 +452,13 @@ class Generator {
         }
         int total = 0;
         for (const EditRow& row : kEdits) total += row.weight;
+        static const char* const wanted = std::getenv("FOCUS");
         for (int i = 0; i < length; ++i) {
+            if (wanted && Pick(3)) {
+                const EditRow& row = kEdits[Pick(int(std::size(kEdits)))];
+                std::strstr(row.text, wanted) ? lines.push_back(Expand(row.text)) : void(--i);
+                continue;
+            }
             if (!controls.empty() && Pick(3) == 0) {
                 const std::string& control = controls[size_t(Pick(int(controls.size())))];
                 lines.push_back((Pick(4) == 0 && control.rfind("press", 0) == 0 ? "accept " : "") +
@@ -571,6 +579,7 @@ class RandomEdits : public PanelTest {
         findingsFile = "findings";
         errorFile = "errors";
         core->RedrawAll();
+        run_script(("folder = \"" + folder + "/\"").c_str());
         run_script(kFunctions);
         run_script(kFiles);
         ResetHost();

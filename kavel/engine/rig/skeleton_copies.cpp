@@ -82,7 +82,7 @@ void CopyMeasures(FootprintTrack& destination, const FootprintTrack& source) {
     destination.refGravity = source.refGravity;
 }
 
-void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
+void CopyPostureOfSameFigure(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
     if (&destination == &source) return;
     CopySettings(destination, source);
     if (withRoot) destination.rootMatrix = source.rootMatrix;
@@ -91,6 +91,11 @@ void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& 
     destination.footsteps.allFreeForm = source.footsteps.allFreeForm;
     destination.footsteps.timeBase = source.footsteps.timeBase;
     CopyMeasures(destination.footsteps, source.footsteps);
+}
+
+void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot) {
+    if (&destination == &source) return;
+    CopyPostureOfSameFigure(destination, source, withRoot);
     SyncChangedLinkTrackCounts(destination);
 }
 

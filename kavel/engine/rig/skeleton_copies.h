@@ -13,6 +13,8 @@ struct XtraRecord;
 // Makes the destination the same figure in the same posture; withRoot also where it is placed in the scene.
 // Its key tracks follow the structure, its keys stay.
 void CopyStructureAndPosture(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot);
+// The same for a figure that has this structure already: nothing happens to its key tracks.
+void CopyPostureOfSameFigure(SkeletonRecord& destination, const SkeletonRecord& source, bool withRoot);
 
 // All keys, footsteps and flights; not the structure. What only one of the rigs has is left out.
 void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& source);

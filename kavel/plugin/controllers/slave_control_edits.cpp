@@ -23,6 +23,7 @@
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/pivot_selection.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -118,7 +119,7 @@ void KavSlaveControl::ForgetTarget() {
 
 // A target that hangs from a rig moves all the time, and that rig tells of its edits.
 void KavSlaveControl::TargetMoved() {
-    if (FindRigMasterAbove(targetNode)) return;
+    if (FindRigMasterAbove(targetNode) || theHold.RunningRecords()) return;
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 && part != part::Head) return;
     kavel::SaveUndo(*master, 0);

@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -84,10 +85,10 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
                     int commit, int method, Control* controller) {
     const KavelSubAnims* tracks = GetExtraTracks(controller);
     if (!tracks || !AsList(tracks->scaleTrack)) return false;
-    if (Control* entry = ActiveEntry(tracks->scaleTrack)) {
-        ScaleValue scale(request.point);
-        entry->SetValue(t, &scale, commit, method);
-    }
+    Control* entry = ActiveEntry(tracks->scaleTrack);
+    if (!entry) return true;  // there is nothing to scale
+    ScaleValue scale(request.point);
+    entry->SetValue(t, &scale, commit, method);
     SkeletonRecord& record = *master.records.record;
     master.evaluation.evalValid = 0;
     PoseRigAt(master, t);
@@ -114,6 +115,7 @@ int EditExtraTrack(KavMaster& rig, int part, int link, int t, PartTransformRecor
     Quat rotation = request.rotation;
     if (method == METHOD_RELATIVE) {
         const Quat goal = rig.GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
+        const SuspendedHold noUndo;
         tracks->SetRotSubAnimParam(false);  // the node as it is without the track
         node->WorldMatrix(t);
         rotation = GetExtraRotation(*static_cast<KavSlaveControl*>(controller), *node, goal, t);

@@ -208,6 +208,7 @@ void KavMaster::ConvertToFootSteps(bool keyPerFrame, bool flattenToZ) {
 int KavMaster::ConvertFromBuffer() {
     if (!MayTakeCapture(*this)) return 0;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
+    GetMocapImport().chosenRange = {};    // it was meant for this capture
     return ConvertMotionCapture(GetMocapImport(), *this, false);
 }
 

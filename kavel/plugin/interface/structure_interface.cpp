@@ -110,17 +110,6 @@ void SetFingerLinks(KavMaster& master, int count) {
     if (record.armCount > 0) SetFingers(master, GetFingerCount(record, 0), count, record.shortThumb != 0);
 }
 
-void SetLegLinks(KavMaster& master, int count) {
-    SkeletonRecord& record = *master.records.record;
-    structureParams.legLinks = count;
-    if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
-    ResizeLegLinkTracks(record, count);
-    for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
-    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
-    ComputeLegLengths(record);
-    master.figure.figureResized = 1;
-}
-
 // Of both sides. False where the rig has nothing that could be twisted.
 bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
     SkeletonRecord& record = *master.records.record;
@@ -137,6 +126,19 @@ bool SetTwistLinkCounts(KavMaster& master, int part, int count) {
     for (int side = 0; side < 2; ++side)
         SetPartLinkCount(master, part::FirstTwist + 2 * pair + side, count, true);
     return true;
+}
+
+void SetLegLinks(KavMaster& master, int count) {
+    SkeletonRecord& record = *master.records.record;
+    structureParams.legLinks = count;
+    if (count == HORSE_LEG && !record.legs[0].hasExtraLink) horseLinkAdded = true;
+    ResizeLegLinkTracks(record, count);
+    for (int leg : {part::RightLeg, part::LeftLeg}) SetPartLinkCount(master, leg, count, true);
+    for (int leg : {part::LeftLeg, part::RightLeg}) DeleteLimbKeysOutsideLinkTracks(record, leg);
+    ComputeLegLengths(record);
+    constexpr int HORSE_TWISTS = 4;  // come and go with the fourth link
+    if (count == HORSE_LEG) SetTwistLinkCounts(master, part::LeftHorseTwist, record.creationTwistLinks[HORSE_TWISTS]);
+    master.figure.figureResized = 1;
 }
 
 void SetProp(KavMaster& master, int part, int on) {

@@ -112,13 +112,6 @@ void TellFootstepFault(int kind) {
     message.Tell();
 }
 
-int CountKeys(const SkeletonRecord& record) {
-    int count = 0;
-    for (int id = -1; NextPartId(record, id);)
-        if (const KeyTrack* track = GetPartKeyTrack(record, id)) count += track->GetNumKeys();
-    return count;
-}
-
 void RemoveInvalidKeys(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
@@ -133,6 +126,13 @@ void RemoveInvalidKeys(KavMaster& rig) {
 }
 
 }  // namespace
+
+int CountKeys(const SkeletonRecord& record) {
+    int count = 0;
+    for (int id = -1; NextPartId(record, id);)
+        if (const KeyTrack* track = GetPartKeyTrack(record, id)) count += track->GetNumKeys();
+    return count;
+}
 
 bool CheckFootstepSides(KavMaster& rig, int kind) {
     const SkeletonRecord* record = rig.records.record;

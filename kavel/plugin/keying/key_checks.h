@@ -13,6 +13,7 @@ int CheckKeyTimes(KavMaster& rig, int kind, int ask);
 void ValidateMotionBeforeSave(KavMaster& rig);
 
 // Queries about keys and footsteps, and ranges of time.
+int CountKeys(const SkeletonRecord& record);
 bool CheckFootstepSides(KavMaster& rig, int kind);
 void ShowKeyEditRefused(KavMaster& rig);
 

@@ -182,6 +182,7 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
     }
 
     if (own) copy->records.record = CopyOfLayers(*own);
+    copy->figure = figure;
     copy->edits.justCloned = 1;
     copy->display.boneDisplay = display.boneDisplay;
     copy->display.showFootsteps = display.showFootsteps;

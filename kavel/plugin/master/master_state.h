@@ -28,6 +28,7 @@ class MoFlow;
 class PostMatManager;
 class RigSampleCache;
 struct FormerFigure;
+struct PresentPose;
 struct SkeletonRecord;
 
 constexpr int kMaxSmallLinks = 10;  // of each dummy and twist part
@@ -89,6 +90,8 @@ struct EvaluationState {
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply
     int subAnimsScaled = 0;          // some link has an extra scale or offset
+    int isEdited = 0;                // that posture was edited, and has no keys yet
+    std::shared_ptr<const PresentPose> presentPose;  // while the rig is posed at another time
     std::unique_ptr<PostMatManager> postMatrices;   // link sizes and offsets as last announced
     std::unique_ptr<RigSampleCache> curveRegistry;  // sampled curves
     int savedTicksPerFrame = 0;                     // the host's when the rig was made or last compared

@@ -54,6 +54,8 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     record->trianglePelvis = trianglePelvis;
     TakeLastTwistPoses(*record);
 
+    for (int* links : {&forearmTwistLinks, &upperarmTwistLinks, &thighTwistLinks, &calfTwistLinks, &horseTwistLinks})
+        *links = std::clamp(*links, 0, kMaxSmallLinks);
     // The structure page shows the new rig's twists and digits, also the fingers that it has no arms for.
     const int twists[5] = {forearmTwistLinks, upperarmTwistLinks, thighTwistLinks, calfTwistLinks,
                            horseTwistLinks};

@@ -45,6 +45,7 @@
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
@@ -352,6 +353,7 @@ void RigRepair::Run() {
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
     ParentTwistLinks(master);
+    if (modeSwitches.moveAllMode) ShowMoveAllMode(master);  // a mode of all rigs
 }
 
 }  // namespace

@@ -169,7 +169,7 @@ void RigWriter::WriteModes(int mixerMode) {
     WriteInts(CHUNK_MOTION_FLOW_MODE, {master.modes.motionFlowMode});
     Chunk(CHUNK_SELECTION, [&] { WriteSelection(); });
     WriteInts(CHUNK_FIGURE_MODE, {Record().figureMode});
-    Chunk(CHUNK_CENTRE_OF_MASS, [&] { WriteMatrix(Record().comMatrix); });
+    Chunk(CHUNK_CENTRE_OF_MASS, [&] { WriteMatrix(GetBaseLayer(Record()).comMatrix); });
     WriteInts(CHUNK_SHOWN_IN_MIXER, {master.sources.shownInMixerEditor});
     WriteInts(CHUNK_MIXER_MODE, {mixerMode});
     WriteInts(CHUNK_MIXER_DISPLAY_INDEX, {master.sources.mixerDisplayIndex});

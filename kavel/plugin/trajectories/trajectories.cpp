@@ -19,7 +19,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
-#include "kavel/plugin/transforms/node_evaluation.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
@@ -247,8 +247,7 @@ void RecomputeTrajectory(KavMaster& rig, bool all, int firstFrame, int lastFrame
         }
     }
     for (int track : {part::Vertical, part::Turn}) SetLinkDirty(rig, track, 0, 0);
-    if (!rig.records.record->figureMode) SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    rig.evaluation.evalValid = 0;
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
 }
 
 int UpdateSelectedTrajectories(KavMaster& rig) {

@@ -57,10 +57,13 @@ void Apply(KavMaster& master, int t, const SavedSetValues& request, Pass pass) {
     }
     AffineParts parts;
     decomp_affine(request.record.axis, &parts);
+    // The body's balance moves it as it turns.
+    const bool turnsFirst = IsBodyTrackPartId(request.part);
+    if (turnsFirst) SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
     // A hand turns with the arm that reaches for its place, so that its own turn comes last.
     if (pass == Pass::Ends || MovesBody(request.part))
         SetPartPositionAtTime(master, parts.t, t, request.part, request.link);
-    SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
+    if (!turnsFirst) SetLinkWorldRotationAndKey(master, parts.q, t, request.part, request.link);
 }
 
 // The keys of the first pass were set one by one.

@@ -46,6 +46,7 @@ void PoseRigAt(KavMaster& master, int t) {
 }
 
 void ShowEditedPosture(KavMaster& master) {
+    master.evaluation.isEdited = 1;
     RunForwardKinematics(*master.records.record, true);
 }
 

@@ -23,6 +23,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -222,6 +223,7 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.merging) return;
+    if (theHold.RunningRecords()) return;  // the keys come back as they were
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     rig.ik.ikObjectValidity[index] =
@@ -233,6 +235,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
             held.push_back(k);
     }
     if (held.empty()) return;
+    if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;

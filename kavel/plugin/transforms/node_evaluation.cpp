@@ -21,6 +21,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -88,6 +89,7 @@ void PoseRig(KavMaster& master, int t, bool follows) {
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
+    evaluation.isEdited = 0;
     evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
@@ -96,12 +98,19 @@ void PoseRig(KavMaster& master, int t, bool follows) {
 void PrepareRig(KavMaster& master, int t, int part, int link) {
     EvaluationState& evaluation = master.evaluation;
     SkeletonRecord& record = *master.records.record;
-    if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
-    if (record.figureMode || evaluation.beingPosed) return;
+    if (record.figureMode || evaluation.beingPosed) {
+        if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
+        return;
+    }
+    if (!evaluation.evalValid) evaluation.presentPose.reset();  // the rig was edited since
+    if (t != evaluation.evalTime && !ReturnToPresentPose(master, t)) {
+        record.evaluatedAtTime = 0;
+        evaluation.evalValid = 0;
+    }
     const bool follows = !IsDrivenByMotionFlow(master);
     if (follows && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
-    if (follows && evaluation.evalValid && t == evaluation.evalTime) FollowMovedNodes(master, t, part, link);
-    if (!evaluation.evalValid || t != evaluation.evalTime) PoseRig(master, t, follows);
+    if (follows && evaluation.evalValid) FollowMovedNodes(master, t, part, link);
+    if (!evaluation.evalValid) PoseRig(master, t, follows);
 }
 
 Matrix3 GetPlaceInScene(KavMaster& master, int method, int part, int link) {

@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
@@ -137,6 +138,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1) {
     if (!rig.records.record || !rig.records.record->freeForm) return;
     if (from0 == EarliestTime && from1 == EarliestTime) return;
+    SaveUndo(rig, 0);
 
     SkeletonRecord* base = &GetBaseLayer(*rig.records.record);
     const TimeStretch stretch{from0, from1, to0, to1};

@@ -189,9 +189,11 @@ void SetNodeWorldTransform(KavMaster& rig, int part, int link, int t, const Matr
     AffineParts parts;
     decomp_affine(world, &parts);
     const bool setKey = MayKeyEdit(rig, part, t);
-    // In this order: a hand turns with the arm that reaches for its place.
+    // The body's balance moves it as it turns, and a hand turns with the arm that reaches for its place.
+    const bool turnsFirst = IsBodyTrackPartId(part);
+    if (turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
     SetNodePosition(rig, parts.t, t, node, setKey, true);
-    SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
+    if (!turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
     rig.records.record->evaluatedAtTime = 1;
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/skel_nodes.h"
@@ -27,6 +29,7 @@ std::vector<int*> ListSwitches(KavMaster& master) {
     FootstepCreationSettings& creation = GetFootstepCreationSettings();
     std::vector<int*> switches = {
         &master.evaluation.evalTime,
+        &master.evaluation.isEdited,
         &master.evaluation.evalValid,  // a pose that was edited and not keyed is shown as it is
         &master.display.bodyType,
         &master.display.showFootsteps,
@@ -164,6 +167,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       motionFlowMode(master.modes.motionFlowMode),
       mixerMode(master.modes.mixerMode),
       ownMotion(master.modes.ownMotion),
+      presentPose(master.evaluation.presentPose),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
@@ -178,6 +182,25 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
 }
 
 RigSnapshot::~RigSnapshot() = default;
+
+void RigSnapshot::RestorePoseTo(KavMaster& master) const {
+    RigRecords& records = master.records;
+    const auto restore = [](SkeletonRecord* record, const std::unique_ptr<LayersCopy>& copy) {
+        if (!record || !copy) return;
+        SkeletonRecord* layer = &GetBaseLayer(*record);
+        for (const SkeletonRecord* saved = copy->base.get(); saved && layer; saved = saved->layerAbove) {
+            CopyPostureOfSameFigure(*layer, *saved, true);
+            layer = layer->layerAbove;
+        }
+    };
+    restore(OwnRecord(records), own);
+    if (ShowsOther(records)) restore(records.record, shown);
+    *master.evaluation.postMatrices = *ownDimensions;
+    master.evaluation.presentPose = presentPose;
+    const std::vector<int*> places = ListSwitches(master);
+    for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})
+        *value = switches[size_t(std::find(places.begin(), places.end(), value) - places.begin())];
+}
 
 void RigSnapshot::RestoreTo(KavMaster& master) const {
     SwitchMotionFlowMode(master, motionFlowMode);
@@ -201,6 +224,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     master.footsteps.footstepRange = footstepRange;
     master.figure = figure;
     master.modes.ownMotion = ownMotion;
+    master.evaluation.presentPose = presentPose;
     Copy(ikObjectValidity, master.ik.ikObjectValidity);
 
     // The reference rig is a reference: the host restores it.

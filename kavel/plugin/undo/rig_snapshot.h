@@ -58,6 +58,8 @@ struct RigSnapshot {
 
     // Modes that change which record is shown are switched first. Tells nobody.
     void RestoreTo(KavMaster& master) const;
+    // Only what others spoil by asking for other times.
+    void RestorePoseTo(KavMaster& master) const;
 
     std::unique_ptr<LayersCopy> own;    // null for a master without a record
     std::unique_ptr<LayersCopy> shown;  // the mix or clip that the rig shows in place of its own motion
@@ -73,6 +75,7 @@ struct RigSnapshot {
     int motionFlowMode;
     int mixerMode;
     std::shared_ptr<const SkeletonRecord> ownMotion;
+    std::shared_ptr<const PresentPose> presentPose;
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet

@@ -1,6 +1,9 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include <algorithm>
+#include <climits>
+#include <utility>
+#include <vector>
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
@@ -9,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
@@ -16,7 +20,6 @@
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/twist_pose_page.h"
@@ -27,8 +30,8 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/trajectories/trajectories.h"
-#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
@@ -142,21 +145,37 @@ void ShowInPanel(KavMaster& master, bool withOtherPages) {
     AskPanelRefresh();
 }
 
-// Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it and poses
-// the rig anew: it gets its state after that.
-void RestoreExtraTracks(KavMaster& master, const RigSnapshot& state, const Look& former) {
-    if (!Look(master).HasOtherPages(former)) return;
-    SwitchSubAnimsForModes(master);
-    state.RestoreTo(master);
+// A rig that the running step has given another state. Others are told when all records have run: until then
+// what the rig follows may still have its new place, and whoever poses the rig spoils what was restored.
+struct RestoredRig {
+    enum Cause { Undone, Redone, Cancelled };
+
+    KavMaster* Master() const { return static_cast<KavMaster*>(master.Get()); }
+
+    WeakReference master;
+    const RigSnapshot* state;  // of the last record that ran
+    Look former;
+    Cause cause;
+    unsigned flags;
+};
+
+std::vector<RestoredRig>& RestoredRigs() {
+    static std::vector<RestoredRig> rigs;
+    return rigs;
 }
 
-// The rig has another state than before: everybody who shows it hears of that.
+void PutState(KavMaster& master, const RestoredRig& restored) {
+    if (!Look(master).HasOtherPages(restored.former)) return restored.state->RestorePoseTo(master);
+    // Some modes are shown without extra tracks. Switching these puts back the sizes that have them in it, and
+    // poses the rig anew.
+    SwitchSubAnimsForModes(master);
+    restored.state->RestoreTo(master);
+}
+
+// Everybody who shows the rig hears that it has another state than before.
 void TellRestored(KavMaster& master, const Look& former) {
-    if (!master.records.record) return;
-    const ShownPose shown(master);
     DropPendingEdits(master);
     FinishControllerMouseCycles(master);
-
     const Look look(master);
     const bool hasOtherPages = look.HasOtherPages(former), hasOtherTracks = look.HasOtherTracks(former);
     if (hasOtherTracks) UpdateSelectedPart(master);
@@ -165,8 +184,60 @@ void TellRestored(KavMaster& master, const Look& former) {
     }
     InvalidatePart(master, part::Horizontal, 0);
     TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
-    ShowInPanel(master, hasOtherPages);
+}
+
+void TellCancelled(KavMaster& master, const RestoredRig& restored) {
+    DropRetimedMarks(master);
+    if (restored.flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(master, part::Footprints, 0));
+    // The steps of a drag tell of the change themselves.
+    if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void ShowRestored(KavMaster& master, const RestoredRig& restored) {
+    const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
+    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) ShowInPanel(master, hasOtherPages);
+    if (restored.cause == RestoredRig::Cancelled) return;
     RefreshAllKeyInfo(master);
+    IObjParam* panel = GetMotionPanel().panelInterface;
+    if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP && panel) {
+        const char* text =
+            GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep : text::ClickRightFootstep);
+        panel->ReplacePrompt(text ? text : "");
+    }
+}
+
+// False for a rig whose creation was undone.
+bool IsShown(KavMaster* master) {
+    INode* centre = master && master->records.record ? master->GetNode(part::Horizontal, 0) : nullptr;
+    return centre && centre->InScene();
+}
+
+void FinishRestoring() {
+    std::vector<RestoredRig> rigs = std::exchange(RestoredRigs(), {});
+    std::erase_if(rigs, [](const RestoredRig& rig) { return !IsShown(rig.Master()); });
+    for (const RestoredRig& rig : rigs) {
+        PutState(*rig.Master(), rig);
+        ShowMoveAllMode(*rig.Master());  // which is no part of undo
+    }
+    for (const RestoredRig& rig : rigs) {
+        if (rig.cause == RestoredRig::Cancelled)
+            TellCancelled(*rig.Master(), rig);
+        else
+            TellRestored(*rig.Master(), rig.former);
+    }
+    // Whoever was told has looked at other times, but edited nothing.
+    for (const RestoredRig& rig : rigs) rig.state->RestorePoseTo(*rig.Master());
+    for (const RestoredRig& rig : rigs) ShowRestored(*rig.Master(), rig);
+}
+
+void AddRestoredRig(RestoredRig rig) {
+    std::vector<RestoredRig>& rigs = RestoredRigs();
+    if (rigs.empty()) theHold.WhenRestored(FinishRestoring);
+    const auto known =
+        std::find_if(rigs.begin(), rigs.end(), [&](const auto& other) { return other.Master() == rig.Master(); });
+    if (known == rigs.end()) return rigs.push_back(std::move(rig));
+    known->state = rig.state;
+    known->flags |= rig.flags;
 }
 
 }  // namespace
@@ -208,22 +279,8 @@ void KavMasterRest::Restore(int isUndo) {
     before->RestoreTo(*rig);
     nodesBefore->RestoreTo(*rig);
     curves->RestoreForUndo(*rig);
-    RestoreExtraTracks(*rig, *before, former);
-
-    if (isUndo) {
-        TellRestored(*rig, former);
-        if (flags & UNDO_PROMPT_FOOTSTEP && GetMotionPanel().panelInterface) {
-            const char* text = GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep
-                                                                                : text::ClickRightFootstep);
-            GetMotionPanel().panelInterface->ReplacePrompt(text ? text : "");
-        }
-        return;
-    }
-    DropRetimedMarks(*rig);
-    if (Look(*rig).HasOtherPages(former)) ShowInPanel(*rig, true);
-    if (flags & UNDO_CANCEL_TELLS_STEPS) TellChanged(GetNodeControl(*rig, part::Footprints, 0));
-    // The steps of a drag tell of the change themselves.
-    if (!notificationState.mouseCycleStarted) TellChanged(GetNodeControl(*rig, part::Horizontal, 0));
+    AddRestoredRig({WeakReference(rig), before.get(), former,
+                    isUndo ? RestoredRig::Undone : RestoredRig::Cancelled, flags});
 }
 
 void KavMasterRest::Redo() {
@@ -231,10 +288,10 @@ void KavMasterRest::Redo() {
     if (!rig || !after || !nodesAfter) return;
     const Look former(*rig);
     after->RestoreTo(*rig);
+
     nodesAfter->RestoreTo(*rig);
     curves->RestoreForRedo(*rig);
-    RestoreExtraTracks(*rig, *after, former);
-    TellRestored(*rig, former);
+    AddRestoredRig({WeakReference(rig), after.get(), former, RestoredRig::Redone, flags});
 }
 
 void KavMasterRest::EndHold() {
@@ -243,6 +300,8 @@ void KavMasterRest::EndHold() {
     AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
+    const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
+    if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
 }
 
 void BeginScriptedStep() {
@@ -265,6 +324,7 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
         rig.Flags() |= Animatable::FLAG_RECORDED;
         rig.records.savedRecord = record->SavedRecord();
     }
+    rig.evaluation.presentPose.reset();
     if (flags & UNDO_KEEP_FOR_CLONES) rig.records.savedRecordAlt = rig.records.savedRecord;
 }
 
@@ -287,9 +347,10 @@ RefusableEdit::~RefusableEdit() {
     if (rig && before && rig->records.savedRecord == before->current) rig->records.savedRecord = former;
 }
 
-RigEdit::RigEdit(KavMaster& master, int undoName) : undoName(undoName), isOwnStep(!theHold.Holding()) {
+RigEdit::RigEdit(KavMaster& master, int undoName, unsigned flags)
+    : undoName(undoName), isOwnStep(!theHold.Holding()) {
     if (isOwnStep) theHold.Begin();
-    SaveUndo(master, 0);
+    SaveUndo(master, flags);
 }
 
 RigEdit::~RigEdit() {

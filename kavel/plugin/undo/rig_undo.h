@@ -41,6 +41,7 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
+    int Size() override { return size; }
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
@@ -49,6 +50,7 @@ class KavMasterRest : public RestoreObj {
 
     WeakReference master;
     unsigned flags;
+    int size = 0;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone
     std::unique_ptr<NodeSnapshot> nodesBefore;
@@ -63,7 +65,7 @@ void BeginScriptedStep();
 // An edit of a rig that can be undone: a step of its own, or part of the one that the caller has open.
 class RigEdit {
   public:
-    RigEdit(KavMaster& master, int undoName);
+    RigEdit(KavMaster& master, int undoName, unsigned flags = 0);
     ~RigEdit();
     RigEdit(const RigEdit&) = delete;
     RigEdit& operator=(const RigEdit&) = delete;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -30,6 +31,7 @@ struct Level {
 struct Step {
     std::string name;
     Records records;
+    std::size_t size = 0;
 };
 
 std::string Shortened(const char* text) {
@@ -47,11 +49,13 @@ struct Hold::State {
     std::vector<Level> levels;
     std::deque<Step> undo, redo;  // the latest step last
     Records setAside;             // put while nothing held
+    std::vector<std::function<void()>> whenRestored;
     int suspended = 0;
     int running = 0;
     bool clearAfterRun = false;
     unsigned stepsMade = 0;
     int stepLimit = 20;
+    std::size_t memoryLimit = std::size_t(1) << 30;
 
     bool Closed() const { return suspended > 0 || running > 0; }
 
@@ -92,13 +96,17 @@ struct Hold::State {
         Run run(*this);
         PluginCall call;
         for (size_t i = records.size(); i-- > 0;) records[i].record->Restore(isUndo);
-        RestoreRecordedSelection();
+        FinishRestoring();
     }
     void Redo(Records& records) {
         Run run(*this);
         PluginCall call;
         for (Entry& entry : records) entry.record->Redo();
+        FinishRestoring();
+    }
+    void FinishRestoring() {
         RestoreRecordedSelection();
+        for (const auto& finish : std::exchange(whenRestored, {})) finish();
     }
     void ClearSteps() {
         clearAfterRun = false;
@@ -125,7 +133,9 @@ struct Hold::State {
             if (!name.empty()) below.innerName = std::move(name);
             return;
         }
-        undo.push_back({std::move(name), std::move(level.records)});
+        std::size_t size = 0;
+        for (const Entry& entry : level.records) size += std::size_t(std::max(entry.record->Size(), 0));
+        undo.push_back({std::move(name), std::move(level.records), size});
         ++stepsMade;
         Delete(redo);
         TrimSteps();
@@ -138,7 +148,10 @@ struct Hold::State {
         Delete(std::move(level.records));
     }
     void TrimSteps() {
-        while (int(undo.size()) > stepLimit) {
+        std::size_t size = 0;
+        for (const Step& step : undo) size += step.size;
+        while (int(undo.size()) > stepLimit || (size > memoryLimit && undo.size() > 1)) {
+            size -= undo.front().size;
             Records gone = std::move(undo.front().records);
             undo.pop_front();
             Delete(std::move(gone));
@@ -242,6 +255,11 @@ void Hold::CloseTo(int depth, const char* text) {
     while (Depth() > std::max(depth, 0)) state.AcceptTop(Depth() == depth + 1 ? text : "");
 }
 
+void Hold::CancelTo(int depth) {
+    State& state = Get();
+    while (!state.Closed() && Depth() > std::max(depth, 0)) state.CancelTop(0);
+}
+
 static void ShowChange() {
     GetCOREInterface()->RedrawAll();
 }
@@ -309,6 +327,15 @@ void Hold::SetStepLimit(int steps) {
     if (Get().running == 0) Get().TrimSteps();
 }
 
+void Hold::SetMemoryLimit(std::size_t bytes) {
+    Get().memoryLimit = bytes;
+    if (Get().running == 0) Get().TrimSteps();
+}
+
 bool Hold::RunningRecords() const {
     return Get().running > 0;
+}
+
+void Hold::WhenRestored(std::function<void()> finish) {
+    Get().whenRestored.push_back(std::move(finish));
 }

@@ -6,6 +6,9 @@
 // while the hold is suspended, nothing holds and calls have no effect.
 #pragma once
 
+#include <cstddef>
+#include <functional>
+
 #include "platform/host/base/cstr.h"
 
 // One undo record. The hold owns it.
@@ -16,7 +19,7 @@ class RestoreObj {
     // Takes the change back. isUndo is 1 when Redo may follow: the record first saves the present state.
     virtual void Restore(int isUndo) = 0;
     virtual void Redo() = 0;
-    virtual int Size() { return 1; }
+    virtual int Size() { return 1; }  // bytes, more or less
     // Once for each record, when the level that it was put into closes or another opens above it: the object
     // may be recorded again.
     virtual void EndHold() {}
@@ -47,6 +50,7 @@ class Hold {
     // For the host's own frames, such as a drag: accepts what others left open above a depth.
     int Depth() const;
     void CloseTo(int depth, const char* text);
+    void CancelTo(int depth);
 
     // The finished steps. False without one.
     bool Undo();
@@ -57,8 +61,13 @@ class Hold {
     bool HasSteps() const;
     unsigned StepsMade() const;    // grows with every step: what was made earlier is older than the step
     void SetStepLimit(int steps);  // how many are kept; 20 at first
+    // How many bytes the steps may hold together, a gigabyte at first. The latest one is always kept.
+    void SetMemoryLimit(std::size_t bytes);
 
     bool RunningRecords() const;  // records are restored or redone, or die
+    // For a record that is restored or redone: called after the last one of its step, when scene and selection
+    // are as they should be.
+    void WhenRestored(std::function<void()> finish);
 
   private:
     struct State;

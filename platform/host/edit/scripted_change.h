@@ -1,7 +1,7 @@
 #pragma once
 
 // One call or assignment of a script. A change that finds no hold may open one and leave it open: what the call
-// leaves open is accepted at its end, also after an error, and is a step of its own.
+// leaves open is accepted at its end and is a step of its own. After an error it is taken back.
 class ScriptedChange {
   public:
     explicit ScriptedChange(const char* name);
@@ -14,4 +14,5 @@ class ScriptedChange {
   private:
     const char* name;
     int depth;
+    int errors;
 };

@@ -1,6 +1,7 @@
 #include "platform/host/panels/buttons.h"
 
 #include "platform/host/panels/look.h"
+#include "platform/windows/control_look.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
 #include "platform/windows/user.h"
@@ -24,9 +25,11 @@ void ICustButton::SetHighlight(COLORREF colour) {
     Repaint();
 }
 
-void ICustButton::SetImages(HIMAGELIST list, int outEnabled, int inEnabled, int outDisabled, int inDisabled, int,
-                            int) {
+void ICustButton::SetImages(HIMAGELIST list, int outEnabled, int inEnabled, int outDisabled, int inDisabled,
+                            int width, int height) {
     imageList = list;
+    imageWidth = width;
+    imageHeight = height;
     images = {outEnabled, inEnabled, outDisabled, inDisabled};
     Repaint();
 }
@@ -95,21 +98,19 @@ LRESULT ICustButton::Handle(unsigned message, WPARAM, LPARAM lParam) {
 }
 
 void ICustButton::Paint(HDC dc, const RECT& area) {
-    HBRUSH lit = checked ? CreateSolidBrush(highlight) : nullptr;
-    FillRect(dc, &area, lit ? lit : GetColorManager()->Brush(COLOUR_PANEL));
-    FrameRect(dc, &area, static_cast<HBRUSH>(GetStockObject(checked || pressed ? BLACK_BRUSH : GRAY_BRUSH)));
-    if (lit) DeleteObject(lit);
+    DrawBox(dc, area, !IsEnabled() ? panelColour : checked ? highlight : pressed ? pressedColour : buttonColour, checked ? markColour : borderColour);
     if (imageList) {
         bool in = checked || pressed;
         int image = IsEnabled() ? (in ? images.inEnabled : images.outEnabled)
                                 : (in ? images.inDisabled : images.outDisabled);
-        ImageList_Draw(imageList, image, dc, area.left + 1, area.top + 1, ILD_NORMAL);
+        ImageList_Draw(imageList, image, dc, (area.left + area.right - imageWidth) / 2,
+                       (area.top + area.bottom - imageHeight) / 2, ILD_NORMAL);
     }
     std::string text = Text();
     if (text.empty()) return;
     SIZE size = DLGetTextExtent(dc, text.c_str());
     SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, IsEnabled() ? GetColorManager()->Colour(COLOUR_TEXT) : RGB(120, 120, 120));
+    SetTextColor(dc, IsEnabled() ? GetColorManager()->Colour(COLOUR_TEXT) : disabledColour);
     DLTextOut(dc, (area.left + area.right - size.cx) / 2, (area.top + area.bottom - size.cy) / 2, text.c_str());
 }
 

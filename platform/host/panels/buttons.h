@@ -65,6 +65,7 @@ class ICustButton : public CustomControl {
     bool pressed = false;
     COLORREF highlight = 0xFFFFFF;
     HIMAGELIST imageList = nullptr;
+    int imageWidth = 0, imageHeight = 0;
     ButtonImages images;
     bool reportsRightClick = false;
     bool reportsRelease = false;

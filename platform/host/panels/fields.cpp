@@ -5,6 +5,7 @@
 #include "platform/host/panels/host_dialogs.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
+#include "platform/windows/control_look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"
@@ -81,10 +82,10 @@ LRESULT ICustEdit::Handle(unsigned message, WPARAM wParam, LPARAM) {
 }
 
 void ICustEdit::Paint(HDC dc, const RECT& area) {
-    FillRect(dc, &area, static_cast<HBRUSH>(GetStockObject(IsEnabled() ? WHITE_BRUSH : LTGRAY_BRUSH)));
+    DrawBox(dc, area, IsEnabled() ? fieldColour : panelColour);
     SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, GetColorManager()->Colour(COLOUR_TEXT));
-    DLTextOut(dc, area.left + 2, area.top + 1, Text().c_str());
+    SetTextColor(dc, IsEnabled() ? GetColorManager()->Colour(COLOUR_TEXT) : disabledColour);
+    DLTextOut(dc, area.left + 3, (area.top + area.bottom - textHeight + 2) / 2, Text().c_str());
 }
 
 void ICustStatus::SetText(const char* text) {

@@ -6,6 +6,7 @@
 #include <map>
 
 #include "platform/host/core/core_interface.h"
+#include "platform/windows/control_look.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
@@ -20,7 +21,7 @@ struct NumberedColour {
 constexpr COLORREF OTHER_COLOUR = RGB(160, 160, 160);
 constexpr NumberedColour COLOURS[] = {
     {COLOUR_HEADER, RGB(130, 130, 134)},      {COLOUR_HIGHLIGHT, RGB(255, 226, 120)},
-    {COLOUR_HIGHLIGHT_2, RGB(150, 200, 150)}, {COLOUR_PANEL, RGB(197, 197, 197)},
+    {COLOUR_HIGHLIGHT_2, RGB(150, 200, 150)}, {COLOUR_PANEL, panelColour},
     {COLOUR_TEXT, RGB(0, 0, 0)},              {COLOUR_HIGHLIGHT_3, RGB(120, 190, 235)},
     {COLOUR_CURVE_X, RGB(200, 30, 30)},       {COLOUR_CURVE_Y, RGB(30, 160, 30)},
     {COLOUR_CURVE_Z, RGB(30, 30, 200)},       {COLOUR_TANGENT_HANDLE, RGB(90, 90, 220)},

@@ -8,6 +8,7 @@
 
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/fields.h"
+#include "platform/windows/control_look.h"
 #include "platform/windows/control_procedures.h"
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
@@ -165,4 +166,13 @@ LRESULT ISpinnerControl::Handle(unsigned message, WPARAM, LPARAM lParam) {
             return 1;
         default: return 0;
     }
+}
+
+void ISpinnerControl::Paint(HDC dc, const RECT& area) {
+    const int middle = (area.top + area.bottom) / 2, centre = (area.left + area.right) / 2;
+    const COLORREF colour = IsEnabled() ? markColour : disabledColour;
+    DrawBox(dc, {area.left, area.top, area.right, middle + 1}, IsEnabled() ? buttonColour : panelColour);
+    DrawBox(dc, {area.left, middle, area.right, area.bottom}, IsEnabled() ? buttonColour : panelColour);
+    DrawArrow(dc, centre, (area.top + middle) / 2, true, colour);
+    DrawArrow(dc, centre, (middle + area.bottom) / 2, false, colour);
 }

@@ -38,6 +38,7 @@ class ISpinnerControl : public CustomControl {
 
   protected:
     LRESULT Handle(unsigned message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(HDC dc, const RECT& area) override;
 
   private:
     bool IsWhole() const;

@@ -1,19 +1,53 @@
 // What the user sees of an embedded track view, and does in it.
 #include <algorithm>
+#include <cmath>
+#include <cstdio>
 
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/track_view/drawn_picture.h"
 #include "platform/host/track_view/track_sets.h"
 #include "platform/host/track_view/track_view.h"
+#include "platform/windows/control_look.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"
 
 namespace {
 
-constexpr int MARGIN = 16;  // pixels around the curves
+// Pixels around the curves: for their title, and for the scales of value and time.
+constexpr RECT MARGINS{40, 36, 16, 18};
 constexpr int WHEEL_ROWS = 3;
+
+// The smallest of 1, 2, 5, 10, 20, ... that is no smaller.
+double RoundStep(double least) {
+    const double power = std::pow(10.0, std::floor(std::log10(least)));
+    for (const double step : {power, 2 * power, 5 * power})
+        if (step >= least * 0.999) return step;
+    return 10 * power;
+}
+
+// Lines across the graph at round numbers between two values. placeOf tells where a value lies.
+template <class PlaceOf>
+void DrawScale(HDC dc, const RECT& graph, bool isUpright, double from, double to, double step, PlaceOf placeOf) {
+    constexpr COLORREF LINE = RGB(186, 186, 186), TEXT = RGB(80, 80, 80);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, TEXT);
+    for (double n = std::ceil(from / step - 0.001); n * step <= to + step * 0.001; ++n) {
+        const int place = placeOf(n * step);
+        const POINT line[] = {{isUpright ? MARGINS.left : place, isUpright ? place : MARGINS.top / 2},
+                              {isUpright ? graph.right : place, isUpright ? place : graph.bottom - MARGINS.bottom + 2}};
+        DrawLines(dc, line, 2, LINE);
+        char text[32];
+        std::snprintf(text, sizeof text, "%g", n * step + 0.0);
+        const SIZE size = DLGetTextExtent(dc, text);
+        if (isUpright)
+            DLTextOut(dc, std::max<int>(MARGINS.left - 4 - size.cx, 1), place - size.cy / 2, text);
+        else
+            DLTextOut(dc, place - size.cx / 2, graph.bottom - size.cy - 1, text);
+    }
+}
 
 // All of them to one scale, as high and wide as they fit.
 void PaintCurves(const std::vector<Control*>& tracks, HDC dc, const RECT& graph) {
@@ -27,14 +61,23 @@ void PaintCurves(const std::vector<Control*>& tracks, HDC dc, const RECT& graph)
         high = drawn.empty() ? to : std::max(high, to);
         drawn.push_back(track);
     }
-    const int width = graph.right - 2 * MARGIN, height = graph.bottom - 2 * MARGIN;
-    if (width <= 0 || height <= 0) return;
-    const float timeZoom = float(width / double(std::max<int64_t>(range.Length(), 1)));
-    const float valueZoom = float(height) / std::max(high - low, 0.001f);
-    const int timeScroll = int(double(range.Start()) * timeZoom) - MARGIN,
-              valueScroll = MARGIN - int(double(low) * valueZoom);
+    const int width = graph.right - MARGINS.left - MARGINS.right,
+              height = graph.bottom - MARGINS.top - MARGINS.bottom;
+    if (drawn.empty() || width <= 0 || height <= 0) return;
+    const double timeZoom = width / double(std::max<int64_t>(range.Length(), 1));
+    const double valueZoom = height / std::max<double>(high - low, 0.001);
+    const int timeScroll = int(double(range.Start()) * timeZoom) - MARGINS.left,
+              valueScroll = MARGINS.bottom - int(double(low) * valueZoom);
+
+    constexpr int FRAME_DISTANCE = 60, VALUE_DISTANCE = 30;  // pixels between two lines at least
+    const double frame = GetTicksPerFrame();
+    DrawScale(dc, graph, false, range.Start() / frame, range.End() / frame,
+              std::max(RoundStep(FRAME_DISTANCE / (timeZoom * frame)), 1.0),
+              [&](double at) { return int(at * frame * timeZoom) - timeScroll; });
+    DrawScale(dc, graph, true, low, std::max<double>(high, low + 0.001), RoundStep(VALUE_DISTANCE / valueZoom),
+              [&](double at) { return graph.bottom - valueScroll - int(at * valueZoom); });
     for (Control* track : drawn) {
-        track->PaintFCurves(PlainDimension(), dc, graph, graph, timeZoom, timeScroll, valueZoom, valueScroll,
+        track->PaintFCurves(PlainDimension(), dc, graph, graph, float(timeZoom), timeScroll, float(valueZoom), valueScroll,
                             CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
     }
 }
@@ -64,7 +107,7 @@ void TrackView::Paint() {
         const RECT line{0, top, names.right, top + TRACK_LINE_HEIGHT};
         if (!shown[row].Get()) continue;
         if (isSelected(shown[row].Get()))
-            FillRect(dc, &line, static_cast<HBRUSH>(GetStockObject(LTGRAY_BRUSH)));
+            DrawBox(dc, line, selectedColour, selectedColour);
         DLTextOut(dc, line.left + 3, line.top + 2, shownNames[row].c_str());
     }
     if (area.right > names.right) {

@@ -250,8 +250,7 @@ TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
             EXPECT_TRUE(User::Press(dialog, display_preferences::HideSteps));
             EXPECT_TRUE(User::Select(dialog, display_preferences::PlayedRigs, {1}));
             EXPECT_TRUE(User::Press(dialog, display_preferences::StopPlaying));
-            if (const char* folder = std::getenv("PICTURES"))
-                User::SavePicture(dialog, std::string(folder) + "/preferences.png");
+            Picture(dialog, "preferences");
             User::Press(dialog, button);
         });
         ASSERT_TRUE(Press(Preferences));

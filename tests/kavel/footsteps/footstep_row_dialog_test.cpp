@@ -33,8 +33,7 @@ class RowDialog : public PanelTest {
 TEST_F(RowDialog, CreatesWhatItShows) {
     KavMaster& rig = MakeRig();
     InDialog(rig, [&](HWND dialog) {
-        if (const char* folder = std::getenv("PICTURES"))
-            User::SavePicture(dialog, folder + std::string("/row.png"));
+        Picture(dialog, "row");
         EXPECT_FALSE(User::Press(dialog, AtEnd)) << "there is nothing to append to";
         const float length = ReadSpinner(dialog, LengthSpinner1),
                     ground = ReadSpinner(dialog, GroundSpinner1);

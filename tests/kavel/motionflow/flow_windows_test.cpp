@@ -70,10 +70,6 @@ class FlowWindows : public PanelTest {
         return text;
     }
     POINT Centre(int clip) { return GetClipCentre(*flow.GetSnippet(clip)); }
-    void Save(HWND window, const char* name) {
-        if (const char* folder = std::getenv("PICTURES"))
-            User::SavePicture(window, folder + ("/" + std::string(name)) + ".png");
-    }
 
     KavMaster& rig;
     MoFlow& flow;
@@ -116,7 +112,7 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     Mouse({Centre(Walk), Centre(Run)});
     Mouse({Centre(Run), Centre(Turn)});
     ASSERT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
-    Save(graph, "graph_linked");
+    Picture(graph, "graph_linked");
     theHold.Undo();
     EXPECT_FALSE(flow.GetSnippet(Run)->IsChild(flow.GetSnippet(Turn)));
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
@@ -134,8 +130,8 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     ASSERT_EQ(Rows(), 4);
     EXPECT_TRUE(flow.GetSnippet(Turn)->IsChild(flow.GetSnippet(Turn))) << "made for the script";
     EXPECT_GT(core->GetAnimEnd(), 3 * 80 * 160);
-    Save(page, "page");
-    Save(graph, "graph_script");
+    Picture(page, "page");
+    Picture(graph, "graph_script");
 
     ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {1}));
     ASSERT_TRUE(User::Press(page, motion_flow_page::CutItems));
@@ -217,7 +213,7 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     const int start = flow.activeScript->items[1].startTime;
     for (int end : {0, 1}) {
         core->SetTime(start + end * (transition.length - 160));
-        Save(editor, end ? "transition_end" : "transition_start");
+        Picture(editor, end ? "transition_end" : "transition_start");
         ViewExp* view = core->ActiveView();
         ASSERT_TRUE(flow.DrawTransitionGhosts(core->GetTime(), view));
         core->ReleaseView(view);
@@ -301,7 +297,7 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     rightClick({(from.x + to.x) / 2, (from.y + to.y) / 2});
     const HWND editor = GetTransitionEditor().window;
     ASSERT_TRUE(editor);
-    Save(editor, "transition_of_graph");
+    Picture(editor, "transition_of_graph");
     EXPECT_FALSE(User::Press(editor, transition_editor::NextTransition))
         << "no place in the script was chosen";
     const int length = walk.transitions[0]->length;
@@ -314,7 +310,7 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
     EXPECT_FALSE(GetTransitionEditor().window || GetClipDialog().window || GetGraphWindow().window);
     EXPECT_FALSE(User::Press(page, motion_flow_page::DeleteScript));
-    Save(page, "page_editing");
+    Picture(page, "page_editing");
     ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
     EXPECT_FALSE(flow.editing);
 }
@@ -360,7 +356,7 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     Mouse({{10, 10}, {100, 30}, {380, 120}});  // a frame around two clips and the arrow between them
     EXPECT_EQ(flow.NumSelSnippets(), 2);
     EXPECT_TRUE(walk.transitions[0]->selected);
-    Save(graph, "graph_selected");
+    Picture(graph, "graph_selected");
     User::AnswerBox(IDCANCEL);
     ASSERT_TRUE(User::Press(graph, graph_window::Delete));
     EXPECT_EQ(flow.NumSnippets(), 3) << "a script plays them";
@@ -374,11 +370,11 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsUsable());
     Mouse({Centre(Turn)});
     ASSERT_TRUE(User::Press(graph, graph_window::Fit));
-    Save(graph, "graph_fitted");
+    Picture(graph, "graph_fitted");
     ASSERT_TRUE(User::Press(graph, graph_window::RandomStarts));
     Mouse({Centre(Walk)});
     EXPECT_TRUE(flow.GetSnippet(Walk)->randomStart);
-    Save(graph, "graph_random");
+    Picture(graph, "graph_random");
 }
 
 }  // namespace

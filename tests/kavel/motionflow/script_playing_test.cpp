@@ -195,10 +195,26 @@ TEST_F(ScriptPlaying, KeepsStandingFeetInPlaceFromRunToWalkAndBack) {
         }
 }
 
+// Bodies stand higher in a walk than in a run.
+TEST_F(ScriptPlaying, StaysOnTheGroundWhereClipsAreCutTogether) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    const auto lowestFoot = [&] {
+        float lowest = 100;
+        for (int t = 0; t <= flow.GetEndFrame(); t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg}) lowest = std::min(lowest, Place(rig, leg, 2, t).z);
+        return lowest;
+    };
+    const float blended = lowestFoot();
+    for (int item : {0, 1}) flow.activeScript->GetTransitionFrom(item)->tranInfos[0].length = 0;
+    EXPECT_NEAR(lowestFoot(), blended, 1.5f);
+}
+
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {
         KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+        if (inEveryFrame) rig.CreateLayer(1, "over");
         MoFlow& flow = *rig.sources.moflow;
         std::vector<Point3> played;
         for (int t = 0; t <= flow.GetEndFrame(); t += 160)

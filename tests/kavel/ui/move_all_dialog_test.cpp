@@ -23,7 +23,7 @@ TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
     ASSERT_TRUE(Press(main_page::MoveAllMode));
     const HWND window = User::Find(move_all_dialog::Dialog);
     ASSERT_TRUE(window);
-    if (const char* folder = std::getenv("PICTURES")) User::SavePicture(window, folder + std::string("/move_all.png"));
+    Picture(window, "move_all");
     const auto place = [&] { return GetPlacement(*rig.records.record); };
     const auto comPlace = [&] { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation(); };
     const Point3 start = comPlace();

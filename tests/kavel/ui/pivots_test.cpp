@@ -89,8 +89,7 @@ TEST_F(Pivots, AreChosenBesideIt) {
         PivotFloater::OpenFor(rig);
         const HWND window = User::Find(pivots_window::Dialog);
         ASSERT_TRUE(window);
-        if (const char* folder = std::getenv("PICTURES"))
-            User::SavePicture(window, folder + std::string("/pivots_") + picture + ".png");
+        Picture(window, std::string("pivots_") + picture);
         ASSERT_TRUE(User::Press(window, pivots_window::Digit2Joint1));
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), GetDigitPivotIndex(rig, part, 1, 0));
         ASSERT_TRUE(User::Press(window, pivots_window::Sole1));

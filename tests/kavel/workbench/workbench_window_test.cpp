@@ -35,15 +35,10 @@ using namespace analyse_page;
 
 constexpr int kHand = 3;
 
-// To look at: PICTURES names a folder.
-void Picture(const char* name) {
-    if (const char* folder = std::getenv("PICTURES"))
-        User::SavePicture(workbenchWindow.window, std::string(folder) + "/" + name + ".png");
-}
-
 class Workbench : public RigTest {
   protected:
     Workbench() { curveDisplay = {}; }
+    static void Picture(const char* name) { HostTest::Picture(workbenchWindow.window, name); }
     ~Workbench() override {
         curveDisplay = {};
         workbenchWindow.panelsHidden = false;
@@ -404,8 +399,7 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
         User::InDialog(add_extra_track_dialog::Dialog, [again](HWND dialog) {
             User::Select(dialog, add_extra_track_dialog::ClassList, {0});
             if (again) User::Press(dialog, add_extra_track_dialog::AddsAgain);
-            if (const char* folder = std::getenv("PICTURES"))
-                User::SavePicture(dialog, std::string(folder) + "/picker.png");
+            HostTest::Picture(dialog, "picker");
             User::Press(dialog, 1);
         });
         EXPECT_TRUE(User::Press(panel, extra_track_panel::AddRotation));

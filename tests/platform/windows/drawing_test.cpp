@@ -140,11 +140,15 @@ TEST(Drawing, TextIsAsWideAsItsMeasure) {
     EXPECT_NE(GetPixel(canvas.dc, size.cx - 1, size.cy - 1), white);
     EXPECT_EQ(GetPixel(canvas.dc, size.cx, 0), white);
     EXPECT_EQ(GetPixel(canvas.dc, 0, size.cy), white);
-    SIZE one;
-    GetTextExtentPoint32(canvas.dc, "M", 1, &one);
-    EXPECT_EQ(size.cx, 3 * one.cx);
-    const int stop = 5 * one.cx;
-    EXPECT_EQ(LOWORD(GetTabbedTextExtent(canvas.dc, "ab\tc", 4, 1, &stop)), 6 * one.cx);
+    SIZE one, sum = {};
+    for (const char* character : {"\xC3\xA9", "M", "\xE2\x82\xAC"}) {
+        GetTextExtentPoint32(canvas.dc, character, -1, &one);
+        sum.cx += one.cx;
+    }
+    EXPECT_EQ(size.cx, sum.cx);
+    GetTextExtentPoint32(canvas.dc, "c", 1, &one);
+    const int stop = 50;
+    EXPECT_EQ(LOWORD(GetTabbedTextExtent(canvas.dc, "ab\tc", 4, 1, &stop)), 50 + one.cx);
 }
 
 TEST(Drawing, ObjectsSurviveWhileSelectedAndStockObjectsAlways) {
@@ -165,17 +169,19 @@ TEST(Drawing, ObjectsSurviveWhileSelectedAndStockObjectsAlways) {
 }
 
 TEST(ImageList, CutsStripsAndDrawsThroughTheMask) {
-    HMODULE library = LibraryOf("strip 1 2 9x9 4\n");
-    HIMAGELIST list = ImageList_Create(9, 9, ILC_COLOR24 | ILC_MASK, 1, 1);
+    HMODULE library = LibraryOf("shape left \"fill 0,0 8,0 8,16 0,16\"\nstrip 1 2 8x8 4\n  image 2 \"<left\"\n");
+    HIMAGELIST list = ImageList_Create(8, 8, ILC_COLOR24 | ILC_MASK, 1, 1);
     HBITMAP images = LoadBitmap(library, 1), mask = LoadBitmap(library, 2);
     EXPECT_EQ(ImageList_Add(list, images, mask), 0);
     EXPECT_EQ(ImageList_Add(list, images, nullptr), 4);
     DeleteObject(images);
     DeleteObject(mask);
     EXPECT_EQ(ImageList_GetImageCount(list), 8);
-    Canvas canvas(9, 9);
-    EXPECT_TRUE(ImageList_Draw(list, 3, canvas.dc, 0, 0, ILD_NORMAL));
-    EXPECT_EQ(canvas.Rows().substr(0, 10), "#########\n");
+    Canvas canvas(8, 8);
+    EXPECT_TRUE(ImageList_Draw(list, 2, canvas.dc, 0, 0, ILD_NORMAL));
+    EXPECT_EQ(canvas.Rows().substr(0, 9), "....####\n");
+    EXPECT_TRUE(ImageList_Draw(list, 3, canvas.dc, 0, 0, ILD_NORMAL)) << "the greyed one";
+    EXPECT_NE(GetPixel(canvas.dc, 7, 0), 0u);
     EXPECT_FALSE(ImageList_Draw(list, 8, canvas.dc, 0, 0, ILD_NORMAL));
     ImageList_RemoveAll(list);
     EXPECT_EQ(ImageList_Add(list, canvas.bitmap, nullptr), 0);

@@ -1,0 +1,86 @@
+#include "kavel/files/possible_numbers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+#include <span>
+
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+namespace {
+
+// Farther away single numbers are too coarse for any motion.
+bool IsPossible(double value) {
+    constexpr double FARTHEST = 1e7;
+    return std::abs(value) <= FARTHEST;  // neither is what is no number
+}
+
+bool IsPossible(const Point& place) {
+    return IsPossible(place.x) && IsPossible(place.y) && IsPossible(place.z);
+}
+
+bool ArePossible(std::span<const float> values) {
+    return std::ranges::all_of(values, [](float value) { return IsPossible(value); });
+}
+
+bool IsPossible(const LimbKeyRecord& key) {
+    const bool isHeld = key.ikSpace == kObjectSpace && key.ikBlend > 0;
+    return IsPossible(key.endPosition) && ArePossible(key.joint) &&
+           (!isHeld || (IsPossible(key.ikTarget) && IsPossible(key.firstPivot)));
+}
+
+bool IsPossible(const DigitChain& digit) {
+    return std::ranges::all_of(digit.links, [](const DigitLink& link) {
+        return IsPossible(link.length) && IsPossible(link.width) && IsPossible(link.depth);
+    });
+}
+
+bool IsPossible(const LimbRecord& limb) {
+    return ArePossible(limb.linkLength) && ArePossible(limb.hand.size) && ArePossible(limb.baseSize) &&
+           IsPossible(limb.heightOffset) && IsPossible(limb.legOffset) && IsPossible(limb.baseOffset) &&
+           IsPossible(limb.linkWorld[0].origin) && IsPossible(limb.second) &&
+           std::ranges::all_of(limb.hand.digits, [](const DigitChain& digit) { return IsPossible(digit); }) &&
+           std::ranges::all_of(limb.keys.records, [](const LimbKeyRecord& key) { return IsPossible(key); });
+}
+
+bool IsPossible(const ChainRecord& chain) {
+    return std::ranges::all_of(std::span(chain.entries, std::size_t(std::max(chain.entryCount, 0))),
+                               [](const ChainLinkEntry& entry) { return IsPossible(entry.length); });
+}
+
+bool IsPossible(const FootprintTrack& footsteps) {
+    return std::ranges::all_of(footsteps.matrices,
+                               [](const Matrix3& step) {
+                                   const Point3 place = step.Translation();
+                                   return IsPossible(place.x) && IsPossible(place.y) && IsPossible(place.z);
+                               }) &&
+           IsPossible(footsteps.refHeight) && IsPossible(footsteps.refLegLength) &&
+           IsPossible(footsteps.refGravity);
+}
+
+bool HasPossibleLayer(const SkeletonRecord& layer) {
+    const auto isPossible = [](const auto& part) { return IsPossible(part); };
+    return IsPossible(layer.comMatrix.origin) && IsPossible(layer.horizontalSecond.position) &&
+           IsPossible(layer.balanceVector) && IsPossible(layer.headAttach) && IsPossible(layer.gravity) && ArePossible(layer.pelvisDims) && IsPossible(layer.footsteps) &&
+           std::ranges::all_of(layer.Legs(), isPossible) && std::ranges::all_of(layer.Arms(), isPossible) &&
+           std::ranges::all_of(std::initializer_list<const ChainRecord*>{&layer.spine, &layer.neck, &layer.tail},
+                               [](const ChainRecord* chain) { return IsPossible(*chain); }) &&
+           std::ranges::all_of(layer.horizontalKeys.records,
+                               [](const HorizontalKeyRecord& key) { return IsPossible(key.position); }) &&
+           std::ranges::all_of(layer.verticalKeys.records, [](const VerticalKeyRecord& key) {
+               return IsPossible(key.comHeight) && IsPossible(key.height);
+           });
+}
+
+}  // namespace
+
+bool HasPossibleNumbers(const SkeletonRecord& rig) {
+    for (const SkeletonRecord& layer : LayersOf(rig))
+        if (!HasPossibleLayer(layer)) return false;
+    return true;
+}
+
+}  // namespace kavel
