@@ -166,7 +166,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
-    LiftSwingingFeet(record, 0, record.motionEndFrame, kNoticeableDepth);
+    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 

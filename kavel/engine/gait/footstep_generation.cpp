@@ -196,7 +196,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
     if (whole) {
         AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
         ShapeSwingLegKeys(record);
-        LiftSwingingFeet(record, 0, record.motionEndFrame, 0.1f * kSwingClearance);
+        LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::New);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
         if (record.tailExists) GenerateTailSwayKeys(record);
     } else if (!record.verticalKeys.records.empty()) {

@@ -54,7 +54,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
             AdaptMotionToFootsteps(record, from, to);
         else
             RecomputeFootstepMotion(record, false, from, to);
-        LiftSwingingFeet(record, from, to, kNoticeableDepth);
+        LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);
 }

@@ -30,6 +30,8 @@ namespace {
 
 constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
 constexpr int kSwingSamples = 40;         // between two keys, at most
+constexpr int kRoomFrames = 4;
+constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -91,14 +93,15 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, float allowed) {
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
-    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), 2 * frame);
+    const bool isNew = swings == Swings::New;
+    const int step = std::max(RoundToFrame((to - from) / kSwingSamples), isNew ? 2 * frame : frame);
     const float clearance = kSwingClearance * leg.totalLength;
     int deepest = -1;
-    float depth = allowed * leg.totalLength;
+    float depth = (isNew ? 0.1f : 0.2f) * clearance;
     for (int time = from; time < to;) {
         time = std::min(time + step, to);
         if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
@@ -116,7 +119,9 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, float 
             deepest = time;
     }
     DepthOfFoot(record, side, deepest);
-    Point up = {0, depth + clearance, 0, 0};
+    // Just before and after a step it has no time to rise further.
+    const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
+    Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
     const Matrix inverse = InverseRigid(leg.linkWorld[4]);
     up = inverse * up;
     leg.current.endPosition += up;
@@ -303,7 +308,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     }
 }
 
-void LiftSwingingFeet(SkeletonRecord& record, int start, int end, float depth) {
+void LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
@@ -311,7 +316,7 @@ void LiftSwingingFeet(SkeletonRecord& record, int start, int end, float depth) {
         for (int k = int(list.records.size()) - 2; k >= 0; --k) {
             const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
             if (to <= start || from >= end) continue;
-            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, depth);)
+            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings);)
                 ++lifts;
         }
     }

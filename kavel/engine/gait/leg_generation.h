@@ -26,18 +26,16 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to);
 
 // All leg keys.
 void ShapeSwingLegKeys(SkeletonRecord& record);  // feet that swing are lifted, the more the faster
-
-constexpr float kNoticeableDepth = 0.01f;  // what an edit may leave, so that swings stay as they were shaped
-constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
-
-// Feet that would pass through the ground between two times, deeper than the given part of the leg's length.
-// A swing may get a key for that.
-void LiftSwingingFeet(SkeletonRecord& record, int from, int to, float depth);
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to);
 void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode);
 void CurlToesForLowFeet(SkeletonRecord& record);
 void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 void FlipLegKeysToKneeDirection(SkeletonRecord& record);
+
+// Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
+// swings as they were shaped, unless a foot plainly sinks.
+enum class Swings { New, Edited };
+void LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);
