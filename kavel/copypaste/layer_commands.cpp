@@ -22,7 +22,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -71,10 +70,8 @@ void KeepFollowingIKObjects(KavMaster& master) {
 }
 
 void RefreshAfterLayerEdit(KavMaster& master) {
-    InvalidatePart(master, part::Horizontal, 0);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
-    UpdateSelectedTrajectories(master);
 }
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
@@ -110,8 +107,6 @@ void TellLayersChanged(KavMaster& master) {
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
     NotifyAllControllersChanged(master);
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     Redraw();
 }
 

@@ -46,9 +46,9 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -294,7 +294,6 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
         RefreshWorkbenchCurves(master);
-        UpdateTrajectoriesAroundTime(master, now);
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
@@ -310,7 +309,6 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -359,7 +357,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     ResizePartTrackToStructure(record, part.target);
     const bool isOtherMode =
         mode != GetPartRotationSettings(record, part.target, &newOrder) || order != newOrder;
-    InvalidatePartCurves(master, part.target, isOtherMode);
+    if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
 bool Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {

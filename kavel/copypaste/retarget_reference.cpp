@@ -24,7 +24,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/hold.h"
@@ -106,8 +105,6 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
     }
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Horizontal, 0);
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     UpdateLayersRollout(rig);
     return 1;

@@ -19,12 +19,10 @@ enum DisplayKind { SHOWS_POSITION = 2, SHOWS_ROTATION = 3, SHOWS_FLOAT = 4, SHOW
 
 class TVBaseCurve {
   public:
-    explicit TVBaseCurve(KavSlaveControl* controller) : controller(controller) { ++count; }
-    virtual ~TVBaseCurve() { --count; }
+    explicit TVBaseCurve(KavSlaveControl* controller) : controller(controller) {}
+    virtual ~TVBaseCurve() = default;
     TVBaseCurve(const TVBaseCurve&) = delete;
     TVBaseCurve& operator=(const TVBaseCurve&) = delete;
-
-    static inline int count = 0;       // of all rigs
 
     KavSlaveControl* controller;       // whose track it shows; it owns the handler, so it lives longer
     std::string label;                 // empty: none
@@ -58,10 +56,10 @@ class TVBaseCurve {
         return CurveRequests::EXPRESSION_NO_KEY;
     }
 
-    // Keys are dragged in time; the arguments are those of TVCurveHandler.
+    // Keys are dragged in time.
     virtual void MapKeys(TimeMap& map, unsigned flags) {}
     virtual void SnapshotKeyValues() {}
-    virtual void OnKeyChanged(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast) = 0;
+    virtual void OnKeysMapped() {}
 
     // Selection. Code 0 is the whole key, 1 to 3 its x, y and z, above 100 a handle of the edited range.
     virtual void SelectKey(int t, int code) {}

@@ -4,15 +4,14 @@
 
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_factory.h"
+#include "kavel/curves/curve_sampling.h"
 #include "kavel/curves/curve_texts.h"
-#include "kavel/curves/curve_undo.h"
 #include "kavel/curves/ghost_curves.h"
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/notification_state.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/core/core_interface.h"
@@ -41,7 +40,6 @@ TVCurveHandler::TVCurveHandler(KavSlaveControl* controller) {
 
 TVCurveHandler::~TVCurveHandler() {
     DeleteAllRefsFromMe();
-    if (undoRecord) undoRecord->EndHold();
 }
 
 // ---- The curve.
@@ -67,6 +65,19 @@ void TVCurveHandler::SetCurve(std::unique_ptr<TVBaseCurve> made) {
     changedTimes.clear();
     TellChanged(controller);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TVCurveHandler::MarkStale() {
+    DropShownGhost();
+    state = SAMPLES_STALE;
+    changedTimes.clear();
+}
+
+void TVCurveHandler::MarkStale(const ChangedTimes& stretches) {
+    DropShownGhost();
+    if (state == SAMPLES_STALE) return;
+    state = SAMPLES_STALE_AT_TIMES;
+    MergeChangedIntervals(changedTimes, stretches);
 }
 
 void TVCurveHandler::RefreshCurveLabel() {
@@ -136,6 +147,15 @@ void TVCurveHandler::SnapshotKeyValues() {
     if (curve) curve->SnapshotKeyValues();
 }
 
+void TVCurveHandler::OnKeysMoved(int from, int to) {
+    DeleteGhostCurve();
+    if (curve) curve->RetimeSelectedKey(from, to);
+}
+
+void TVCurveHandler::OnKeysMapped() {
+    if (curve) curve->OnKeysMapped();
+}
+
 int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint,
                                  float timeZoom, int timeScroll, float valueZoom, int valueScroll,
                                  unsigned flags) {
@@ -143,6 +163,8 @@ int TVCurveHandler::PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& 
     const CurveView view{dimension, graph, timeZoom, timeScroll, valueZoom, valueScroll};
     bool isDrawn = true;
     if (curve) {
+        MarkChangedMotion(*controller);
+        isGhostShown = ghost != nullptr;
         if (ghost) isDrawn = ghost->Draw(view, dc);
         // A paint may ask for the samples of the whole rig, and so replace this very curve.
         isDrawn = curve->Paint(view, dc, paint, flags) && isDrawn;
@@ -212,14 +234,6 @@ ReferenceTarget* TVCurveHandler::GetReference(int i) {
 
 void TVCurveHandler::SetReference(int i, ReferenceTarget* target) {
     if (i == 0) controller = static_cast<KavSlaveControl*>(target);
-}
-
-int TVCurveHandler::NotifyRefChanged(Interval, ReferenceTarget*, unsigned part, int message) {
-    if (message == MESSAGE_CHANGED && part == PART_VALUE && !suspendNotify && !notificationState.notifying) {
-        if (controller && controller->master && controller->master->GetNode(part::Horizontal, 0))
-            Invalidate();
-    }
-    return REFERENCE_SUCCEEDED;
 }
 
 }  // namespace kavel

@@ -1,14 +1,13 @@
 // The function curves of one track of a rig, as the host's curve editor and the workbench show them. One for
 // each node controller, which owns it and hands it the requests of the host.
 //
-// The handler knows which times of the track are stale. Who edits keys marks them, here and in every track
-// whose curve follows; the next paint or question samples just these.
+// Nobody tells it of edits. Before a paint or a question the rig's samples are compared with its motion, and
+// what has changed is sampled anew: see rig_sample_cache.h.
 #pragma once
 
 #include <memory>
-#include <vector>
 
-#include "kavel/curves/changed_times.h"
+#include "kavel/engine/keys/changed_times.h"
 #include "platform/host/scene/references.h"
 #include "platform/host/track_view/track_requests.h"
 
@@ -18,7 +17,6 @@ class TimeMap;
 
 namespace kavel {
 
-class BaseCurveUndoRedo;
 class GhostCurve;
 class KavSlaveControl;
 class OurBaseAnalysis;
@@ -35,10 +33,11 @@ class TVCurveHandler : public ReferenceMaker {
     ~TVCurveHandler() override;
 
     KavSlaveControl* controller = nullptr;  // reference 0, only watched
-    bool suspendNotify = false;             // the controller tells of its own edit: the curve stays
 
     int state = SAMPLES_STALE;
     ChangedTimes changedTimes;  // what is stale at SAMPLES_STALE_AT_TIMES; may reach beyond the track
+    void MarkStale();           // all of it
+    void MarkStale(const ChangedTimes& stretches);
 
     // The curve of what the workbench shows; null where the track has none.
     TVBaseCurve* GetCurve() const { return curve.get(); }
@@ -49,7 +48,7 @@ class TVCurveHandler : public ReferenceMaker {
     bool HasPendingEdit() const;  // a value curve was edited, and its drag has not ended
 
     // What is drawn behind and over the curve.
-    void CreateGhostCurves();  // of the curve as it is now, until the next edit
+    void CreateGhostCurves();  // of the curve as it was last shown, until the next edit
     void DeleteGhostCurve();
     OurBaseAnalysis* GetAnalysisResult() const { return analysisResult.get(); }
     void SetAnalysisResult(std::unique_ptr<OurBaseAnalysis> result);  // null: none from now on
@@ -60,16 +59,6 @@ class TVCurveHandler : public ReferenceMaker {
     void SetReferenceSpace(PositionReferenceMode mode, INode* node);
     PositionReferenceMode GetPositionReferenceMode() const { return posRefMode; }
 
-    // Keys were changed at these times. What they shape is stale from now on, also in the tracks that follow
-    // this one unless `propagate` is off. An open hold takes a record, so that undo and redo make the same
-    // times stale. False: all of it was stale already.
-    void Invalidate(bool propagate = true);
-    bool InvalidateKeyAt(int t, bool propagate = true);
-    bool InvalidateKeys(const Interval& range, bool propagate = true);
-    bool InvalidateRanges(const ChangedTimes& ranges, bool propagate = true);
-    void InvalidateSelectedKeys(bool propagate = true);
-    void InvalidateSpanFromTime(int t, bool towardEnd);
-
     // Keys as the curve shows them. Code 0 is the whole key, 1 to 3 one component of it, above 100 a handle.
     void SelectCurveKey(int t, int code = 0);
     void DeselectCurveKey(int t, int code = 0);
@@ -78,13 +67,12 @@ class TVCurveHandler : public ReferenceMaker {
     void ClearRangeHandles();
 
     // Keys are dragged in time. A selected handle of a range moves alone, through MapKeys. Else the curve
-    // stores its values before, and hears afterwards through which track the keys went, whether unselected
-    // keys slid along, where the earliest was, and in which order they went.
+    // stores its values before, and hears of each step.
     bool IsRangeHandleSelected() const;
     void MapKeys(TimeMap& map, unsigned flags);
     void SnapshotKeyValues();
     void OnKeysMoved(int from, int to);
-    void OnKeysMapped(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast);
+    void OnKeysMapped();
 
     // Requests of the curve editor, as the controller gets them.
     int PaintFCurves(ParamDimension* dimension, HDC dc, const RECT& graph, const RECT& paint, float timeZoom,
@@ -104,17 +92,9 @@ class TVCurveHandler : public ReferenceMaker {
     int NumRefs() override { return 1; }
     ReferenceTarget* GetReference(int i) override;
     void SetReference(int i, ReferenceTarget* target) override;
-    int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
   private:
-    friend class BaseCurveUndoRedo;
-
-    std::vector<TVCurveHandler*> CollectDependents() const;  // the tracks that follow this one
-    void MarkStale();
-    bool MarkStale(const ChangedTimes& stretches);
-    void MarkFollowersStale(const ChangedTimes& stretches);
-    // The hold's record; null while nothing is recorded, or nobody shows what changed.
-    BaseCurveUndoRedo* RecordForUndo();
+    void DropShownGhost();
 
     std::unique_ptr<TVBaseCurve> curve;
     struct {
@@ -122,13 +102,11 @@ class TVCurveHandler : public ReferenceMaker {
         bool isEuler = false;
     } shown;  // for which the curve was made
     std::unique_ptr<GhostCurve> ghost;
+    bool isGhostShown = false;  // what has changed before was the edit that it belongs to
     std::unique_ptr<OurBaseAnalysis> analysisResult;
 
     PositionReferenceMode posRefMode = POSITION_FROM_RIG_ROOT;
     WeakReference posRefNode;
-
-    ChangedTimes movedTimes;                  // keys were dragged from and to here; the drag goes on
-    BaseCurveUndoRedo* undoRecord = nullptr;  // the hold's; null again when the hold ends
 };
 
 }  // namespace kavel

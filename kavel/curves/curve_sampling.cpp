@@ -149,6 +149,7 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
     bool isAnyWhole = false;
     const bool needsPostures = curveDisplay.curveKind == CURVES_POSITION;
     if (needsPostures && !MayPoseRig(master)) return;  // they stay stale
+    master.evaluation.curveRegistry->MarkChangedMotion();
     for (KavSlaveControl* track : tracks) {
         if (!track->curveHandler || !GetSamplesOf(*track)) continue;
         const bool wasWhole = track->curveHandler->state == SAMPLES_STALE;
@@ -164,7 +165,7 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
         const QuietEdit quiet;
         std::optional<ShownPose> shown;
         if (needsPostures) {
-            shown.emplace(master);
+            shown.emplace(master).PoseByKeys();
             SamplePlacesOfNodes(stale);
         }
         for (const auto& [track, stretches] : stale)
@@ -220,13 +221,17 @@ bool PrepareIncrementalSampling(TVCurveHandler& handler) {
     if (hasMovedStart) {
         samples->positions.MoveStart(range.Start());
         samples->rotations.MoveStart(range.Start());
-        handler.InvalidateKeys(Span(range.Start(), former.Start()));
+        handler.MarkStale({Span(range.Start(), former.Start())});
     } else {
         samples->positions.MoveEnd(range.End());
         samples->rotations.MoveEnd(range.End());
-        handler.InvalidateKeys(Span(range.End(), former.End()));
+        handler.MarkStale({Span(range.End(), former.End())});
     }
     return false;
+}
+
+void MarkChangedMotion(KavSlaveControl& track) {
+    if (track.master && track.master->records.record) track.master->evaluation.curveRegistry->MarkChangedMotion();
 }
 
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks) {

@@ -23,6 +23,9 @@ Interval GetCurveTimeRange(KavSlaveControl& track);
 // moved at one end.
 bool PrepareIncrementalSampling(TVCurveHandler& handler);
 
+// Marks what the rig's motion has made stale since the last time, on all its curves.
+void MarkChangedMotion(KavSlaveControl& track);
+
 // The tracks that are selected in a track view or shown in the workbench, or all of the rig.
 void RebuildRigCurveSamples(RigSampleCache& cache, bool allTracks = false);
 void RebuildCurveSamplesForList(RigSampleCache& cache, const std::vector<KavSlaveControl*>& tracks);

@@ -58,6 +58,7 @@ void BasicFloatCurve::RebuildSamples() {
 
 void BasicFloatCurve::RefreshAfterEdit() {
     TVCurveHandler& handler = *controller->curveHandler;
+    MarkChangedMotion(*controller);
     if (!PrepareIncrementalSampling(handler)) changed = handler.changedTimes;
     ResampleTrack(*controller);
     changed.clear();
@@ -95,17 +96,6 @@ int BasicFloatCurve::GetExtents(float& low, float& high) {
 
 std::unique_ptr<GhostCurve> BasicFloatCurve::MakeGhost() const {
     return std::make_unique<GhostCurveFloatVal>(values, start, step);
-}
-
-// ---- Its keys are moved elsewhere.
-
-void BasicFloatCurve::MoveValues(ParamDimension*, float, unsigned) {
-    controller->curveHandler->InvalidateSelectedKeys();
-}
-
-void BasicFloatCurve::OnKeyChanged(KavSlaveControl&, bool othersSlide, int earliest, bool firstToLast) {
-    TVCurveHandler& handler = *controller->curveHandler;
-    othersSlide ? handler.InvalidateSpanFromTime(earliest, firstToLast) : handler.InvalidateSelectedKeys();
 }
 
 // ---- The curve editor.

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "kavel/curves/base_curve.h"
-#include "kavel/curves/changed_times.h"
+#include "kavel/engine/keys/changed_times.h"
 #include "platform/host/base/interval.h"
 
 namespace kavel {
@@ -33,8 +33,7 @@ class BasicFloatCurve : public TVBaseCurve {
     std::unique_ptr<GhostCurve> MakeGhost() const override;
     int GetSelKeyValue(int t, float& value) override;
 
-    void MoveValues(ParamDimension* dimension, float delta, unsigned flags) override;
-    void OnKeyChanged(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast) override;
+    void MoveValues(ParamDimension* dimension, float delta, unsigned flags) override {}
 
   private:
     std::vector<float> Derive(const Interval& times);

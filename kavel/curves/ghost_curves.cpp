@@ -47,6 +47,11 @@ void TVCurveHandler::DeleteGhostCurve() {
 void TVCurveHandler::CreateGhostCurves() {
     DeleteGhostCurve();
     if (curve && controller) ghost = curve->MakeGhost();
+    isGhostShown = false;
+}
+
+void TVCurveHandler::DropShownGhost() {
+    if (isGhostShown) DeleteGhostCurve();
 }
 
 }  // namespace kavel

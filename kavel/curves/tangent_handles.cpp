@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "kavel/curves/curve_edits.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/position_curve.h"
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/engine/keys/key_track.h"
@@ -123,11 +122,10 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
     const int axis = hit.kind % 3;
     const bool isOut = hit.kind >= 3;
     edited = true;
-    keyChangedDuringEdit = snapshotPending = false;
+    snapshotPending = false;
     editedValues.clear();
     controller->SaveUndo(0);
 
-    ChangedTimes times;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
         const Key& key = keys.track->keys[i];
         if (!GetTangentsOf(i) ||
@@ -153,11 +151,12 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
         offset[0] = after.x / view.timeZoom;
         offset[1] =
             (view.FromDisplay(view.ToDisplay(value) - after.y / view.valueZoom) - value) / handle.scale;
-        tangents.inType = tangents.outType = TANGENT_CUSTOM;
+        for (int* type : {&tangents.inType, &tangents.outType})
+            if (*type == TANGENT_AUTOMATIC_OLD) *type = TANGENT_CUSTOM;
 
         // With Shift the two part; else the other one turns along.
         if (GetKeyState(VK_SHIFT) < 0) tangents.componentType[axis] = 1;
-        if (tangents.componentType[axis] == 0) {
+        if (tangents.componentType[axis] == 0 && HasHandle(opposite.type)) {
             constexpr float STEEPEST = 1000;
             const float turn = std::atan2(after.y, after.x) - std::atan2(before.y, before.x);
             const float x = facing.x * std::cos(turn) - facing.y * std::sin(turn),
@@ -167,9 +166,7 @@ void PosCurve::AdjustTangents(TrackHit hit, const CurveView& view, int dx, int d
                 (view.FromDisplay(view.ToDisplay(value) - slope * facing.x / view.valueZoom) - value) /
                 opposite.scale;
         }
-        AddChangedTime(times, t);
     }
-    controller->curveHandler->InvalidateRanges(times);
     const QuietEdit quiet;
     MarkCurveTrackChanged(*controller);
 }

@@ -84,7 +84,14 @@ class PartAtTimes {
     PartAtTimes(const PartAtTimes&) = delete;
     PartAtTimes& operator=(const PartAtTimes&) = delete;
 
-    // Without keys it stands as it is.
+    // Without keys it stands as it is, and on a layer it adds nothing to those below.
+    Quat RotationAt(int t) { return AddsNothing() ? Quat() : At(t).GetRotation(); }
+    Point3 AnglesAt(int t) { return AddsNothing() ? Point3() : At(t).GetAngles(); }
+    Point3 PositionAt(int t) { return AddsNothing() ? Point3() : At(t).GetPosition(); }
+
+  private:
+    bool AddsNothing() const { return !hasKeys && record.layerBelow; }
+
     const ShownValues& At(int t) {
         if (layers)
             EvaluateLegOnLayer(t);
@@ -93,7 +100,6 @@ class PartAtTimes {
         return shown;
     }
 
-  private:
     void EvaluateLegOnLayer(int t) {
         SkeletonRecord& sum = *layers->current;
         EvaluatePosture(sum, t, 1);
@@ -130,19 +136,19 @@ bool HasRecord(const KavSlaveControl& track) {
 void SampleEulerCurve(KavSlaveControl& track, PosTime& samples, const Interval& range) {
     if (!HasRecord(track)) return;
     PartAtTimes part(track);
-    Fill(samples, range, [&part](int t) { return part.At(t).GetAngles(); });
+    Fill(samples, range, [&part](int t) { return part.AnglesAt(t); });
 }
 
 void SampleQuatCurve(KavSlaveControl& track, QuatTime& samples, const Interval& range) {
     if (!HasRecord(track)) return;
     PartAtTimes part(track);
-    Fill(samples, range, [&part](int t) { return part.At(t).GetRotation(); });
+    Fill(samples, range, [&part](int t) { return part.RotationAt(t); });
 }
 
 void SamplePositionCurve(KavSlaveControl& track, PosTime& samples, const Interval& range) {
     if (!HasRecord(track)) return;
     PartAtTimes part(track);
-    Fill(samples, range, [&part](int t) { return part.At(t).GetPosition(); });
+    Fill(samples, range, [&part](int t) { return part.PositionAt(t); });
 }
 
 void SampleIKHandFootPosition(KavSlaveControl& track, PosTime& samples, const Interval& range) {

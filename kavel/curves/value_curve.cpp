@@ -115,7 +115,8 @@ void ValueBaseCurve::MeasureExtents() {
 }
 
 void ValueBaseCurve::RefreshAfterEdit() {
-    if (!controller->master) return;
+    if (!controller->master || (edited && !drawDuringMove)) return;  // the drag goes on
+    MarkChangedMotion(*controller);
     if (controller->curveHandler->state != SAMPLES_CURRENT)
         RebuildRigCurveSamples(*controller->master->evaluation.curveRegistry);
     ResampleTrack(*controller);
@@ -220,7 +221,7 @@ void ValueBaseCurve::FollowKeySelection() {
 
 void ValueBaseCurve::MoveValues(ParamDimension* dimension, float delta, unsigned flags) {
     edited = true;
-    keyChangedDuringEdit = snapshotPending = false;
+    snapshotPending = false;
     if (range.IsMiddleSelected())
         range.DragMiddle(dimension, delta, flags);
     else
@@ -229,7 +230,7 @@ void ValueBaseCurve::MoveValues(ParamDimension* dimension, float delta, unsigned
 
 void ValueBaseCurve::ScaleValues(ParamDimension* dimension, float origin, float scale, unsigned flags) {
     edited = true;
-    keyChangedDuringEdit = snapshotPending = false;
+    snapshotPending = false;
     if (!range.IsMiddleSelected()) ApplyValueOp({ValueOp::SCALE, scale, origin}, dimension, flags);
 }
 
@@ -280,18 +281,13 @@ std::vector<ValueBaseCurve::EditedValue> ValueBaseCurve::FindEditedValues(const 
 }
 
 void ValueBaseCurve::WriteValues(const std::vector<EditedValue>& values) {
-    ChangedTimes times;
     if (const NodeKeys keys(*controller); keys) BeginTimeEdit(*controller->master, *keys.track);
     {
         const QuietEdit quiet;
         const AnimateScope setsKeys(true);
         const WithoutExtraTracks ownMotion(*controller->master);
-        for (const EditedValue& edit : values) {
-            WriteValue(edit.time, edit.value, edit.before);
-            AddChangedTime(times, edit.time);
-        }
+        for (const EditedValue& edit : values) WriteValue(edit.time, edit.value, edit.before);
     }
-    controller->curveHandler->InvalidateRanges(times);
     const QuietEdit quiet;
     MarkCurveTrackChanged(*controller);
 }
@@ -355,13 +351,9 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
         if (!editedValues.empty()) {
             controller->SaveUndo(0);
             WriteValues(std::exchange(editedValues, {}));
-        } else if (snapshotPending) {
-            // Keys that slid along may be anywhere.
-            keyChangedDuringEdit ? controller->curveHandler->Invalidate()
-                                 : controller->curveHandler->InvalidateSelectedKeys();
         }
     }
-    keyChangedDuringEdit = snapshotPending = false;
+    snapshotPending = false;
     editedValues.clear();
     moveSnapshot.clear();
     drawDuringMove = curveDisplay.drawDuringMove;
@@ -423,17 +415,9 @@ void ValueBaseCurve::SnapshotKeyValues() {
         if (HasKeyShown(i)) moveSnapshot.push_back(samples.GetSampleAtTime(keys.TimeOf(keys.track->keys[i])));
 }
 
-void ValueBaseCurve::OnKeyChanged(KavSlaveControl&, bool othersSlide, int earliest, bool firstToLast) {
-    const NodeKeys keys(*controller);
-    if (!keys) return;
+void ValueBaseCurve::OnKeysMapped() {
     if (HasLayers(*controller) || curveDisplay.curveKind == CURVES_POSITION) drawDuringMove = false;
     edited = snapshotPending = true;
-    keyChangedDuringEdit = othersSlide || controller->clonePending || keys.track->clonePending;
-    if (!drawDuringMove || controller->clonePending || keys.track->clonePending) return;
-    if (othersSlide)
-        controller->curveHandler->InvalidateSpanFromTime(earliest, firstToLast);
-    else
-        controller->curveHandler->InvalidateSelectedKeys();
 }
 
 }  // namespace kavel

@@ -59,7 +59,7 @@ class ValueBaseCurve : public TVBaseCurve {
                            unsigned flags) override;
     void MapKeys(TimeMap& map, unsigned flags) override { range.MapHandles(map, flags); }
     void SnapshotKeyValues() override;
-    void OnKeyChanged(KavSlaveControl& source, bool othersSlide, int earliest, bool firstToLast) override;
+    void OnKeysMapped() override;
     void SelectKey(int t, int code) override;
     void DeselectKey(int t, int code) override;
     bool IsKeySelected(int t, int code) const override;
@@ -105,7 +105,6 @@ class ValueBaseCurve : public TVBaseCurve {
     std::vector<EditedValue> editedValues;  // while the rig isn't written
     std::vector<Point3> moveSnapshot;       // values at the keys before these were dragged in time
     bool snapshotPending = false;           // keys are dragged
-    bool keyChangedDuringEdit = false;      // others slide along
 
   private:
     void MeasureExtents();

@@ -10,9 +10,9 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
@@ -158,7 +158,6 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
     }
     RefreshDisplayButtons(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime(), Interface::REDRAW_BUTTONS);
     return 1;
 }

@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
@@ -127,6 +128,7 @@ BriefFigureMode::~BriefFigureMode() {
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {
     {
         const BriefFigureMode mode(master);
+        const KeptGround ground(master);
         StorePreviousLinkCounts(master.records.record);
         CopyFigure(*master.records.record, figure);
         FitNodesToRecord(master);

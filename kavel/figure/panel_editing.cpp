@@ -21,11 +21,11 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/editing_aids.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
@@ -88,7 +88,6 @@ void FinishFootstepChanges(KavMaster& master) {
     if (!master.footsteps.footstepsChanged) return;
     ApplyPendingFootstepChanges(master);
     TellCentreOfMassChanged(master);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 
@@ -202,7 +201,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
 
     UpdateLocalCoordsFlagFromSelection(*this);
     ApplyLocalCoordsFlag();
-    const bool isForced = std::exchange(panel.beginKindOverride, -1) != -1;
+    panel.beginKindOverride = -1;
     int comSelected = 0;
     const int kind = GetSelectionKind(&comSelected);
     UpdateSelectedPart(*this);
@@ -221,9 +220,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ListenToRigs(OnRigChanged);
     UpdateMoFlowDeleteUser(*this);
     const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
-    if (displayOptions.trajectoriesShown && isOther && (previous || !isForced))
-        InvalidatePart(*this, part::Horizontal, 0);
-    UpdateSelectedTrajectories(*this);
     SyncFloatersToSelection();
     RefreshPanel();
     hostSetting.SwitchOff(ip);

@@ -28,7 +28,6 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -353,10 +352,8 @@ void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrient
     NotifyNodeChanged(first);
     NotifyNodeChanged(parent);
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, XtraIndexToId(index), 0);
     if (!refresh) return;
     SortXtras(rig);
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     FillXtraListBox(rig);
 }

@@ -23,7 +23,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -392,7 +391,6 @@ void AttachSelectedXtras(KavMaster& rig, INode* node) {
     SaveUndo(rig, 0);
     for (int line : lines) AttachXtraToNode(rig, line, node, GetXtraList().resetOrientation, false);
     SortXtras(rig);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
     FillXtraListBox(rig);
 }

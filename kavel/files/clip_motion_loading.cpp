@@ -19,6 +19,8 @@ constexpr int kClipLoadingMaster = 0;
 
 bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode,
                     int zeroFootHeight) {
+    // Its limbs reach for no objects, whatever those of the rig do that it was copied from.
+    for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]}) limb->limbMatrix = {};
     MotionLoadOptions options;
     options.ZeroFootHeight = zeroFootHeight;
     options.LoadHostObjects = options.LoadControllers = 0;

@@ -25,7 +25,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_modes.h"
@@ -123,8 +122,6 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         const FollowingNothing following(master);
         GetFootstepRange(master, master.footsteps.footstepRange);
         UpdateDependentIKObjectKeys(master, 0, true);
-        InvalidatePart(master, part::Horizontal, 0);
-        UpdateSelectedTrajectories(master);
         UpdateEditedClip(master);
         NotifyAllControllersChanged(master);
         if (quiet) return;

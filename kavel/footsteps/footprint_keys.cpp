@@ -18,7 +18,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
@@ -265,8 +264,6 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
         }
         master->evaluation.evalValid = 0;
         UpdateFootstepSelectionButtons(*master);
-        InvalidatePart(*master, part::Horizontal, 0);
-        UpdateSelectedTrajectories(*master);
         TellChanged(GetNodeControl(*master, part::Horizontal, 0));
         return;
     }
@@ -278,7 +275,6 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
     UpdateFootstepSelectionButtons(*master);
     TellChanged(this);
     if (!GetMotionPanel().panelInterface) return;
-    UpdateSelectedTrajectories(*master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

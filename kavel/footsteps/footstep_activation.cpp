@@ -36,9 +36,9 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -188,8 +188,6 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     master.evaluation.evalValid = 0;
     NotifyAllControllersChanged(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }
 
@@ -302,7 +300,6 @@ void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
         edited = Interval(from, to);
     }
     UpdateAllIKObjectKeys(master, edited);
-    InvalidatePart(master, part::Footprints, 0);
     master.evaluation.evalValid = 0;
     EvaluatePosture(record, t, 1);
     if (record.figureMode) return;

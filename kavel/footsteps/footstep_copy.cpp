@@ -16,9 +16,9 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -60,8 +60,6 @@ void ShowPlacement(KavMaster& master) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     if (INode* steps = master.GetNode(part::Footprints, 0))
         steps->Refresh(GetCOREInterface()->GetTime(), false);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
 }
 
 }  // namespace

@@ -16,7 +16,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -54,7 +54,6 @@ void ShowMovedFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     RebuildFootstepMatrices(record.footsteps);
-    InvalidatePart(master, part::Footprints, 0);
     Control* control = GetNodeControl(master, part::Footprints, 0);
     if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     UpdateDependentIKObjectKeys(master, 0, true);
@@ -105,7 +104,6 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
             TellChanged(GetNodeControl(master, part::Horizontal, 0));
         }
     }
-    UpdateSelectedTrajectories(master);
     host.Redraw(host.GetTime());
     AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);
 }

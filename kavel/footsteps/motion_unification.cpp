@@ -16,7 +16,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -150,8 +150,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
         for (LimbRecord& leg : base.legs)
             FixKneeExtension(base, leg, 0, int(leg.keys.records.size()), params.kneeLimit);
     master.records.savedPlacement = Matrix();  // the keys lie where the script showed them
-    master.evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    TellRigChanged(master, RigChange::Structure);
     return true;
 }
 

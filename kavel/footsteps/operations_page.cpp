@@ -12,7 +12,6 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -69,8 +68,6 @@ void SwitchPaste(KavMaster& master) {
     }
     ApplyPendingFootstepChanges(master);
     TellCentreOfMassChanged(master);
-    InvalidatePart(master, part::Footprints, 0);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

@@ -11,7 +11,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -66,7 +65,6 @@ void FinishBodyKeyEdit(KavMaster& rig, int control) {
         RunForwardKinematics(*rig.records.record, true);
         UpdateDependentIKObjectKeys(rig, 0, true);
         rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-        UpdateTrajectoriesAroundTime(rig, now);
     } else {
         KeepVerticalBlendOnKey = control == BalanceSpinner;
         KeySelectedParts(rig, true, 0, -1, -1);

@@ -13,7 +13,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
@@ -73,7 +73,6 @@ class ChainTwister {
         // The head's keys hold the neck.
         if (part_ == part::Neck || part_ == part::Head) record_->headCurrent.neck = chain_->current;
         RunForwardKinematics(*record_, true);
-        InvalidatePart(master_, part_, 0);
         TellChanged(GetNodeControl(master_, part_, 0));
     }
 

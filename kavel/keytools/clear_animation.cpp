@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"

@@ -11,10 +11,10 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/resources.h"
@@ -52,7 +52,6 @@ class SelectionStep {
         if (any) {
             if (isOwn) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());
             if (wasLocked) GetCOREInterface()->LockSelection(true);
-            UpdateSelectedTrajectories(master);
             GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
         } else if (isOwn) {
             theHold.Cancel();
@@ -139,7 +138,6 @@ void SetCOMTrackLevel(KavMaster& master, int level) {
         ApplyRolloutOpenStates();
     }
     tracks.beingSet = 0;
-    UpdateSelectedTrajectories(master);
     host->Redraw(host->GetTime());
     if (!selects) RefreshAfterCOMTrackChange(master);
     if (isOwnStep) theHold.Accept(LoadResourceCStr(text::SelectUndo).Data());

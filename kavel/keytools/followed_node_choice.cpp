@@ -14,8 +14,8 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
@@ -44,8 +44,6 @@ void ShowFollowing(KavMaster& master, int part) {
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     UpdateDependentIKObjectKeys(master, 0, true);
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part, 0);
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

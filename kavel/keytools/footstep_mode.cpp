@@ -6,7 +6,6 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_steps.h"
@@ -19,7 +18,6 @@ void Leave(KavMaster& master) {
     const RigEdit step(master, text::SelectUndo);
     LeaveFootsteps(master);
     SetCOMTrackLevel(master, PRESENT_TRACKS);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -23,7 +22,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
@@ -345,10 +343,7 @@ void TVKeyInfo::TellEdited() {
     FollowPartBetweenKeys(master, controller->part);
     EvaluatePosture(*master.records.record, interface->GetTime(), 1);
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, controller->part, 0);
-    UpdateSelectedTrajectories(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    controller->curveHandler->Invalidate();
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RefreshKeyInfoUI(master);
     RefreshPartKeyInfo(master, controller->part, 1);

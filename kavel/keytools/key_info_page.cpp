@@ -35,7 +35,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
@@ -208,8 +207,6 @@ void FinishKeyTimeEdit(KavMaster& rig, int control) {
     const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
     rig.evaluation.evalValid = 0;
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    InvalidatePart(rig, keyInfoSelection.selectedPart, 0);
-    UpdateSelectedTrajectories(rig);
     AcceptUndo(text::EditKey);
     GetCOREInterface()->SetTime(time);
 }
@@ -221,7 +218,6 @@ void ShowTrajectories(KavMaster& master, bool on) {
     RefreshDisplayButtons(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
-    UpdateSelectedTrajectories(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }

@@ -13,7 +13,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/ui/mode_steps.h"
@@ -130,7 +129,6 @@ void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     rig.evaluation.evalValid = 0;
     KeySelectedParts(rig, true, 0, -1, -1);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    UpdateTrajectoriesAroundTime(rig, GetCOREInterface()->GetTime());
     AcceptUndo(text::EditKey);
     RedrawNow();
 }

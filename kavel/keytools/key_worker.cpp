@@ -1,6 +1,5 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/keytools/key_worker.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
@@ -143,31 +142,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable(rig);
     if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) record.clipEdited = 1;
-}
-
-void InvalidateCurveKeysAt(KavMaster& rig, int t, const PartFlags& parts, const LinkTrackMasks& masks,
-                           int part, int link) {
-    const auto invalidate = [&](int ofPart, int ofLink) {
-        KavSlaveControl* control = GetTrackControl(rig, ofPart, ofLink);
-        if (control && control->curveHandler) control->curveHandler->InvalidateKeyAt(t);
-    };
-    if (part >= 0 && link >= 0) {
-        invalidate(part, link);
-        // A moved finger takes the arm along, whose links may have keys of their own around this one.
-        int limb = 0, digits = 0;
-        if (!GetLimbGroupParts(part, &limb, &digits)) return;
-        const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, limb);
-        for (int other = 0; track.separateTracks && other < GetLinkCount(*rig.records.record, limb);
-             ++other) {
-            const int linkTrack = kavel::GetLinkTrackIndex(*rig.records.record, limb, other, false);
-            if (track.HasLinkKeyAtTime(t, LinkTrackBit(linkTrack))) invalidate(limb, other);
-        }
-        return;
-    }
-    ForEachLink(rig, [&](int ofPart, int ofLink) {
-        const int linkTrack = kavel::GetLinkTrackIndex(*rig.records.record, ofPart, ofLink, true);
-        if (parts.Has(ofPart) && masks.Get(ofPart).Has(linkTrack)) invalidate(ofPart, ofLink);
-    });
 }
 
 }  // namespace kavel

@@ -7,7 +7,5 @@ namespace kavel {
 // Which parts may be keyed, and keys on all of them.
 // The masks gain the links that a chain keys along.
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& parts, LinkTrackMasks& masks);
-void InvalidateCurveKeysAt(KavMaster& rig, int t, const PartFlags& parts, const LinkTrackMasks& masks,
-                           int part, int link);
 
 }  // namespace kavel

@@ -20,7 +20,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 
@@ -89,7 +88,6 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
         LeaveFreeFormWithoutKeys(master);
     }
-    InvalidatePart(master, part, 0);
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RedrawNow();

@@ -12,9 +12,9 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -98,8 +98,6 @@ int KavMaster::SetMultipleKeys() {
     evaluation.evalValid = 0;
     UpdateDependentIKObjectKeys(*this, 0, true);
     EvaluatePostureWithSubAnims(record, *this, now, 1);
-    InvalidatePart(*this, part::Horizontal, 0);
-    UpdateSelectedTrajectories(*this);
     RefreshKeyInfoUI(*this);
     RefreshAllKeyInfo(*this);
     GetCOREInterface()->Redraw(now);

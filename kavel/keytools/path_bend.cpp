@@ -14,7 +14,7 @@
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/mode_steps.h"
@@ -47,7 +47,6 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
 
     MarkClipEdited(rig);
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Footprints, 0);
     TellCentreOfMassChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
     Interface* host = GetCOREInterface();
@@ -61,13 +60,11 @@ void FinishPathBend(KavMaster& rig) {
     UpdateFootstepMotion(record, -1, -1);
     UpdateAllIKObjectKeys(rig);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    InvalidatePart(rig, part::Horizontal, 0);
     MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
     AcceptUndo(text::BendPath);
 }

@@ -18,12 +18,10 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
-#include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/windows/dialog.h"
@@ -196,17 +194,9 @@ void KavMaster::SetSeparateTracks(int part, int on) {
     evaluation.evalValid = 0;
     for (int changed : {part, isLimb ? GetOppositePartId(part) : -1}) {
         if (changed < 0) continue;
-        if (isLimb) {
-            GetLimbGroupParts(changed, &limb, &digits);
-            InvalidatePartCurves(*this, limb, false);
-            InvalidatePartCurves(*this, digits, false);
-        } else {
-            InvalidatePartCurves(*this, changed, false);
-        }
         RefreshPartKeyInfo(*this, changed, 1);
     }
     UpdateSelectedPart(*this);
-    UpdateSelectedTrajectories(*this);
     RefreshKeyInfoUI(*this);
     UpdateKeyframingToolsRollout(*this);
     NotifyControllersStructureChanged(*this);

@@ -7,10 +7,10 @@ namespace kavel {
 
 class KavMaster;
 
-// Poses the rig anew, with its paths and curves, and redraws the viewports.
+// Tells of it, and redraws the viewports.
 void ShowChangedMotion(KavMaster& master);
 
-// Links with keys of their own.
-void InvalidatePartCurves(KavMaster& rig, int part, bool relabel);
+// Their curves show other angles by now.
+void RelabelPartCurves(KavMaster& rig, int part);
 
 }  // namespace kavel

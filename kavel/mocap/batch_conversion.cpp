@@ -22,7 +22,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
@@ -155,7 +154,6 @@ void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
     }
     import.batchMode = 0;
     NotifyAllControllersChanged(master);
-    UpdateSelectedTrajectories(master);
     RedrawNow();
 }
 

@@ -45,7 +45,6 @@ void PlaceInScene(SkeletonRecord& motion, const ScriptItem* item) {
 
 void ShowOtherKeys(KavMaster& master) {
     NotifyControllersStructureChanged(master);
-    ShowOtherMotion(master);
     TellMotionSourceChanged(master);
 }
 

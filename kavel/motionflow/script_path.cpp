@@ -185,7 +185,6 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
 }  // namespace
 
 void TellPathChanged(KavMaster& rig) {
-    ShowOtherMotion(rig);
     TellMotionSourceChanged(rig);
 }
 

@@ -16,6 +16,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
@@ -111,6 +112,7 @@ void GlobalMoFlow::ScaleParticipantLegs() {
     ChangeFigures(*this, [&](KavMaster& master) {
         if (LegsMatch(*GetOwnRecord(master), *figure)) return;
         const BriefFigureMode mode(master);
+        const KeptGround ground(master);
         const int now = GetCOREInterface()->GetTime();
         for (int link = 0; link < LegLinks(wanted); ++link) {
             const float ratio = wanted.linkLength[link] / master.records.record->legs[0].linkLength[link];

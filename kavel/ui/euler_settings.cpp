@@ -2,7 +2,6 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 
 #include "kavel/engine/rig/part_accessors.h"
@@ -29,12 +28,12 @@ bool IsOrder(int order) {
 
 void InvalidateWithPartner(KavMaster& master, int part) {
     master.evaluation.evalValid = 0;  // between its keys the part turns another way
-    InvalidatePartCurves(master, part, true);
+    RelabelPartCurves(master, part);
     int partner = -1;
     if (IsFingersPartId(part) || IsToesPartId(part)) partner = part & ~2;
     if (part == part::Head || part == part::Neck) partner = part == part::Head ? part::Neck : part::Head;
     if (IsBodyTrackPartId(part)) partner = part == part::Horizontal ? part::Vertical : part::Horizontal;
-    if (partner >= 0) InvalidatePartCurves(master, partner, true);
+    if (partner >= 0) RelabelPartCurves(master, partner);
     FollowPartBetweenKeys(master, part);
 }
 
@@ -65,8 +64,6 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
     AcceptUndo(text::ChangeRotationKeys);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
     UpdateWorkbenchButtons();

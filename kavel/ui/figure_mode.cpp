@@ -35,7 +35,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -208,10 +207,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
 
     rig.evaluation.evalValid = 0;
     TellCentreOfMassChanged(rig);
-    EnsureTrajectoryCapacity(rig);
-    InvalidatePart(rig, part::Horizontal, 0);
     if (refresh) {
-        UpdateSelectedTrajectories(rig);
         RedrawNow();
     }
     RefreshWorkbenchCurves(rig);

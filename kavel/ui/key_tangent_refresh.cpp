@@ -2,7 +2,6 @@
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/keying/key_selection.h"
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -22,11 +21,6 @@ bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int k
     auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
     if (!control) return false;
     TellChanged(control);
-    if (!control->curveHandler) return false;
-    const int linkTrack = GetLinkTrackIndex(master, part, link, 1);
-    for (int changed :
-         {key, track->NextKeyInLinkTrack(key, linkTrack), track->PrevKeyInLinkTrack(key, linkTrack)})
-        control->curveHandler->InvalidateKeyAt(track->keys[changed].time);
     return true;
 }
 

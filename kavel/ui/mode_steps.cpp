@@ -11,9 +11,10 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -67,9 +68,7 @@ void TellMotionSourceChanged(KavMaster& master) {
 }
 
 void ShowOtherMotion(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {

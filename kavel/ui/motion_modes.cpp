@@ -17,7 +17,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_buttons.h"
@@ -36,8 +35,6 @@ bool IsLocked(const CrossReference& xref) {
 }
 
 void ShowMotionSource(KavMaster& master) {
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     TellMotionSourceChanged(master);
     RefreshWorkbenchCurves(master);
 }
@@ -125,7 +122,6 @@ void ResyncMixerRecord(KavMaster& rig) {
     rig.records.record = mix;
     rig.sources.mixer->dirty = 1;
     CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
-    ShowOtherMotion(rig);
     TellMotionSourceChanged(rig);
     RedrawNow();
 }

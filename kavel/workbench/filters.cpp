@@ -76,7 +76,6 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
 void TellTrackFiltered(KavSlaveControl& track) {
     FollowPartBetweenKeys(*track.master, track.part);
     track.master->evaluation.evalValid = 0;  // the rig may stand as it does at one of the keys
-    track.curveHandler->Invalidate();
     track.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     RefreshKeyDialogs(track);
 }

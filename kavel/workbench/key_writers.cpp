@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -27,9 +26,9 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
@@ -104,19 +103,13 @@ void KeyWriter::Begin() {
 
 KeyWriter::~KeyWriter() {
     if (!step) return;
-    KavMaster& master = *track.master;
     if (const NodeKeys keys(track); keys && keys.track->type == 1 && !written.empty()) {
         const int first = keys.track->FindKeyAtOrBeforeTime(written.front().Start()),
                   last = keys.track->FindKeyAtOrBeforeTime(written.back().End());
         RecomputeKeyTangentsInRange(*keys.record, track.part, track.link, first, last, TangentSides::Both,
                                     false);
     }
-    TellKeysEdited(track, Interval());
-    track.curveHandler->InvalidateRanges(written);
-    if (written.size() == 1 && written[0].Start() == written[0].End())
-        UpdateTrajectoriesAroundTime(master, written[0].Start());
-    else
-        UpdateSelectedTrajectories(master);
+    TellKeysEdited(track);
     step.reset();
 }
 

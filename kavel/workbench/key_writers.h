@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "kavel/curves/changed_times.h"
+#include "kavel/engine/keys/changed_times.h"
 #include "kavel/plugin/undo/rig_undo.h"
 
 struct Point3;

@@ -2,7 +2,6 @@
 // places.
 #include <algorithm>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
@@ -105,8 +104,7 @@ void WriteAtTimes(const Samples& samples, KavSlaveControl& track, INode* referen
                 WriteToKey(writer, track, t, samples.GetSampleAtTime(t));
         }
     }
-    track.curveHandler->Invalidate();
-    TellKeysEdited(track, Interval());
+    TellKeysEdited(track);
 }
 
 template <class Samples>

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_sample_cache.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -43,12 +43,9 @@ void ListNodes(WorkbenchRig& rig) {
         nodes.push_back({WeakReference(found.node), found.depth});
 }
 
-// Of whole rigs: the tracks that follow another are among them.
-void InvalidateCurves(const std::vector<KavSlaveControl*>& tracks) {
-    for (KavSlaveControl* track : tracks) {
-        track->curveHandler->Invalidate(false);
-        track->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    }
+// The track views that show them draw them again.
+void RedrawCurves(const std::vector<KavSlaveControl*>& tracks) {
+    for (KavSlaveControl* track : tracks) TellChanged(track);
 }
 
 }  // namespace
@@ -184,12 +181,12 @@ void RefreshWorkbenchCurves(KavMaster& changed) {
         KavMaster* master = GetComNodeMaster(rig.node);
         if (IsMasterGone(master)) continue;
         if (master == &changed || !master->evaluation.curveRegistry->IsEmpty())
-            InvalidateCurves(CollectRigPartControllers(*master));
+            RedrawCurves(CollectRigPartControllers(*master));
     }
 }
 
 void RebuildAllRigCurves() {
-    for (KavMaster* master : CollectSceneRigs()) InvalidateCurves(CollectRigPartControllers(*master));
+    for (KavMaster* master : CollectSceneRigs()) RedrawCurves(CollectRigPartControllers(*master));
 }
 
 }  // namespace kavel

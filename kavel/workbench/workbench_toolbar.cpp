@@ -90,8 +90,9 @@ void UpdatePositionSpaceButtons() {
         curveDisplay.positionSpace = mode == POSITION_IN_WORLD    ? SPACE_WORLD
                                      : mode == POSITION_FROM_NODE ? SPACE_NODE
                                                                   : SPACE_RIG_ROOT;
-        if (mode == POSITION_FROM_NODE)
-            curveDisplay.referenceNode = WeakReference(handler.GetReferenceNode());
+        // The track of the chosen node itself is measured from the scene; the choice stays.
+        if (INode* node = handler.GetReferenceNode(); mode == POSITION_FROM_NODE && !node->IsRoot())
+            curveDisplay.referenceNode = WeakReference(node);
     }
     const int downButton = curveDisplay.positionSpace == SPACE_WORLD  ? World
                            : curveDisplay.positionSpace == SPACE_NODE ? ThisNode

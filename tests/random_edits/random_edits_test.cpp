@@ -74,7 +74,7 @@ std::string LabelOf(const std::string& line) {
     static const std::regex user(
         "^(accept |dropped )?(press|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|^(accept |dropped "
         ")?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
-        "[a-z]+|keys|copykeys|curve|deletekey|share)\\b");
+        "[a-z]+|keys|copykeys|curve|deletekey|shared [a-z]+|share)\\b");
     if (std::regex_search(line, found, user))
         return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin) [0-9]+ [0-9]+) [0-9-]+"),
                                   "$1");

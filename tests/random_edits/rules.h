@@ -344,12 +344,10 @@ inline std::string CompareTrajectories() {
     TrajectoryStore& store = GetTrajectoryStore();
     KavMaster* rig = GetSelectedMaster();
     if (!rig || store.filledFor != rig || !displayOptions.trajectoriesShown ||
-        !GetMotionPanel().panelInterface || rig->records.record->figureMode ||
-        rig->records.record->evaluatedAtTime)
+        !GetMotionPanel().panelInterface || rig->records.record->figureMode || !UpdateTrajectories(*rig))
         return "";
     int first = 0, last = 0;
     GetTrajectoryFrameRange(*rig, first, last);
-    if (!store.Covers(first, last)) return "";  // drawing makes them anew
     struct Shown {
         std::string name;
         INode* node;
@@ -360,11 +358,11 @@ inline std::string CompareTrajectories() {
     for (int i = 0; i < core->SelectedCount(); ++i) {
         int part = 0, link = 0;
         if (GetMasterPartLink(core->SelectedNode(i), &part, &link) != rig) continue;
-        if (IsLinkDirty(*rig, part, link)) continue;
         if (Trajectory* path = FindTrajectory(*rig, store, part, link, false))
             paths.push_back({core->SelectedNode(i)->Name(), core->SelectedNode(i), path->points});
     }
-    RecomputeTrajectory(*rig, true, 0, 0);
+    store.Clear();
+    UpdateTrajectories(*rig);
     double most = 0.1;
     std::string text;
     for (const Shown& path : paths) {
@@ -491,7 +489,7 @@ inline void ShowAnew() {
     if (!GetMotionPanel().panelInterface || !record || record->figureMode || record->evaluatedAtTime ||
         shown != GetSelectedMaster())
         return;
-    if (displayOptions.trajectoriesShown) RecomputeTrajectory(*shown, true, 0, 0);
+    UpdateTrajectories(*shown);
     GetCOREInterface()->RedrawAll();
     if (shown->evaluation.evalTime == GetCOREInterface()->GetTime()) RefreshPanel();
 }

@@ -112,6 +112,16 @@ class SharedList {
         resize(count - 1);
     }
 
+    // How many values from this place on are the same in both lists without a look at them: copies share them
+    // until one of the lists writes there. 0 says nothing.
+    std::size_t CountShared(const SharedList& other, std::size_t i) const {
+        const std::size_t both = std::min(count, other.count);
+        if (i >= both) return 0;
+        if (firsts == other.firsts) return both - i;
+        const std::size_t r = i / kRowLength;
+        return firsts[r] == other.firsts[r] ? std::min((r + 1) * kRowLength, both) - i : 0;
+    }
+
     // Makes each value agree with the one before. align(former, value) tells whether it changed the value,
     // and is asked only where something was edited since the last time. Each align has a purpose, a bit of
     // its own.

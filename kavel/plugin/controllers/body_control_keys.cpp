@@ -36,11 +36,9 @@ KeyTrack* KavBodyControl::PointTrack() const {
 
 // On the path of the centre of mass; false where there is none.
 bool KavBodyControl::GetKeyPoint(int time, Point3& point) {
-    if (IsLinkDirty(*master, part::Horizontal, 0) || GetTrajectoryStore().filledFor != master)
-        RecomputeTrajectory(*master, true, 0, 0);
     const Trajectory* path = GetTrajectory(*master, part::Horizontal, 0, false);
     const int frame = time / GetTicksPerFrame();
-    if (!path || GetTrajectoryStore().filledFor != master || time < 0 ||
+    if (!path || time < 0 ||
         frame >= static_cast<int>(path->points.size()))
         return false;
     point = path->points[frame];
@@ -119,7 +117,7 @@ int KavBodyControl::HitIndex(HitRecord* hit) {
 
 void KavBodyControl::HitTransforms(HitTransformCallback* callback, int, INode*) {
     const KeyTrack* track = PointTrack();
-    if (!track) return;
+    if (!track || !UpdateTrajectories(*master)) return;
     ForEachSelectedKey(*track, [&](int i, const Key& key) {
         Point3 point;
         if (GetKeyPoint(key.time, point)) callback->Transform(TranslationMatrix(point), i);
@@ -128,7 +126,7 @@ void KavBodyControl::HitTransforms(HitTransformCallback* callback, int, INode*) 
 
 void KavBodyControl::HitCentres(HitCentreCallback* callback, int, INode*) {
     const KeyTrack* track = PointTrack();
-    if (!track) return;
+    if (!track || !UpdateTrajectories(*master)) return;
     Point3 point;
     if (callback->Type() != 1) {
         ForEachSelectedKey(*track, [&](int i, const Key& key) {
@@ -167,7 +165,6 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     if (!isMoved) return;
     master->edits.comRefitPending = 1;
     master->evaluation.evalValid = 0;
-    ApplyCOMKeyEdits(*master, *track, false);
     TellChanged(this);
 }
 

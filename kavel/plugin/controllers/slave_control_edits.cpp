@@ -32,11 +32,9 @@ void KavSlaveControl::SetValue(int t, void* value, int commit, int method) {
     if (!master || !value) return;
     SetPartValue(*master, part, link, t, *static_cast<PartTransformRecord*>(value), commit, method, this);
     if (master->edits.batchOpen) return;
-    // The curves and extra tracks know of this edit, and keep what they have.
+    // The extra tracks know of this edit, and keep what they have.
     const int wasNotifying = std::exchange(notificationState.notifying, 1);
-    curveHandler->suspendNotify = true;
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    curveHandler->suspendNotify = false;
     notificationState.notifying = wasNotifying;
 }
 

@@ -31,7 +31,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
@@ -137,7 +136,7 @@ class TimeEdit {
     void Finish(const Interval& changed) {
         control.timesEdited = 1;
         control.master->edits.linksSynced = 1;
-        TellKeysEdited(control, changed);
+        TellKeysEdited(control);
     }
 
     KavSlaveControl& control;
@@ -188,14 +187,13 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     MarkClipEdited(*master);
     UpdateKeyInfoFootstepButton(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
-    InvalidatePart(*master, part, link);
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
         keys.track->ClearLinkTrackSelection(keys.linkTrack);
         curveHandler->ClearCurveKeySelection();
         SelectKey(KeyIndex(t), true);
     }
-    TellKeysEdited(*this, {t, t});
+    TellKeysEdited(*this);
 }
 
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
@@ -213,10 +211,9 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     }
     MarkClipEdited(*master);
     UpdateKeyInfoFootstepButton(*master);
-    InvalidatePart(*master, part, link);
     master->evaluation.evalValid = 0;
     NotifyAllControllersChanged(*master);
-    TellKeysEdited(*this, {to, to});
+    TellKeysEdited(*this);
 }
 
 // ---- Deleted keys.
@@ -234,7 +231,7 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
     FollowKeyCount(*this);
-    TellKeysEdited(*this, {t, t});
+    TellKeysEdited(*this);
 }
 
 void KavSlaveControl::RemoveKeyAt(int i) {
@@ -261,8 +258,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         if (regenerates) record.footstepUpdateSuppressed = 1;
         for (int i = keys.track->GetNumKeys() - 1; i >= 0; --i) {
             const bool isMeant = flags & KEYS_ALL || keys.IsSelected(keys.track->keys[i]);
-            if (isMeant && RemoveNodeKey(*this, keys, i))
-                curveHandler->InvalidateKeyAt(i > 0 ? keys.track->keys[i - 1].time : 0);
+            if (isMeant) RemoveNodeKey(*this, keys, i);
         }
         if (regenerates) {
             BuildAirbornePeriods(record);
@@ -275,8 +271,7 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
-    InvalidatePart(*master, part, link);
-    TellKeysEdited(*this, {});
+    TellKeysEdited(*this);
     NotifyChangedNodes(*master, part, link, nullptr, GetCOREInterface()->GetTime());
 }
 
@@ -292,14 +287,12 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
                 continue;
             removed.push_back(t);
             MarkClipEdited(*master);
-            curveHandler->InvalidateKeyAt(t);
         }
     }
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(*keys.record, part);
     FollowKeyCount(*this);
-    InvalidatePart(*master, part, link);
-    TellKeysEdited(*this, {});
+    TellKeysEdited(*this);
 }
 
 // ---- Time that is taken out, stretched or put in.

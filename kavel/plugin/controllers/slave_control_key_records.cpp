@@ -19,7 +19,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/key_tangent_refresh.h"
@@ -239,7 +238,6 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     FollowPartBetweenKeys(*master, part, {start, end});
     RefreshKeyInfoUI(*master);
     master->evaluation.evalValid = 0;
-    UpdateTrajectoriesAroundTime(*master, in.time);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

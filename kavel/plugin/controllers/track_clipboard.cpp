@@ -1,5 +1,4 @@
 // Tracks of a rig copied over a range of time and pasted into others.
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -24,7 +23,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -236,9 +234,7 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     UpdateKeyInfoFootstepButton(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
-    InvalidatePart(*master, part, link);
-    UpdateSelectedTrajectories(*master);
-    TellKeysEdited(*this, {range.Start(), range.Start() + int(clip.range.Length())});
+    TellKeysEdited(*this);
 }
 
 }  // namespace kavel

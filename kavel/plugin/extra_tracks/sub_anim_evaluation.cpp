@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -281,15 +280,11 @@ class SubAnimApplication {
     }
 
     void Apply(KavSlaveControl& control, INode& node) {
-        bool& busy = control.curveHandler->suspendNotify;
-        const bool wasBusy = busy;
-        busy = true;
         KavelSubAnims& tracks = *control.subAnims;
         if (Counts(master, tracks.rotationTrack) && tracks.GetRotSubAnimParam()) Rotate(control, node);
         const bool hasMoved = MovesBase(control.part, control.link);  // with the sizes
         if (Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam() && !hasMoved)
             Move(control, node);
-        busy = wasBusy;
     }
 
     void TakeOff(const ExtraTrackEffect& effect) {

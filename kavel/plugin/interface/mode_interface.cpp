@@ -16,7 +16,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/buffer_mode.h"
 #include "kavel/ui/editing_aids.h"
@@ -70,7 +69,6 @@ void LeaveFootstepMode(KavMaster& master) {
     LeaveFootsteps(master);
     if (GetMotionPanel().panelInterface) GetMotionPanel().beginKindOverride = BodyPartController;
     SelectAlone(master.GetNode(part::Horizontal, 0));
-    UpdateSelectedTrajectories(master);
     Redraw();
 }
 
@@ -79,8 +77,6 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
     base.inPlace = on;
     if (on) base.inPlaceKind = kind;
     master.evaluation.evalValid = 0;
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 

@@ -41,7 +41,6 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
@@ -89,7 +88,6 @@ void KavMaster::SetDisplaySettings(int mask) {
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     AskPanelRefresh();
     RefreshAllKeyInfo(*this);
-    UpdateSelectedTrajectories(*this);
 }
 
 int KavMaster::DisplayPrefsDlg() {
@@ -145,7 +143,6 @@ void KavMaster::SetGravAccel(float acceleration) {
     SaveUndo(*this, 0);
     for (SkeletonRecord& layer : LayersOf(*records.record))
         layer.gravity = layer.footsteps.refGravity = float(acceleration / double(GRAVITY_UNIT));
-    InvalidatePart(*this, part::Horizontal, 0);
     SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
     if (&base != records.record) {
         UpdateFootstepMotion(base, -1, -1);

@@ -16,10 +16,10 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/windows/dialog.h"
@@ -183,7 +183,6 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
     RunForwardKinematics(*record, true);
     rig.evaluation.evalValid = 0;
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
-    UpdateSelectedTrajectories(rig);
     GetCOREInterface()->Redraw(now);
 }
 

@@ -42,17 +42,17 @@ bool MayDragWithFootsteps(KavMaster& master) {
     return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
 }
 
-// Gives the keys of one node their new times. Returns where the first of them was.
-int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
+// Gives the keys of one node their new times.
+void MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     TVCurveHandler& curve = *control.curveHandler;
     if (curve.IsRangeHandleSelected()) {
         curve.MapKeys(map, flags);
-        return 0;
+        return;
     }
     curve.SnapshotKeyValues();
     KavMaster& master = *control.master;
     NodeKeys keys(control);
-    if (!keys || !MayDragWithFootsteps(master)) return 0;
+    if (!keys || !MayDragWithFootsteps(master)) return;
     if (IsLimbPartId(control.part)) {
         // Its links are mapped one by one, also those that only the digits' own tracks part.
         keys.linkTrack = control.link;
@@ -64,8 +64,8 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     // Copies are dragged as a whole, whichever links they hold.
     const int ownKeys = keys.track->GetNumKeys(), allKeys = ownKeys + int(control.clones.size());
 
-    int firstTime = 0, shift = 0;
-    bool anyMapped = false, anyMoved = false;
+    int shift = 0;
+    bool anyMoved = false;
     for (int n = 0; n < allKeys; ++n) {
         const int i = flags & KEYS_LAST_TO_FIRST ? allKeys - 1 - n : n;
         const bool isClone = i >= ownKeys;
@@ -77,8 +77,6 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
         if (flags & KEYS_ALL || isClone || keys.IsSelected(key)) {
             time = map.MapTime(former);
             shift = time - former;
-            if (!anyMapped) firstTime = former;
-            anyMapped = true;
         } else if (flags & KEYS_SLIDE_OTHERS) {
             time += shift;
         }
@@ -99,7 +97,6 @@ int MapNodeKeys(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     } else {
         TellChanged(&control);
     }
-    return firstTime;
 }
 
 // Links that were moved leave their keys and join those at their new times.
@@ -115,10 +112,8 @@ void RefreshKeyPages(KavMaster& master) {
     UpdateIKKeyRollout(master);
 }
 
-void TellKeysMapped(KavSlaveControl& control, KavSlaveControl& source, unsigned flags, int earliest,
-                    bool isSettled) {
-    control.curveHandler->OnKeysMapped(source, flags & KEYS_SLIDE_OTHERS, earliest,
-                                       !(flags & KEYS_LAST_TO_FIRST));
+void TellKeysMapped(KavSlaveControl& control, bool isSettled) {
+    control.curveHandler->OnKeysMapped();
     if (isSettled && !IsDigitPartId(control.part))
         RecomputeSelectedKeyTangents(*control.master, control.part, control.link);
     TellChanged(&control);
@@ -129,14 +124,14 @@ void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     KavMaster& master = *control.master;
     const NodeKeys keys(control);
     if (OtherLinkHasKeySelection(master, control.part, control.link, keys.track->separateTracks)) return;
-    const int earliest = MapNodeKeys(control, map, flags);
+    MapNodeKeys(control, map, flags);
     if (!control.timesEdited) return;
     const bool isSettled = !keys.track->clonePending;
     if (isSettled && keys.track->separateTracks)
         RegroupMovedLinks(master, *keys.track);
     else if (isSettled)
         SortPartKeys(*keys.record, control.part);
-    TellKeysMapped(control, control, flags, earliest, isSettled);
+    TellKeysMapped(control, isSettled);
     if (isSettled) RefreshKeyPages(master);
 }
 
@@ -153,15 +148,14 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     const bool areDigitsSeparate = GetSeparateTracks(record, digits);
 
     std::vector<KavSlaveControl*> moved;
-    int earliest = track.GetLastKeyTime(), sourceTrack = -1;
+    int sourceTrack = -1;
     bool hasLimbMoved = false;
     const auto mapLink = [&](int part, int link) {
         KavSlaveControl* control = GetTrackControl(master, part, link);
         if (!control) return;
-        const int first = MapNodeKeys(*control, map, flags);
+        MapNodeKeys(*control, map, flags);
         if (!control->timesEdited) return;
         moved.push_back(control);
-        earliest = std::min(earliest, first);
         if (part == limb) hasLimbMoved = true;
         if (part == limb || !areDigitsSeparate) sourceTrack = part == limb ? link : limbLinks;
     };
@@ -192,7 +186,7 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     master.edits.linksSynced = 1;
     const bool isSettled = !track.clonePending;
     if (isSettled) RegroupMovedLinks(master, track);
-    for (KavSlaveControl* control : moved) TellKeysMapped(*control, source, flags, earliest, isSettled);
+    for (KavSlaveControl* control : moved) TellKeysMapped(*control, isSettled);
     master.evaluation.evalValid = 0;
     if (isSettled) RefreshKeyPages(master);
 }
@@ -301,14 +295,11 @@ void KavSlaveControl::PlaceClonedKeys() {
                   last = track.FindKeyAtOrBeforeTime(placed.End());
         for (int ofPart = 0; ofPart < CountAllLinks(*master, part); ++ofPart)
             RecomputeKeyTangentsInRange(record, part, ofPart, first, last, TangentSides::Both, false);
-        curveHandler->InvalidateKeys(placed);
     }
     MarkClipEdited(*master);
     SyncLinkKeyTimes(*master);
     RefreshKeyDialogs(*this);
-    curveHandler->suspendNotify = true;
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    curveHandler->suspendNotify = false;
 }
 
 }  // namespace kavel

@@ -10,7 +10,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -125,13 +124,11 @@ void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     const WaitCursor wait;
     const RigEdit step(rig, text::ScaleTailKeys);
     ScaleSelectedTailKeys(record, factor, component);
-    InvalidatePart(rig, part::Tail, 0);
     if (record.figureMode || record.talentFigMode) return;
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     RunForwardKinematics(record, true);
     TellCentreOfMassChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
     RedrawNow();
 }
 

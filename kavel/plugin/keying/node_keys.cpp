@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -96,14 +95,10 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
     if (track.separateTracks) track.linkTimesInUse = 1;
 }
 
-void TellKeysEdited(KavSlaveControl& control, const Interval& times) {
+void TellKeysEdited(KavSlaveControl& control) {
     FollowEditedParents(*control.master->records.record, control.part);
     control.master->evaluation.evalValid = 0;
     TellChanged(&control);
-    if (!times.IsEmpty() && times.Start() == times.End())
-        control.curveHandler->InvalidateKeyAt(times.Start());
-    else if (!times.IsEmpty())
-        control.curveHandler->InvalidateKeys(times);
     UpdateDependentIKObjectKeys(*control.master, 0, true);
     RefreshKeyDialogs(control);
 }

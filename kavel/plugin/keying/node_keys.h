@@ -55,7 +55,7 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track);
 void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, int linkTrack);
 
 // After an edit of keys: everybody who shows them hears of it.
-void TellKeysEdited(KavSlaveControl& control, const Interval& times);
+void TellKeysEdited(KavSlaveControl& control);
 void RefreshKeyDialogs(KavSlaveControl& control);
 
 // The posture that the rig shows, put back at the end of a block that uses the record for another one.

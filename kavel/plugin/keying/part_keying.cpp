@@ -25,11 +25,11 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -87,14 +87,12 @@ void Evaluate(SkeletonRecord& record, int t) {
     if (record.footsteps.count == 0) ComputeGroundLevel(record, t);  // of the layers together
 }
 
-void TellKeysChanged(KavMaster& master, int t, const KeyRequest& request, int part, int link) {
+void TellKeysChanged(KavMaster& master, int t) {
     if (t != master.evaluation.evalTime) master.evaluation.evalValid = 0;  // the record shows the key's time
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateTrajectoriesAroundTime(master, t);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
-    InvalidateCurveKeysAt(master, t, request.parts, request.masks, part, link);
 }
 
 // The posture that is keyed now. Somebody may have asked since where a node is at another time.
@@ -143,7 +141,7 @@ int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, 
     }
     if (hasExtraTracks) rig.evaluation.evalValid = 0;  // they are to be added again
     step.reset();
-    if (refresh) TellKeysChanged(rig, t, request, part, link);
+    if (refresh) TellKeysChanged(rig, t);
     return 1;
 }
 
@@ -175,7 +173,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     SetKeysOnParts(rig, t, SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
     if (hasExtraTracks) rig.evaluation.evalValid = 0;
-    TellKeysChanged(rig, t, request, -1, -1);
+    TellKeysChanged(rig, t);
     if (useCurrentTime) GetCOREInterface()->Redraw(t);
     return 1;
 }

@@ -12,7 +12,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
@@ -39,8 +38,6 @@ void TellMotionChanged(KavMaster& master) {
     master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     NotifyAllControllersChanged(master);
-    InvalidatePart(master, part::Horizontal, 0);
-    UpdateSelectedTrajectories(master);
 }
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {

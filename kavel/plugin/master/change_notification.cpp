@@ -19,11 +19,11 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_buttons.h"
@@ -56,10 +56,11 @@ void TellFootstepTrackChanged(KavMaster& master) {
 }
 
 void InvalidateComAfterChange(KavMaster& rig) {
-    InvalidatePart(rig, part::Horizontal, 0);
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
     rig.evaluation.evalValid = 0;
 }
+
+unsigned toldChanges = 0;
 
 std::vector<RigListener>& Listeners() {
     static std::vector<RigListener> listeners;
@@ -75,12 +76,17 @@ void TellRigChanged(KavMaster& rig, RigChange change) {
 
 void TellRigRestored(KavMaster& rig, RigChange change) {
     if (!rig.records.record) return;
+    ++toldChanges;
     const ShownPose shown(rig);  // who hears of it may ask for other times
     UpdateDependentIKObjectKeys(rig, 0, true);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(FootstepsControl(rig));
     for (size_t i = 0; i < Listeners().size(); ++i) Listeners()[i](rig, change);
+}
+
+unsigned CountToldChanges() {
+    return toldChanges;
 }
 
 void ListenToRigs(RigListener listener) {
@@ -120,7 +126,6 @@ void NotifyPartControllerChanged(KavMaster& rig, int part) {
 void UpdateAfterMotionChange(KavMaster& rig, int redraw) {
     if (rig.records.record) GetFootstepRange(rig, rig.footsteps.footstepRange);
     InvalidateComAfterChange(rig);
-    UpdateSelectedTrajectories(rig);
     if (redraw) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

@@ -16,6 +16,8 @@ enum class RigChange {
 void TellRigChanged(KavMaster& rig, RigChange change);
 void TellRigRestored(KavMaster& rig, RigChange change);  // undo and redo: it has its pose already
 
+unsigned CountToldChanges();  // of all rigs
+
 // For tools that show something of a rig. A listener may ask the rig for anything, and must not edit it. It is
 // called for every rig that changed, whether shown or not, and once for each edit that a greater one is made of:
 // so better note what is out of date, and show it at the next redraw.

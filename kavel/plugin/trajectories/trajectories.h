@@ -5,13 +5,11 @@
 namespace kavel {
 
 // Paths of the nodes through the animation, for every frame.
-void InvalidatePart(KavMaster& rig, int part, int link);  // marks what the link moves
-void RecomputeTrajectory(KavMaster& rig, bool all, int firstFrame, int lastFrame);
-int UpdateSelectedTrajectories(KavMaster& rig);
-void UpdateTrajectoriesAroundTime(KavMaster& rig, int t);
-void ApplyCOMKeyEdits(KavMaster& rig, const KeyTrack& track, bool wholeTrack);
+
+// Brings the paths up to date, as far as the rig moves otherwise than when they were computed. Ask for this
+// before reading them: nobody else does it. False: the store holds those of another rig.
+bool UpdateTrajectories(KavMaster& rig);
 Trajectory* GetTrajectory(KavMaster& rig, int part, int link, bool atEnd);
 void GetTrajectoryFrameRange(KavMaster& rig, int& first, int& last);
-void EnsureTrajectoryCapacity(KavMaster& rig);
 
 }  // namespace kavel

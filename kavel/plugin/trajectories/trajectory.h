@@ -2,9 +2,11 @@
 // holds the paths of the rig last computed.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/master/motion_watch.h"
 #include "platform/host/base/points.h"
 
 namespace kavel {
@@ -32,9 +34,8 @@ struct TrajectoryStore {
     std::vector<XtraPaths> xtras;
     const KavMaster* filledFor = nullptr;  // whose paths these are,
     int firstFrame = 0, lastFrame = -1;    // and from where to where they go
+    std::unique_ptr<MotionWatch> watch;    // of its motion
 
-    // False when the motion has become longer since.
-    bool Covers(int first, int last) const { return firstFrame <= first && last <= lastFrame; }
     void Clear() { *this = TrajectoryStore(); }
 };
 

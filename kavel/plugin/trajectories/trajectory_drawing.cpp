@@ -103,16 +103,7 @@ int DrawTrajectory(KavMaster& rig, int part, int link, int t, ViewExp* view, uns
                    bool* hit, INode* node) {
     part = PathPart(part);
     if (!ArePathsShown(rig)) return 0;
-    // A pose that is being edited isn't in the keys yet: the path waits for it.
-    const bool isOwn = GetTrajectoryStore().filledFor == &rig;
-    int first = 0, last = 0;
-    GetTrajectoryFrameRange(rig, first, last);
-    const bool isKnown = isOwn && GetTrajectoryStore().Covers(first, last) && !IsLinkDirty(rig, part, link);
-    if (!isKnown && !rig.records.record->evaluatedAtTime) {
-        RecomputeTrajectory(rig, true, 0, 0);
-    } else if (!isOwn) {
-        return 0;
-    }
+    if (!UpdateTrajectories(rig)) return 0;
     const Trajectory* path = GetTrajectory(rig, part, link, !displayOptions.BoneBase);
     const FrameWindow frames = ShownFrames(rig, path);
     if (frames.last < frames.first) return 0;
@@ -134,8 +125,8 @@ int DrawTrajectory(KavMaster& rig, int part, int link, int t, ViewExp* view, uns
 }
 
 void AddTrajectoryToBox(KavMaster& rig, int part, int link, Box3& box) {
+    if (!ArePathsShown(rig) || !UpdateTrajectories(rig)) return;
     const Trajectory* path = GetTrajectory(rig, PathPart(part), link, !displayOptions.BoneBase);
-    if (GetTrajectoryStore().filledFor != &rig) return;
     const FrameWindow frames = ShownFrames(rig, path);
     for (int frame = frames.first; frame <= frames.last; ++frame) box += path->points[frame];
 }

@@ -13,7 +13,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/transform_setting.h"
@@ -86,7 +86,6 @@ void TellReplayed(KavMaster& master) {
     NotifyAllControllersChanged(master);
     master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateSelectedTrajectories(master);
     RefreshKeyInfoUI(master);
     RefreshAllKeyInfo(master);
 }

@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
-#include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -26,12 +25,12 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -60,7 +59,6 @@ void TellMotionChanged(KavMaster& master, int t) {
     master.evaluation.evalValid = 0;
     NotifyAllControllersChanged(master);
     UpdateDependentIKObjectKeys(master, 0, true);
-    UpdateSelectedTrajectories(master);
     GetCOREInterface()->Redraw(t);
 }
 
@@ -193,15 +191,12 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
         if (!record.freeForm) {
             RefitComKeysToFootsteps(record);
             UpdateAllFootstepMotion(record);
-            for (int track : {part::Horizontal, part::Vertical, part::Turn})
-                InvalidatePartCurves(master, track, false);  // and so those of the whole rig
         }
         Evaluate(master);
     }
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
-    InvalidatePart(master, part, link);
     if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RekeyProps(record, part);
@@ -225,7 +220,6 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     SolveIKObjectKeys(master);
     Evaluate(master);
-    InvalidatePart(master, part, link);
     if (part == keyInfoSelection.selectedPart) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RegroupLinkTrackKeys(master, false);

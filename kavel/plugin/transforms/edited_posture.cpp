@@ -149,14 +149,6 @@ LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int
     return mask;
 }
 
-static void TellCurves(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
-    PartFlags parts;
-    LinkTrackMasks masks;
-    if (int* flag = parts.Of(part)) *flag = 1;
-    if (LinkTrackSet* mask = masks.Of(part)) *mask = linkTracks;
-    InvalidateCurveKeysAt(master, t, parts, masks, -1, -1);
-}
-
 void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) {
     SkeletonRecord& record = *master.records.record;
     if (HasNoFootsteps(master)) EnterFreeForm(master);
@@ -165,7 +157,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     const bool keysOnly = isStep && !record.layerBelow;
     if (keysOnly && record.extraTrackEffects.empty()) {
         SetPartKeyAtTime(record, part, t, SetKeyOnly, linkTracks);
-        return TellCurves(master, part, t, linkTracks);
+        return;
     }
     SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
     CopyStructureAndPosture(shown, record, true);
@@ -176,7 +168,6 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) master.evaluation.evalValid = 0;
-    TellCurves(master, part, t, linkTracks);
 }
 
 static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {

@@ -25,7 +25,6 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/transforms/rescaling.h"
@@ -64,6 +63,16 @@ float GetLowestToeHeight(KavMaster& rig) {
     return lowest.value_or(0);
 }
 
+KeptGround::KeptGround(KavMaster& rig)
+    : rig(rig), isKept(HasNoFootsteps(rig)), height(isKept ? GetLowestToeHeight(rig) : 0) {}
+
+KeptGround::~KeptGround() {
+    if (!isKept) return;
+    SkeletonRecord& record = *rig.records.record;
+    OffsetComPosition(record, 0, height - GetLowestToeHeight(rig), 0, GetCOREInterface()->GetTime());
+    record.verticalCurrent.comHeight = record.comMatrix.origin.y;
+}
+
 void RescaleFigure(KavMaster& rig, float scale) {
     if (!rig.records.record) return;
     const float height = ComputeFigureHeight(*rig.records.record) * scale;
@@ -73,12 +82,9 @@ void RescaleFigure(KavMaster& rig, float scale) {
 
     const bool enterFigureMode = !rig.records.record->figureMode;
     if (enterFigureMode) EnterFigureModeEx(rig, false);
-    // In figure mode, as after the change: it shows no rig where its carrier has it.
-    const float before = keepGround ? GetLowestToeHeight(rig) : 0;
-    rig.SetHeight(height, 1);
-    if (keepGround) {
-        OffsetComPosition(*rig.records.record, 0, before - GetLowestToeHeight(rig), 0, now);
-        rig.records.record->verticalCurrent.comHeight = rig.records.record->comMatrix.origin.y;
+    {
+        const KeptGround ground(rig);
+        rig.SetHeight(height, 1);
     }
     if (enterFigureMode) ExitFigureModeEx(rig, true, false);
     if (!keepGround) return;
@@ -131,7 +137,6 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     evaluation.evalValid = 0;
-    InvalidatePart(*this, part::Horizontal, 0);
     if (inFigureMode) EnterFigureModeEx(*this, false);
 }
 
@@ -165,11 +170,9 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
     rig.evaluation.evalValid = 0;
-    InvalidatePart(rig, part::Horizontal, 0);
     UpdateKeyTimeSpinner(rig);
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
-    UpdateSelectedTrajectories(rig);
 }
 
 }  // namespace kavel

@@ -11,4 +11,18 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
 float GetLowestToeHeight(KavMaster& rig);
 void RescaleFigure(KavMaster& rig, float scale);
 
+// In figure mode: a rig without footsteps stands where it did before, once its figure has changed.
+class KeptGround {
+  public:
+    explicit KeptGround(KavMaster& rig);
+    ~KeptGround();
+    KeptGround(const KeptGround&) = delete;
+    KeptGround& operator=(const KeptGround&) = delete;
+
+  private:
+    KavMaster& rig;
+    const bool isKept;
+    const float height;
+};
+
 }  // namespace kavel

@@ -16,11 +16,20 @@ ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface(
 }
 
 ShownPose::~ShownPose() {
-    if (!master.records.record || master.records.record->figureMode) return;
+    const EvaluationState& now = master.evaluation;
+    const SkeletonRecord* record = master.records.record;
+    if (!record || record->figureMode) return;
+    // Undo tells of a change while the nodes above the rig still are where they were: no pose without need.
+    if (now.evalTime == time && (!edited || (now.evalValid && record->evaluatedAtTime))) return;
     PoseRigAt(master, time);
     if (!edited) return;
     CopyStructureAndPosture(*master.records.record, *edited, true);
     master.evaluation.evalValid = 1;
+}
+
+void ShownPose::PoseByKeys() {
+    if (edited) master.records.record->evaluatedAtTime = 0;
+    master.evaluation.evalValid = 0;
 }
 
 }  // namespace kavel

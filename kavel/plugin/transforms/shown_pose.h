@@ -16,6 +16,8 @@ class ShownPose {
     ShownPose(const ShownPose&) = delete;
     ShownPose& operator=(const ShownPose&) = delete;
 
+    void PoseByKeys();  // from now on, also at the time that it shows
+
   private:
     KavMaster& master;
     int time;

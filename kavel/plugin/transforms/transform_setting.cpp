@@ -1,6 +1,5 @@
 // The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
 #include "kavel/plugin/transforms/transform_setting.h"
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
@@ -41,24 +40,6 @@ namespace {
 void ReplantForeFeetFingers(KavMaster& rig, int handPart, int t);
 
 using Request = PartTransformRecord;
-
-// The curves of the edited node stay as they are while it tells of its own edit.
-class CurveScope {
-  public:
-    explicit CurveScope(Control* control) {
-        if (control && control->ClassID() == SLAVE_CONTROL_CLASS_ID)
-            handler = static_cast<KavSlaveControl*>(control)->curveHandler.get();
-        if (handler) handler->suspendNotify = true;
-    }
-    ~CurveScope() {
-        if (handler) handler->suspendNotify = false;
-    }
-    CurveScope(const CurveScope&) = delete;
-    CurveScope& operator=(const CurveScope&) = delete;
-
-  private:
-    TVCurveHandler* handler = nullptr;
-};
 
 // A clone is put in its place with its footsteps.
 void MoveFootsteps(KavMaster& master, const Request& request) {
@@ -234,7 +215,6 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     if (EditExtraTrack(rig, part, link, t, request, commit, method, controller)) return;
 
     EditScope edit;
-    CurveScope curve(controller);
     if (IsDrivenByMotionFlow(rig) && request.command != Request::SCALE &&
         rig.sources.moflow->GetActiveScript())
         rig.sources.moflow->PutUndo(false, true);

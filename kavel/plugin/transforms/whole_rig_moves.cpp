@@ -3,12 +3,11 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/move_all_dialog.h"
@@ -30,14 +29,9 @@ void PlaceRig(KavMaster& master, const Matrix3& world) {
     UpdateMoveAllDialog(master);
 }
 
-void TellRigMoved(KavMaster& master, std::initializer_list<int> tracks) {
-    InvalidatePart(master, part::Footprints, 0);
+void TellRigMoved(KavMaster& master) {
     if (Control* centre = GetNodeControl(master, part::Horizontal, 0))
         centre->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    for (int track : tracks) {
-        KavSlaveControl* control = GetTrackControl(master, track, 0);
-        if (control && control->curveHandler) control->curveHandler->Invalidate();
-    }
 }
 
 }  // namespace
@@ -52,7 +46,7 @@ void MoveWholeRig(KavMaster& rig, const Point3& delta) {
         world.SetTranslation(world.Translation() + delta);
         PlaceRig(rig, world);
     }
-    TellRigMoved(rig, {part::Horizontal, part::Vertical});
+    TellRigMoved(rig);
 }
 
 // About its centre of mass.
@@ -70,7 +64,7 @@ void RotateWholeRig(KavMaster& rig, const Quat& rotation) {
         world.SetTranslation(world.Translation() + former - centre * world);
         PlaceRig(rig, world);
     }
-    TellRigMoved(rig, {part::Turn});
+    TellRigMoved(rig);
 }
 
 }  // namespace kavel

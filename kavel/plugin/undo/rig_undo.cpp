@@ -26,10 +26,11 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/editing_aids.h"
 #include "kavel/ui/mode_steps.h"
@@ -87,7 +88,6 @@ class LayerStepRest : public RestoreObj {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
-        InvalidatePart(rig, part::Horizontal, 0);
         TellRigChanged(rig, RigChange::Structure);
     }
 
@@ -182,7 +182,6 @@ void TellRestored(KavMaster& master, const Look& former) {
     if (INode* steps = master.GetNode(part::Footprints, 0); steps && hasOtherPages) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    InvalidatePart(master, part::Horizontal, 0);
     TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
 }
 

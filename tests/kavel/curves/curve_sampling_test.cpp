@@ -169,15 +169,13 @@ TEST_F(CurveSampling, AChangedKeyCostsItsNeighbourhood) {
     RebuildCurveSamplesForList(*rig.evaluation.curveRegistry, tracks);
     for (KavSlaveControl* track : tracks) ASSERT_EQ(track->curveHandler->state, SAMPLES_CURRENT);
 
-    GetTrackControl(rig, part::Spine, 0)->curveHandler->InvalidateKeyAt(KEY);
-    const auto stretchOf = [&](int part) {
-        return GetTrackControl(rig, part, 0)->curveHandler->changedTimes;
-    };
-    const Interval shaped(KEY - 2 * APART, KEY + 2 * APART), solved(KEY - 4 * APART, KEY + 4 * APART);
-    EXPECT_EQ(stretchOf(part::Spine), ChangedTimes{shaped});
-    EXPECT_EQ(stretchOf(part::Head), ChangedTimes{shaped}) << "what hangs on the spine follows";
-    EXPECT_EQ(stretchOf(part::LeftArm), ChangedTimes{solved}) << "its keys may have been solved anew";
-    for (int part : {part::Pelvis, part::LeftLeg, part::Turn}) EXPECT_TRUE(stretchOf(part).empty()) << part;
+    theHold.Begin();
+    GetTrackControl(rig, part::Head, 0)->DeleteKeyAtTime(KEY);
+    theHold.Accept("");
+    rig.evaluation.curveRegistry->MarkChangedMotion();
+    for (KavSlaveControl* track : tracks)
+        EXPECT_EQ(track->curveHandler->changedTimes, ChangedTimes{Interval(KEY - 2 * APART, KEY + 2 * APART)})
+            << GetTrackLabel(*track);
 }
 
 // Whatever the user does to keys, sampling what is stale gives what sampling all would.
@@ -242,7 +240,7 @@ TEST_F(CurveSampling, FollowsEveryEditUndoAndRedo) {
         const auto sample = [&](bool anew) {
             Samples samples;
             for (KavSlaveControl* shown : tracks)
-                if (anew) shown->curveHandler->Invalidate(false);
+                if (anew) shown->curveHandler->MarkStale();
             RebuildCurveSamplesForList(*rig.evaluation.curveRegistry, tracks);
             for (KavSlaveControl* shown : tracks) {
                 auto* curve = static_cast<ValueBaseCurve*>(shown->curveHandler->GetCurve());

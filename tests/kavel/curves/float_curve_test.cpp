@@ -2,6 +2,7 @@
 #include "kavel/curves/float_curve.h"
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/curves/curve_sampling.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
@@ -54,10 +55,11 @@ TEST_F(FloatCurves, AreDerivedAnewAroundChangedKeysAsIfTheyWereNew) {
         curveDisplay.curveKind = kind;
         const std::vector<float> before = Values(spine);
         SetRotationKeyAtTime(spine.GetKeyTime(4), Quat(0.1f * float(kind), 0, 0, 1), spine);
+        MarkChangedMotion(spine);
         EXPECT_EQ(spine.curveHandler->state, SAMPLES_STALE_AT_TIMES);
         const std::vector<float> after = Values(spine);
         EXPECT_NE(after, before);
-        spine.curveHandler->Invalidate();
+        spine.curveHandler->MarkStale();
         const std::vector<float> anew = Values(spine);
         ASSERT_EQ(after.size(), anew.size());
         for (size_t frame = 0; frame < anew.size(); ++frame)

@@ -51,7 +51,7 @@ class MixerWindow : public RigTest {
     }
     COLORREF PixelAt(int x, int y) {
         ProcessMessages();
-        const Picture& picture = *WindowPicture(editor.windows.trackPane);
+        const ::Picture& picture = *WindowPicture(editor.windows.trackPane);
         return picture.pixels.at(std::size_t(y) * picture.width + x);
     }
     void ClickName(POINT at, int message = WM_LBUTTONDOWN) {

@@ -23,7 +23,7 @@ std::string Describe(const MoFlow& constFlow) {
     const auto describe = [&](const TranInfo& way) {
         text << way.sourceStart << ' ' << way.destStart << ' ' << way.length << ' ' << way.sourceState
              << way.destState << ' ' << way.probability << ' ' << way.focus << ' ' << way.angle << ' '
-             << way.easeFrom << ' ' << way.easeTo << " \"" << way.note << "\", ";
+             << way.easeFrom << ' ' << way.easeTo << ' ' << way.cost << " \"" << way.note << "\", ";
     };
     for (const auto& clip : flow.Clips()) {
         text << clip->clipName << ' ' << clip->start << '-' << clip->end << ' ' << clip->posX << ' '

@@ -280,6 +280,24 @@ TEST_F(SharedFlows, ShowTheEditsOfOneRigToAll) {
     EXPECT_EQ(FlowOf(other).activeScript->items[0].tranIndex, 2);
 }
 
+// Their own motion is fitted to it: they stand and walk on the ground.
+TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
+    MakeWalkingRig(6, {.height = 220});
+    GlobalMoFlow& flow = *static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
+    EnsureTrackViewGlobalNodes();
+    GetSharedFlows().Insert(flow);
+    flow.AddParticipants(Rigs());
+    flow.ApplyFigureToParticipants();
+    const float ankle = Rigs()[0]->GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z;
+    for (KavMaster* rig : Rigs()) {
+        float lowest = 1000;
+        for (int t = 0; t < 100 * 160; t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                lowest = std::min(lowest, rig->GetNode(leg, 2)->WorldMatrix(t).Translation().z);
+        EXPECT_NEAR(lowest, ankle, 1) << rig->GetRootName();
+    }
+}
+
 TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
     ShareAll();
     KavMaster& shown = *Rigs()[1];

@@ -128,6 +128,20 @@ TEST_F(PlayedFlow, StaysWhenAMotionIsLoaded) {
     ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
 }
 
+// Clips are fitted to its figure, not to what its limbs reach for.
+TEST_F(PlayedFlow, IsTheSameOnARigThatHoldsSomething) {
+    KavMaster& free = MakeFlow(MakeRig({.height = 150}));
+    Run("com.motionMode = true");
+    const SeenMotion expected(free, 0, 120);
+    KavMaster& rig = Use(MakeRig({.height = 150}));
+    Run("foot = kavel.getNode com #rleg link:3; ball = newBox [9, 9, 9]; ball.position = [30, 40, 60]\n"
+        "foot.selected = true; com.osObject = ball; foot.selected = false\n"
+        "within animate:true time:0f { kavel.setPlantedKey foot }");
+    MakeFlow(rig);
+    Run("com.motionMode = true");
+    ExpectScaled(SeenMotion(rig, 0, 120), expected, 1, 0.01f);
+}
+
 // The way of a rig is made of frames.
 TEST_F(PlayedFlow, GoesOnAtAnotherFrameRate) {
     KavMaster& rig = MakeFlow(MakeRig());

@@ -1,6 +1,10 @@
 #include "kavel/plugin/trajectories/trajectories.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/trajectories/trajectory.h"
+
+#include <functional>
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -11,6 +15,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
@@ -31,44 +36,25 @@ class Trajectories : public RigTest {
         displayOptions.trajectoriesShown = 0;
         GetMotionPanel().panelInterface = nullptr;
     }
-    static void ClearMarks(KavMaster& rig) {
-        for (int part = 0; part < part::StandardCount; ++part) {
-            for (int link = 0; link < kMaxLinks; ++link) SetLinkDirty(rig, part, link, 0);
+    // Of the joint, for each frame of the motion.
+    static void ExpectNodesPath(KavMaster& rig, int part, int link, const std::string& when) {
+        ASSERT_TRUE(UpdateTrajectories(rig));
+        int first = 0, last = 0;
+        GetTrajectoryFrameRange(rig, first, last);
+        const std::vector<Point3> points = GetTrajectory(rig, part, link, false)->points;
+        float most = 0;
+        for (int frame = first; frame <= last; ++frame) {
+            const Point3 place = rig.GetNode(part, link)->WorldMatrix(frame * FRAME).Translation();
+            most = std::max(most, Length(points[frame] - place));
         }
-    }
-    static int CountMarks(KavMaster& rig) {
-        int marks = 0;
-        for (int part = 0; part < part::StandardCount; ++part) {
-            for (int link = 0; link < kMaxLinks; ++link) marks += IsLinkDirty(rig, part, link);
-        }
-        return marks;
+        EXPECT_LT(most, 0.01f) << when;
     }
 };
 
-TEST_F(Trajectories, ChangeWithWhateverCarriesThem) {
-    KavMaster& rig = MakeRig();
-    struct Case {
-        int part, link, marks, alsoMoves;
-    };
-    for (Case test :
-         {Case{part::RightLeg, 2, 23 + 25, part::RightToes}, Case{part::LeftArm, 0, 50, part::LeftFingers},
-          Case{part::Neck, 0, 50, part::Head}, Case{part::LeftToes, 24, 1, part::LeftToes},
-          Case{part::Horizontal, 0, 550, part::Prop3}, Case{part::Spine, 3, 550, part::Tail}}) {
-        SCOPED_TRACE(test.part);
-        ClearMarks(rig);
-        InvalidatePart(rig, test.part, test.link);
-        EXPECT_EQ(CountMarks(rig), test.marks);
-        EXPECT_EQ(IsLinkDirty(rig, test.alsoMoves, 24), 1);
-    }
-}
-
 TEST_F(Trajectories, GoWhereTheNodesGo) {
     KavMaster& rig = MakeMovingRig({.tailLinks = 3});
-    EXPECT_EQ(UpdateSelectedTrajectories(rig), 0) << "nothing is selected";
     INode* thigh = rig.GetNode(part::LeftLeg, 0);
-    core->Select(thigh);
-    EXPECT_EQ(UpdateSelectedTrajectories(rig), 1);
-    EXPECT_EQ(UpdateSelectedTrajectories(rig), 0) << "nothing has changed since";
+    UpdateTrajectories(rig);
 
     struct Place {
         int part, link;
@@ -106,7 +92,7 @@ TEST_F(Trajectories, GoWithHeldHandsOfARigThatIsCarried) {
         HoldEnd(record, part::LeftArm);
         for (int t : {0, 30 * FRAME}) KeyAllParts(record, t);
         rig.evaluation.evalValid = 0;
-        RecomputeTrajectory(rig, true, 0, 0);
+        UpdateTrajectories(rig);
         const Trajectory& path = *GetTrajectory(rig, part::LeftArm, 3, false);
         for (int frame : {0, 7, 30}) {
             const Point3 hand = rig.GetNode(part::LeftArm, 3)->WorldMatrix(frame * FRAME).Translation();
@@ -116,24 +102,55 @@ TEST_F(Trajectories, GoWithHeldHandsOfARigThatIsCarried) {
     }
 }
 
-TEST_F(Trajectories, GetLongerWithTheMotion) {
+TEST_F(Trajectories, FollowEveryEditUndoAndRedo) {
     KavMaster& rig = MakeMovingRig();
-    RecomputeTrajectory(rig, true, 0, 0);
-    KeyPosture(*rig.records.record, 37 * FRAME);
-    rig.evaluation.evalValid = 0;
-    RecomputeTrajectory(rig, false, 2, 3);
-    const Point3 end = GetTrajectory(rig, part::Head, 0, false)->points[37];
-    EXPECT_NEAR(Length(end - rig.GetNode(part::Head, 0)->WorldMatrix(37 * FRAME).Translation()), 0, 0.01);
+    INode *spine = rig.GetNode(part::Spine, 1), *hand = rig.GetNode(part::LeftArm, 3);
+    INode* cart = AddBox("Cart", {10, 0, 0});
+    KavSlaveControl& arm = *GetTrackControl(rig, part::LeftArm, 0);
+    ExpectNodesPath(rig, part::LeftArm, 3, "at first");
+    const struct {
+        const char* name;
+        std::function<void()> run;
+    } edits[] = {
+        {"the spine leans",
+         [&] {
+             const AnimateScope setsKeys(true);
+             spine->SetWorldMatrix(10 * FRAME, RotateXMatrix(0.5f) * spine->WorldMatrix(10 * FRAME));
+         }},
+        {"a key is deleted", [&] { arm.DeleteKeyAtTime(arm.GetKeyTime(1)); }},
+        {"the motion gets longer",
+         [&] {
+             const AnimateScope setsKeys(true);
+             hand->Move(47 * FRAME, Matrix3(), {3, 2, 5});
+         }},
+        {"a cart takes it along", [&] { cart->Attach(rig.GetNode(part::Horizontal, 0), true); }},
+        {"and moves", [&] { cart->SetWorldMatrix(0, TranslationMatrix({50, 0, 0})); }},
+        {"a layer leans",
+         [&] {
+             rig.CreateLayer(1, "Lean");
+             const AnimateScope setsKeys(true);
+             spine->SetWorldMatrix(5 * FRAME, RotateXMatrix(0.5f) * spine->WorldMatrix(5 * FRAME));
+         }},
+    };
+    for (const auto& [name, run] : edits) {
+        theHold.Begin();
+        run();
+        theHold.Accept(name);
+        ExpectNodesPath(rig, part::LeftArm, 3, name);
+        theHold.Undo();
+        ExpectNodesPath(rig, part::LeftArm, 3, std::string("undone: ") + name);
+        theHold.Redo();
+        ExpectNodesPath(rig, part::LeftArm, 3, std::string("redone: ") + name);
+    }
 }
 
 // A click on the mark of a key finds it, also after another rig's paths were computed.
 TEST_F(Trajectories, ShowTheirKeys) {
     KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
     core->Select(rig.GetNode(part::Spine, 0));
-    RecomputeTrajectory(other, true, 0, 0);
-    RecomputeTrajectory(rig, true, 0, 0);
+    UpdateTrajectories(rig);
     const Point3 place = GetTrajectory(rig, part::Spine, 0, true)->points[30];
-    RecomputeTrajectory(other, true, 0, 0);
+    UpdateTrajectories(other);
 
     ViewExp* view = core->ActiveView();
     view->Frame(nullptr);

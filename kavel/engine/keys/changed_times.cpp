@@ -1,4 +1,4 @@
-#include "kavel/curves/changed_times.h"
+#include "kavel/engine/keys/changed_times.h"
 
 #include <algorithm>
 
