@@ -9,6 +9,7 @@
 #include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/files/resources.h"
@@ -404,7 +405,7 @@ void CopyPage::MoveControlsBelowPicture(HWND page, int way) {
 
 void UpdatePasteButtons(KavMaster& master) {
     const HWND page = Page();
-    if (!page || !master.life.panelOpen) return;
+    if (!page || !IsInPanel(master)) return;
     const bool mayPaste = MayPaste(master);
     EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::Paste, mayPaste);
     EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::PasteOpposite, mayPaste);
@@ -429,7 +430,7 @@ bool IsCopyPasteActionEnabled(KavMaster& master, int action) {
 
 void UpdateCopyPasteRollout(KavMaster& rig, bool) {
     const HWND page = Page();
-    if (!page || !rig.life.panelOpen || !rig.records.record) return;
+    if (!page || !IsInPanel(rig) || !rig.records.record) return;
     const bool isFigure = rig.records.record->figureMode != 0;
     if (isFigure && CurrentType() == TrackCopy) CurrentType() = PostureCopy;
     EnableControl(page, copy_page::TrackType, !isFigure);
@@ -461,7 +462,7 @@ void UpdateCopyPasteRollout(KavMaster& rig, bool) {
 LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr unsigned TAKE_FOCUS = 0x402;
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageCopyPaste, page, lParam);
+        KavMaster& master = OpenMotionPage(PageCopyPaste, page);
         Initialise(page);
         UpdateCopyPasteRollout(master, true);
         return 1;

@@ -2,7 +2,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "platform/host/edit/hold.h"
 
@@ -45,7 +45,7 @@ class CopyPasteRest : public RestoreObj {
             RestoreList(collection.copies[type], state.copies[type]);
             collection.current[type] = state.current[type];
         }
-        if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+        AskPanelRefresh();
     }
 
     int collectionId;

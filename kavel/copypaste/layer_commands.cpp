@@ -70,7 +70,6 @@ void KeepFollowingIKObjects(KavMaster& master) {
 }
 
 void RefreshAfterLayerEdit(KavMaster& master) {
-    RefreshRollouts(master, true, true);
     master.evaluation.evalValid = 0;
     TellRigChanged(master);
 }
@@ -81,7 +80,6 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     SaveUndo(master, undoFlag);
     master.records.record = layer;
     GetFootstepRange(master, master.footsteps.footstepRange);
-    RefreshRollouts(master, true, true);
     AcceptUndo(text::ChangeLayer);
     TellLayersChanged(master);
 }
@@ -228,7 +226,6 @@ void ToggleLayerActive(KavMaster& master) {
     if (!master.records.record) return;
     const RigEdit step(master, text::ChangeLayer);
     master.records.record->layerActive = !master.records.record->layerActive;
-    RefreshRollouts(master, true, true);
     TellLayersChanged(master);
 }
 

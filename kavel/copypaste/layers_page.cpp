@@ -9,6 +9,7 @@
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/keytools/resources.h"
@@ -183,7 +184,7 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
 }
 
 void UpdateLayersRollout(KavMaster& rig) {
-    if (!rig.life.panelOpen || !Page() || !rig.records.record) return;
+    if (!IsInPanel(rig) || !Page() || !rig.records.record) return;
     const HWND page = Page();
     MarkIKObjectLimbsRetargeted(rig);
     const SkeletonRecord& record = *rig.records.record;
@@ -288,7 +289,7 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
 
 LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageLayers, page, lParam);
+        KavMaster& master = OpenMotionPage(PageLayers, page);
         Initialise(page);
         UpdateLayersRollout(master);
         return 1;

@@ -75,11 +75,11 @@ void RefreshStructurePages(KavMaster& master) {
     if (creation) RefreshStructureRollout(master);
     if (creation) ApplyStructureEnableStates(master, creation);  // the refresh may have closed it
     const auto& structure = panel.pages[PageFigureStructure].window;
-    if (structure && master.life.panelOpen) {
+    if (structure && IsInPanel(master)) {
         LoadStructureParamsFromRig(master);
         SetStructureControlsFromParams(master, structure);
     }
-    if (structure && master.life.panelOpen) ApplyStructureEnableStates(master, structure);
+    if (structure && IsInPanel(master)) ApplyStructureEnableStates(master, structure);
     NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
 }
 

@@ -85,7 +85,7 @@ void UpdateBoneObjectButton(KavMaster& rig) {
 
 void RefreshDisplayButtons(KavMaster& rig) {
     const DisplayButton trajectories(Trajectories);
-    if (!rig.life.panelOpen || !trajectories) return;
+    if (!IsInPanel(rig) || !trajectories) return;
     trajectories.Check(displayOptions.trajectoriesShown);
     DisplayButton(LegStates).Check(rig.display.displayLegStates);
     rig.display.displayTwistLinks = FindTwistLinkDisplay(rig);

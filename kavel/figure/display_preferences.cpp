@@ -170,11 +170,11 @@ void TakeColour(KavMaster& master, HWND dialog, int id) {
 
 LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(dialog, lParam);
-        Open(dialog, *GetPageMaster(dialog));
+        SetWindowMaster(dialog, lParam);
+        Open(dialog, *GetWindowMaster(dialog));
         return 1;
     }
-    KavMaster* master = GetPageMaster(dialog);
+    KavMaster* master = GetWindowMaster(dialog);
     if (!master) return 0;
     static bool isDragged = false;
     const int id = LOWORD(wParam);

@@ -70,6 +70,27 @@ bool IsOpen(HWND page) {
     return pages->IsRollupPanelOpen(pages->PageIndex(page));
 }
 
+}  // namespace
+
+bool IsPageShown(MotionPage page) {
+    return GetMotionPanel().pages[page].window != nullptr;
+}
+
+void ShowPage(MotionPage page) {
+    MotionPanel::Page& shown = GetMotionPanel().pages[page];
+    if (shown.window) return;
+    const PageKind& kind = PAGES[page];
+    const bool isClosed = page != PageCreationStructure && !shown.open;
+    Interface* host = GetCOREInterface();
+    shown.window =
+        host->AddPage(resourceLibrary, kind.dialog, kind.procedure, LoadResourceCStr(kind.title).Data(), 0,
+                      isClosed);
+    if (!shown.window) return;
+    host->AddDialogWindow(shown.window);
+    if (page == PageFootstepCreation && FootstepKeys()) host->AddKeyTable(shown.window, FootstepKeys());
+    if (page == PageMain) SetMainRolloutExpanded(shown.window);
+}
+
 void RemovePage(MotionPage page) {
     HWND& window = GetMotionPanel().pages[page].window;
     if (!window) return;
@@ -78,39 +99,6 @@ void RemovePage(MotionPage page) {
     host->RemoveDialogWindow(window);
     host->RemovePage(window);
     window = nullptr;
-}
-
-}  // namespace
-
-bool IsPageShown(MotionPage page) {
-    return GetMotionPanel().pages[page].window != nullptr;
-}
-
-void BindPage(MotionPage page, KavMaster* master) {
-    const HWND window = GetMotionPanel().pages[page].window;
-    if (!window) return;
-    SetPageMaster(window, reinterpret_cast<LPARAM>(master));
-    if (page == PageKeyInfo) BindKeyInfoSubWindows(master);
-    if (page == PageFigureStructure || page == PageCreationStructure) BindStructureSections(master);
-}
-
-void ShowPage(MotionPage page, KavMaster& master) {
-    MotionPanel::Page& shown = GetMotionPanel().pages[page];
-    if (shown.window) return BindPage(page, &master);
-    const PageKind& kind = PAGES[page];
-    const bool isClosed = page != PageCreationStructure && !shown.open;
-    Interface* host = GetCOREInterface();
-    shown.window =
-        host->AddPage(resourceLibrary, kind.dialog, kind.procedure, LoadResourceCStr(kind.title).Data(),
-                      reinterpret_cast<LPARAM>(&master), isClosed);
-    if (!shown.window) return;
-    host->AddDialogWindow(shown.window);
-    if (page == PageFootstepCreation && FootstepKeys()) host->AddKeyTable(shown.window, FootstepKeys());
-    if (page == PageMain) SetMainRolloutExpanded(shown.window);
-}
-
-void DropPages(std::initializer_list<MotionPage> pages, PageUse use) {
-    for (MotionPage page : pages) use == PageUse::Remove ? RemovePage(page) : BindPage(page, nullptr);
 }
 
 void SaveRolloutOpenStates() {

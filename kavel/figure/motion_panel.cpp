@@ -38,4 +38,8 @@ MotionPanel& GetMotionPanel() {
     return panel;
 }
 
+bool IsInPanel(const KavMaster& rig) {
+    return GetMotionPanel().panelMaster == &rig;
+}
+
 }  // namespace kavel

@@ -1,11 +1,12 @@
-// The motion panel's pages. One set exists at a time and serves the rig that is edited.
+// The motion panel's pages. One set exists at a time. It shows and edits the rig that the host has its user edit,
+// and no other: who that is, is said here alone.
 #pragma once
 
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
 
-class IKavMaster12;
+class KavMaster;
 
 enum MotionPage : int {
     PageCreationStructure,
@@ -42,7 +43,7 @@ struct MotionPanel {
     };
 
     IObjParam* panelInterface = nullptr;  // null when no panel is shown
-    IKavMaster12* panelMaster = nullptr;
+    KavMaster* panelMaster = nullptr;     // the rig of all pages, from its BeginEditParams to its EndEditParams
     Page pages[MotionPageCount];
     int footstepsSelected = 0;   // the footsteps node is the selection
     int beginKindOverride = -1;  // kinds set by who changes the selection himself, for one use
@@ -50,6 +51,7 @@ struct MotionPanel {
 };
 
 MotionPanel& GetMotionPanel();  // made on first use
+bool IsInPanel(const KavMaster& rig);
 
 // Whether each page is open, so that pages that are made anew come back as they were.
 void SaveRolloutOpenStates();

@@ -117,17 +117,12 @@ void FitNodesToRecord(KavMaster& master) {
     ApplyBoneObjectDisplay(master);
 }
 
-// While no panel is known, nobody changes its pages.
-BriefFigureMode::BriefFigureMode(KavMaster& master)
-    : master(master), hadPagesOfMode(master.life.panelOpen && master.records.record->figureMode) {
-    IObjParam* panel = std::exchange(GetMotionPanel().panelInterface, nullptr);
+BriefFigureMode::BriefFigureMode(KavMaster& master) : master(master) {
     EnterFigureModeEx(master, false);
-    GetMotionPanel().panelInterface = panel;
 }
 
 BriefFigureMode::~BriefFigureMode() {
     ExitFigureModeEx(master, false, false);
-    if (hadPagesOfMode) RebuildModePages(master);
 }
 
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {

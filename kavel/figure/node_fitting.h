@@ -21,7 +21,6 @@ class BriefFigureMode {
 
   private:
     KavMaster& master;
-    const bool hadPagesOfMode;
 };
 
 void FitNodesToRecord(KavMaster& master);

@@ -1,7 +1,9 @@
-// Which pages the motion panel has. The host says when it begins and ends to edit a node of a rig; modes,
-// undo and new motion rebuild the pages in between.
+// Which rig the motion panel shows, and with which pages. The host says when it begins and ends to edit a node of
+// a rig.
+#include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
@@ -41,29 +43,29 @@ enum EditFlags : unsigned {
     OTHER_PANELS = 12,
 };
 
-void DropKeyframingPages(PageUse use = PageUse::Remove) {
-    DropPages({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-               PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics},
-              use);
-}
-
-void DropFootstepPages(PageUse use = PageUse::Remove) {
-    DropPages({PageFootstepCreation, PageFootstepOperations, PageDynamics}, use);
-}
-
-void DropNonFigurePages() {
-    DropPages({PageEuler, PageTwistPoses, PageKeyInfo, PageKeyframingTools, PageLayers, PageMotionCapture});
-    DropFootstepPages();
-    DropPages({PageMotionFlow, PageMixerMode});
-}
-
 bool IsEditingClip(const KavMaster& master) {
     return master.modes.motionFlowMode && master.sources.moflow->editing;
 }
 
-void ShowFootstepPages(KavMaster& master) {
-    for (MotionPage page : {PageFootstepCreation, PageFootstepOperations, PageDynamics})
-        ShowPage(page, master);
+// In the order in which they are added.
+std::vector<MotionPage> PagesOf(const KavMaster& rig) {
+    const bool isFigure = rig.records.record->figureMode, isFlow = rig.modes.motionFlowMode;
+    const bool editsFootsteps = GetMotionPanel().ShownKind() == FootstepNodes;
+    std::vector<MotionPage> pages = {PageApplications, PageMain};
+    const auto add = [&pages](std::initializer_list<MotionPage> more) { pages.insert(pages.end(), more); };
+    if (isFigure) {
+        add({PageCOMTracks, PageLinkModes, PageCopyPaste, PageFigureStructure});
+        return pages;
+    }
+    // Where it is, it stays while a clip is edited in place.
+    if (isFlow && (!IsEditingClip(rig) || IsPageShown(PageMotionFlow))) add({PageMotionFlow});
+    if (rig.modes.mixerMode) add({PageMixerMode});
+    if (editsFootsteps)
+        add({PageFootstepCreation, PageFootstepOperations, PageDynamics});
+    else if (!rig.modes.mixerMode && (!isFlow || IsEditingClip(rig)))
+        add({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools, PageCopyPaste,
+             PageLayers, PageMotionCapture, PageDynamics});
+    return pages;
 }
 
 // While the panel is shown the host's setting is off.
@@ -103,29 +105,22 @@ void LeaveFootstepEditing(KavMaster& master) {
     panel.footstepsSelected = 0;
 }
 
-void LeaveFlowPage(KavMaster& master, Control* next, PageUse use) {
+void LeaveFlow(KavMaster& master, Control* next) {
     const KavMaster* nextRig = GetControllerMaster(next);
-    const bool goesOn = nextRig && nextRig->modes.motionFlowMode;
-    if (master.modes.motionFlowMode && !(goesOn && nextRig == &master)) {
-        master.sources.moflow->CloseEditorWindows(true);
-        UpdateMoFlowDeleteUser(master);
-    }
-    if (!goesOn) DropPages({PageMotionFlow}, use);
+    if (!master.modes.motionFlowMode || nextRig == &master) return;
+    master.sources.moflow->CloseEditorWindows(true);
+    UpdateMoFlowDeleteUser(master);
 }
 
-void LeaveAllPages(KavMaster& master, PageUse use) {
-    CloseMultipleKeysDialog();
-    if (use == PageUse::Remove) StopRealTimePlayback();
-    DropPages({PageMain, PageApplications}, use);
-    DropKeyframingPages(use);
-    DropFootstepPages(use);
-    DropPages({PageMixerMode, PageFigureStructure}, use);
-    if (use == PageUse::Remove) ExitMoveAllMode(master);
+void RemoveAllPages(KavMaster& master) {
+    StopRealTimePlayback();
+    for (int page = 0; page < MotionPageCount; ++page) RemovePage(MotionPage(page));
+    ExitMoveAllMode(master);
 }
 
-void EndCreatePanel(KavMaster& master, PageUse use) {
-    DropPages({PageCreationStructure}, use);
-    if (use == PageUse::Unbind || !master.records.record) return;
+void EndCreatePanel(KavMaster& master) {
+    RemovePage(PageCreationStructure);
+    if (!master.records.record) return;
     RebuildNodeRefs(master);
     StoreFigurePose(*master.records.record);
 }
@@ -142,56 +137,54 @@ bool IsAnyPageShown() {
 }
 
 void BeginCreatePanel(KavMaster& master) {
-    ShowPage(PageCreationStructure, master);
-    RefreshStructureRollout(master);
     GetMotionPanel().panelMaster = &master;
+    ShowPage(PageCreationStructure);
+    RefreshStructureRollout(master);
 }
 
-void AddKeyframingRollouts(KavMaster& rig, IObjParam*) {
-    if (!rig.records.record) return;
-    if (rig.records.record->figureMode) {
-        for (MotionPage page : {PageCOMTracks, PageLinkModes, PageCopyPaste}) ShowPage(page, rig);
-    } else if (!rig.modes.motionFlowMode || IsEditingClip(rig)) {
-        for (MotionPage page :
-             {PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools,
-              PageCopyPaste, PageLayers, PageMotionCapture, PageDynamics})
-            ShowPage(page, rig);
+// A display that changes may need another picture than the last one.
+class RedrawListener : public RedrawViewsCallback {
+  public:
+    void proc(Interface*) override { AskPanelRefresh(); }
+};
+
+RedrawListener redrawListener;
+
+// The pages are the rig's to the last: one that goes away gives up a drag that nobody saw the end of.
+struct LeavingPanel {
+    explicit LeavingPanel(KavMaster& rig) : rig(rig) {}
+    ~LeavingPanel() {
+        MotionPanel& panel = GetMotionPanel();
+        Interface* host = GetCOREInterface();
+        host->UnRegisterTimeChangeCallback(&rig);
+        host->RemoveModeChangedCallback(&rig);
+        host->RemoveAxisChangeCallback(&rig);
+        host->RemoveRedrawCallback(&redrawListener);
+        panel.panelInterface = nullptr;
+        if (panel.panelMaster == &rig) panel.panelMaster = nullptr;
     }
+    LeavingPanel(const LeavingPanel&) = delete;
+    LeavingPanel& operator=(const LeavingPanel&) = delete;
+
+    KavMaster& rig;
+};
+
+void OnRigChanged(KavMaster& rig, RigChange) {
+    if (IsInPanel(rig)) AskPanelRefresh();
 }
 
 }  // namespace
 
-void AddMotionPanelRollouts(KavMaster& rig, IObjParam* ip, int selectionKind, bool rebind,
-                            bool refreshKeyInfo) {
-    if (IsPageShown(PageCreationStructure) || !rig.records.record) return;
+void AddMotionPanelRollouts(KavMaster& rig) {
+    if (!IsInPanel(rig) || IsPageShown(PageCreationStructure) || !rig.records.record) return;
     SaveRolloutOpenStates();
-    const bool isFigure = rig.records.record->figureMode != 0;
-    const bool isFlow = rig.modes.motionFlowMode && !IsEditingClip(rig);
-    const bool hasOwnKeys = !rig.modes.mixerMode && !isFlow;
-    if (isFigure) {
-        DropNonFigurePages();
-    } else {
-        DropPages({PageFigureStructure});
-        if (!rig.modes.motionFlowMode) DropPages({PageMotionFlow});
-        if (!rig.modes.mixerMode) DropPages({PageMixerMode});
-        if (selectionKind == FootstepNodes || !hasOwnKeys) DropKeyframingPages();
-        if (selectionKind == BodyNodes) DropFootstepPages();
-    }
-
-    for (MotionPage page : {PageApplications, PageMain})
-        if (rebind || !IsPageShown(page)) ShowPage(page, rig);
-    if (isFigure) {
-        AddKeyframingRollouts(rig, ip);
-        ShowPage(PageFigureStructure, rig);
-    } else {
-        if (isFlow) ShowPage(PageMotionFlow, rig);
-        if (rig.modes.mixerMode) ShowPage(PageMixerMode, rig);
-        if (selectionKind == FootstepNodes)
-            ShowFootstepPages(rig);
-        else if (selectionKind == BodyNodes && hasOwnKeys)
-            AddKeyframingRollouts(rig, ip);
-    }
-    RefreshRollouts(rig, rebind, refreshKeyInfo);
+    const std::vector<MotionPage> pages = PagesOf(rig);
+    // The page of both sets comes after the others of the one that is added.
+    const auto common = std::ranges::find(pages, PageDynamics);
+    if (common != pages.end() && !IsPageShown(common[-1])) RemovePage(PageDynamics);
+    for (int page = 0; page < MotionPageCount; ++page)
+        if (std::ranges::find(pages, MotionPage(page)) == pages.end()) RemovePage(MotionPage(page));
+    for (MotionPage page : pages) ShowPage(page);
     rig.sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
@@ -203,7 +196,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
         return;
     }
     if (flags & OTHER_PANELS || !(flags & (CREATE_PANEL | MOTION_PANEL))) return;
-    life.panelOpen = 1;
     panel.panelInterface = ip;
     if (flags & CREATE_PANEL) return BeginCreatePanel(*this);
 
@@ -216,7 +208,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     panel.footstepsSelected = modes.footstepMode = kind == FootstepNodes;
     if (kind == NoRigNodes) {
         if (IsAnyPageShown()) EndEditParams(ip, REMOVE_PAGES, nullptr);
-        life.panelOpen = 0;
         panel.panelInterface = nullptr;
         return;
     }
@@ -225,32 +216,26 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->RegisterTimeChangeCallback(this);
     ip->AddModeChangedCallback(this);
     ip->AddAxisChangeCallback(this);
+    ip->AddRedrawCallback(&redrawListener);
+    ListenToRigs(OnRigChanged);
     UpdateMoFlowDeleteUser(*this);
     const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
     SyncFloatersToSelection();
-    AddMotionPanelRollouts(*this, ip, kind, isOther, false);
+    RefreshPanel();
     hostSetting.SwitchOff(ip);
     if (modes.motionFlowMode) sources.moflow->ActivateTransitions();
 }
 
 void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     MotionPanel& panel = GetMotionPanel();
-    if (!resourceLibrary) {
-        UpdateMoFlowDeleteUser(*this);
-        panel.panelInterface = nullptr;
-        return;
-    }
-    life.panelOpen = 0;
-    if (panel.panelMaster == this) panel.panelMaster = nullptr;
-    const PageUse use = flags & REMOVE_PAGES ? PageUse::Remove : PageUse::Unbind;
+    const LeavingPanel leaving(*this);
+    if (!resourceLibrary) return UpdateMoFlowDeleteUser(*this);
+    // Else they ignore their user until the next rig takes them over.
+    const bool removesPages = flags & REMOVE_PAGES;
     if (IsPageShown(PageCreationStructure)) {
-        EndCreatePanel(*this, use);
-        panel.panelInterface = nullptr;
+        if (removesPages) EndCreatePanel(*this);
         return;
     }
-    ip->UnRegisterTimeChangeCallback(this);
-    ip->RemoveModeChangedCallback(this);
-    ip->RemoveAxisChangeCallback(this);
     if (!panel.panelInterface) return;
 
     hostSetting.PutBack(ip);
@@ -264,32 +249,28 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
         keyToolOptions.localCoordinates = 0;
     ApplyLocalCoordsFlag();
     SaveRolloutOpenStates();
-    LeaveFlowPage(*this, nextControl, use);
+    LeaveFlow(*this, nextControl);
     DropOwnCommandMode();
     if (nextKind == FootstepController) {
-        const bool isFigure = records.record && records.record->figureMode;
-        if (!isFigure) DropKeyframingPages(use);
         if (GetControllerMaster(nextControl) != this) ReleaseFootsteps(*this);
     } else {
         LeaveFootstepEditing(*this);
-        nextKind == BodyPartController ? DropFootstepPages(use) : LeaveAllPages(*this, use);
+        if (nextKind != BodyPartController) CloseMultipleKeysDialog();
+        if (nextKind != BodyPartController && removesPages) RemoveAllPages(*this);
     }
     // A paste floats as long as the footsteps of its rig are edited.
     if (nextKind != FootstepController || GetControllerMaster(nextControl) != this)
         FinishFootstepChanges(*this);
     UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
-    panel.panelInterface = nullptr;
     sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
 void RebuildMotionPanel(KavMaster& rig) {
-    MotionPanel& panel = GetMotionPanel();
-    if (!panel.panelInterface) return;
+    if (!IsInPanel(rig)) return;
     DropOwnCommandMode();
     StopRealTimePlayback();
     FinishFootstepChanges(rig);
-    AddMotionPanelRollouts(rig, panel.panelInterface, panel.ShownKind(), false, false);
     if (rig.modes.motionFlowMode && !IsEditingClip(rig)) CloseKeyInfoDialogs(rig);
     UpdateMoFlowDeleteUser(rig);
 }

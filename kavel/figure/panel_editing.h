@@ -4,9 +4,9 @@
 
 namespace kavel {
 
-// The motion panel.
-void AddMotionPanelRollouts(KavMaster& rig, IObjParam* ip, int selectionKind, bool rebind,
-                            bool refreshKeyInfo);
+// The pages of the rig's present mode and selection. RefreshPanel brings them about.
+void AddMotionPanelRollouts(KavMaster& rig);
+// After undo and redo: ends what the user was doing with the panel, if it is this rig's.
 void RebuildMotionPanel(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,13 +1,11 @@
-// What the open pages show follows the rig: whoever changes it calls RefreshRollouts. A closed page costs
-// nothing.
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/layers_page.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_pages.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/figure/panel_editing.h"
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
@@ -16,26 +14,47 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keyframing_tools_page.h"
-#include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/twist_pose_page.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/keying/dynamics_page.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "kavel/ui/pivot_floater.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/window.h"
 
 namespace kavel {
 namespace {
 
-void ShowAnchors(const SkeletonRecord& record) {
-    for (int part : kLimbs) ShowAnchorButton(part, GetLimbRecordOfPart(record, part)->holdFlag != 0);
+struct RefreshState {
+    HWND askedOf = nullptr;  // the page that was sent the message
+    bool running = false;
+};
+
+RefreshState refresh;
+
+struct RunningRefresh {
+    RunningRefresh() { refresh.running = true; }
+    ~RunningRefresh() { refresh.running = false; }
+};
+
+// A control that the user holds isn't touched: when he lets it go, its page asks again.
+bool IsControlHeld() {
+    for (HWND window = GetCapture(); window; window = GetParent(window))
+        for (const MotionPanel::Page& page : GetMotionPanel().pages)
+            if (page.window == window) return true;
+    return false;
+}
+
+// As a node that is asked for its place does it: a rig in figure mode, and one that was posed without keys, stay.
+void PoseForPresentTime(KavMaster& rig) {
+    if (INode* centre = rig.GetNode(part::Horizontal, 0)) centre->WorldMatrix(GetCOREInterface()->GetTime());
 }
 
 struct SelectedSteps {
@@ -75,56 +94,56 @@ bool MayFree(const SelectedSteps& selected, const InactiveSteps& inactive) {
     return selected.first < inactive.first || selected.last > inactive.last;
 }
 
-}  // namespace
-
-void RefreshRollouts(KavMaster& rig, bool full, bool refreshKeyInfo) {
+void ShowRig(KavMaster& rig) {
     const MotionPanel& panel = GetMotionPanel();
-    if (!rig.life.panelOpen || !panel.panelInterface || !rig.records.record) return;
-    const int now = panel.panelInterface->GetTime();
-    if (now != rig.evaluation.evalTime) SelectPostureSource(rig, now);
-    if (full) {
-        ShowAnchors(*rig.records.record);
-        if (IsPageShown(PageFigureStructure))
-            RefreshStructureChecks(rig, panel.pages[PageFigureStructure].window);
-    }
     if (panel.footstepsSelected && panel.panelInterface->Level() != 1) panel.panelInterface->SetLevel(1);
-
-    const auto refresh = [](MotionPage page, auto update) {
-        if (IsPageShown(page)) update();
-    };
+    UpdateSelectedPart(rig);
     UpdateModeButtons();
     UpdateCOMTrackButtons(rig);
-    refresh(PageLinkModes, [&rig] { UpdateChainTwistButtons(rig); });
+    UpdateChainTwistButtons(rig);
     UpdateEulerRollout();
-    refresh(PageTwistPoses, [&rig] { UpdateTwistPoseRollout(rig); });
-    refresh(PageKeyframingTools, [&rig] { UpdateKeyframingToolsRollout(rig); });
+    UpdateTwistPoseRollout(rig);
+    UpdateKeyframingToolsRollout(rig);
     UpdateCopyPasteRollout(rig, true);
     UpdateLayersRollout(rig);
-    refresh(PageKeyInfo, [&rig] { RefreshKeyInfoUI(rig); });
+    RefreshKeyInfoUI(rig);
     UpdateMocapRolloutButtons(rig);
-    refresh(PageMotionFlow, [&rig, full] {
-        if (full) return rig.sources.moflow->RefreshDialogs();  // it showed another rig
-        rig.sources.moflow->UpdateRolloutButtons();
-        rig.sources.moflow->RefreshRolloutButtons();
-    });
-    refresh(PageDynamics, [&rig] { UpdateDynamicsRollout(rig); });
-    refresh(PageFigureStructure,
-            [&] { UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window); });
+    if (IsPageShown(PageMotionFlow)) rig.sources.moflow->RefreshDialogs();
+    UpdateDynamicsRollout(rig);
+    UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window);
     UpdateFootstepSelectionButtons(rig);
     UpdateFootstepCreationButtons(rig);
-    refresh(PageCreationStructure, [&] {
-        RefreshStructureRollout(rig);
-        UpdateStructureControls(rig, panel.pages[PageCreationStructure].window);
-    });
-
-    if (refreshKeyInfo) RefreshAllKeyInfo(rig);
-    if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(now);
+    RefreshAllKeyInfo(rig);
+    if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(GetCOREInterface()->GetTime());
     if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(rig);
-    if (PivotFloater::IsOpen()) PivotFloater::Update(false);
+}
+
+}  // namespace
+
+void AskPanelRefresh() {
+    if (refresh.running || IsWindow(refresh.askedOf)) return;
+    for (const MotionPanel::Page& page : GetMotionPanel().pages) {
+        if (!page.window) continue;
+        refresh.askedOf = page.window;
+        PostMessage(page.window, REFRESH_PANEL, 0, 0);
+        return;
+    }
+}
+
+void RefreshPanel() {
+    refresh.askedOf = nullptr;
+    const MotionPanel& panel = GetMotionPanel();
+    if (refresh.running || !panel.panelMaster || !panel.panelMaster->records.record || IsControlHeld()) return;
+    if (IsPageShown(PageCreationStructure)) return;  // tells how the next rig will be
+    KavMaster& rig = *panel.panelMaster;
+    const RunningRefresh running;
+    PoseForPresentTime(rig);
+    AddMotionPanelRollouts(rig);
+    ShowRig(rig);
 }
 
 void UpdateFootstepCreationButtons(KavMaster& rig) {
-    if (!rig.life.panelOpen || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
+    if (!IsInPanel(rig) || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
     const FootprintTrack& track = rig.records.record->footsteps;
     const FootstepCopy& copy = GetFootstepCopy();
     const InactiveSteps inactive(track);
@@ -147,7 +166,7 @@ void UpdateFootstepCreationButtons(KavMaster& rig) {
 }
 
 void UpdateFootstepSelectionButtons(KavMaster& rig) {
-    if (!rig.life.panelOpen || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
+    if (!IsInPanel(rig) || !rig.records.record || !IsPageShown(PageFootstepOperations)) return;
     const FootprintTrack& track = rig.records.record->footsteps;
     const SelectedSteps selected(track);
     const InactiveSteps inactive(track);
@@ -161,7 +180,7 @@ void UpdateFootstepSelectionButtons(KavMaster& rig) {
 }
 
 void UpdateKeyInfoFootstepButton(KavMaster& rig) {
-    if (!rig.life.panelOpen || !IsPageShown(PageKeyframingTools)) return;
+    if (!IsInPanel(rig) || !IsPageShown(PageKeyframingTools)) return;
     UpdateKeyframingButtonsEnable(rig);
 }
 

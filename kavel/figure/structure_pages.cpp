@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/creation_manager.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/resources.h"
@@ -227,35 +228,31 @@ LRESULT StructureMessage(KavMaster& master, HWND window, unsigned message, WPARA
 
 LRESULT TwistLinksPanelProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(panel, lParam);
         SetDlgFont(panel);
         LinkCountSpinners(panel);
         return 1;
     }
-    KavMaster* master = GetPageMaster(panel);
-    if (!master || PassMouseToPanel(GetParent(panel), message, wParam, lParam, GetStructurePanelOffset(panel)))
-        return 0;
-    return StructureMessage(*master, panel, message, wParam, lParam);
+    KavMaster* master =
+        GetMasterForSection(GetParent(panel), GetStructurePanelOffset(panel), message, wParam, lParam);
+    return master ? StructureMessage(*master, panel, message, wParam, lParam) : 0;
 }
 
 LRESULT StructureProc(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(kind, page, lParam);
+        KavMaster& master = OpenMotionPage(kind, page);
         OpenPage(page);
         RECT area = {};
         GetClientRect(page, &area);
-        Sections().Make(page, area.bottom, lParam);
+        Sections().Make(page, area.bottom);
         LayoutStructureSections(master);
         ShowRig(master);
         RefreshStructureRollout(master);
         return 1;
     }
+    if (message == WM_DESTROY) Sections().Forget(page);
     KavMaster* master = GetMasterForMessage(kind, page, message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            Sections().Forget(page);
-            return 0;
         case EDIT_RETURN:
             if (LOWORD(wParam) == new_structure_page::NameField && master->records.record) {
                 char name[150] = "";
@@ -321,10 +318,6 @@ HWND GetXtrasPanel() {
 
 int GetStructurePanelOffset(HWND panel) {
     return Sections().Offset(panel);
-}
-
-void BindStructureSections(KavMaster* master) {
-    Sections().Bind(master);
 }
 
 void LoadStructureParamsFromRig(KavMaster& rig) {
@@ -397,14 +390,14 @@ void ApplyStructureEnableStates(KavMaster& rig, HWND window) {
 }
 
 void RefreshStructureChecks(KavMaster& rig, HWND window) {
-    if (!rig.life.panelOpen || !window) return;
+    if (!IsInPanel(rig) || !window) return;
     LoadStructureParamsFromRig(rig);
     SetStructureControlsFromParams(rig, window);
 }
 
 void RefreshStructureRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageCreationStructure].window;
-    if (!rig.life.panelOpen || !page) return;
+    if (!IsInPanel(rig) || !page) return;
     const char* name = rig.records.record ? rig.GetRootName() : nullptr;
     EnableControl(page, new_structure_page::NameField, rig.records.record != nullptr);
     ShowText(page, new_structure_page::NameField, name ? name : "");
@@ -419,7 +412,7 @@ void UpdateStructureControls(KavMaster& rig, HWND window) {
 }
 
 void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window) {
-    if (rig.life.panelOpen && window)
+    if (IsInPanel(rig) && window)
         RefreshStructureChecks(rig, window), ApplyStructureEnableStates(rig, window);
 }
 

@@ -15,7 +15,6 @@ LRESULT FigureStructureRolloutProc(HWND page, unsigned message, WPARAM wParam, L
 HWND GetTwistLinksPanel();
 HWND GetXtrasPanel();
 int GetStructurePanelOffset(HWND panel);  // how far down the page it lies
-void BindStructureSections(KavMaster* master);
 
 // The structure page.
 void LoadStructureParamsFromRig(KavMaster& rig);

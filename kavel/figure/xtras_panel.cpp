@@ -189,7 +189,7 @@ bool GetCommonValue(const std::vector<int>& entries, Read read, Value& value) {
     return std::ranges::all_of(entries, [&](int entry) { return read(entry) == value; });
 }
 
-void InitXtrasPanel(KavMaster& rig, HWND window) {
+void InitXtrasPanel(HWND window) {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 10, strip::Xtras, strip::XtrasMask);
     const XtraList& list = GetXtraList();
     SetUpSpinner(window, xtras_section::LinksSpinner, xtras_section::LinksEdit, 1, kMaxLinks, 0.1f,
@@ -471,14 +471,13 @@ void SyncXtraListFromScene(KavMaster& rig) {
 
 LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(panel, lParam);
         SetDlgFont(panel);
-        InitXtrasPanel(*GetPageMaster(panel), panel);
+        InitXtrasPanel(panel);
         return 1;
     }
-    KavMaster* master = GetPageMaster(panel);
-    if (!master || PassMouseToPanel(GetParent(panel), message, wParam, lParam, GetStructurePanelOffset(panel)))
-        return 0;
+    KavMaster* master =
+        GetMasterForSection(GetParent(panel), GetStructurePanelOffset(panel), message, wParam, lParam);
+    if (!master) return 0;
     switch (message) {
         case WM_COMMAND:
             XtrasPanelCommand(*master, panel, wParam, lParam);

@@ -131,7 +131,6 @@ void AfterLoadRefresh(KavMaster& master, bool quiet) {
         ExtendAnimRangeToMotion(master);
         if (!record.figureMode) EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
         RunForwardKinematics(record, true);
-        RefreshRollouts(master, true, true);
     }
     HostObjectAnims& table = *master.sources.hostObjects;
     if (table.applyFlag) table.ClearTables();

@@ -91,7 +91,7 @@ void UpdateGaitControls() {
 
 LRESULT FootstepCreationRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageFootstepCreation, page, lParam);
+        OpenMotionPage(PageFootstepCreation, page);
         OpenPage(page);
         return 1;
     }

@@ -168,7 +168,6 @@ void FootprintControl::FinishTrackEdit(int t) {
     MarkClipEdited(*master);
     ShowFootstepMotion(*master, t, firstChanged, lastChanged);
     NotifyAllControllersChanged(*master);
-    if (GetMotionPanel().panelInterface) RefreshRollouts(*master, false, true);
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {

@@ -102,7 +102,6 @@ void BeginFootstepPaste(KavMaster& master, bool insertForm) {
         ShowPlacement(master);
     }
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    RefreshRollouts(master, false, true);
 }
 
 bool PreparePastePlacement(KavMaster& master, const SkeletonRecord& source) {

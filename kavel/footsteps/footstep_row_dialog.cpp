@@ -355,11 +355,11 @@ void Command(KavMaster& master, HWND dialog, int id) {
 
 LRESULT MultipleFootstepsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(dialog, lParam);
-        Open(*GetPageMaster(dialog), dialog);
+        SetWindowMaster(dialog, lParam);
+        Open(*GetWindowMaster(dialog), dialog);
         return 1;
     }
-    KavMaster* master = GetPageMaster(dialog);
+    KavMaster* master = GetWindowMaster(dialog);
     if (!master) return 0;
     switch (message) {
         case WM_COMMAND:

@@ -20,6 +20,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -108,18 +109,24 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
     AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);
 }
 
+// A step that ends with ApplyFootstepEdit.
+static bool BeginShaping(KavMaster& master) {
+    SkeletonRecord* record = master.records.record;
+    if (!record || !(record->footsteps.startSelected.AnySet() || record->footsteps.endSelected.AnySet())) return false;
+    theHold.Begin();
+    SaveUndo(master, 0);
+    SaveFootstepComOffsets(*record);
+    return true;
+}
+
 void KavMaster::BendFootprints(float angle) {
-    if (!records.record) return;
-    SaveUndo(*this, 0);
-    SaveFootstepComOffsets(*records.record);
+    if (!BeginShaping(*this)) return;
     BendSelectedFootsteps(*this, angle);
     ApplyFootstepEdit(*this, FootstepEdit::Bend);
 }
 
 void KavMaster::ScaleFootprints(float factor) {
-    if (!records.record) return;
-    SaveUndo(*this, 0);
-    SaveFootstepComOffsets(*records.record);
+    if (!BeginShaping(*this)) return;
     ScaleSelectedFootsteps(*this, factor);
     ApplyFootstepEdit(*this, FootstepEdit::Scale);
 }

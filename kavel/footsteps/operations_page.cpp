@@ -137,7 +137,7 @@ void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool
 
 LRESULT FootstepOperationsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageFootstepOperations, page, lParam);
+        OpenMotionPage(PageFootstepOperations, page);
         OpenPage(page);
         return 1;
     }

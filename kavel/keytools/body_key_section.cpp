@@ -110,7 +110,6 @@ void UpdateVerticalKeySection(KavMaster& rig) {
 LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         keyInfoSections.bodyKeys = section;
-        SetPageMaster(section, lParam);
         SetDlgFont(section);
         SetUpSpinner(section, BalanceSpinner, BalanceEdit, 0, 2, 0.1f, SPINNER_POSITIVE_FLOAT);
         SetUpSpinner(section, FlightSpinner, FlightEdit, 0, 1, 0.01f, SPINNER_POSITIVE_FLOAT);

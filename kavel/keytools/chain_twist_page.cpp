@@ -1,6 +1,7 @@
 // How the user untwists chains, and chooses what turning one link does to the others.
 #include <set>
 
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_info_page.h"
@@ -40,8 +41,8 @@ HIMAGELIST ChainTwistImages() {
     return images;
 }
 
-void OpenPage(HWND page, LPARAM lParam) {
-    KavMaster& master = OpenMotionPage(PageLinkModes, page, lParam);
+void OpenPage(HWND page) {
+    KavMaster& master = OpenMotionPage(PageLinkModes, page);
     FillPageToolbar(GetDlgItem(page, chains_page::Toolbar), ChainTwistImages(), BUTTONS);
     SetUpWeightSpinner(page, chains_page::BiasSpinner, chains_page::BiasEdit);
     ShowSpinner(page, chains_page::BiasSpinner, keyToolOptions.chainTwistBias);
@@ -120,7 +121,7 @@ int ChainTwistCommand(KavMaster& master, int button) {
 }
 
 void UpdateChainTwistButtons(KavMaster& master) {
-    if (!master.life.panelOpen) return;
+    if (!IsInPanel(master)) return;
     for (int button = chains_page::BendLinks; button <= chains_page::SmoothTwist; ++button)
         ShowToolbarCheck(PageLinkModes, chains_page::Toolbar, button,
                          modeSwitches.chainLinkMode == button - chains_page::BendLinks + BendLinks);
@@ -129,7 +130,7 @@ void UpdateChainTwistButtons(KavMaster& master) {
 
 LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenPage(page, lParam);
+        OpenPage(page);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageLinkModes, page, message, wParam, lParam);

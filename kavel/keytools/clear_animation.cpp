@@ -85,7 +85,6 @@ void KavMaster::ClearAllAnimation() {
         ClearAllSubAnimKeys(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
     }
-    kavel::RefreshRollouts(*this, false, true);
     ShowChangedMotion(*this);
 }
 

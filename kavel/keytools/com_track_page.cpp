@@ -1,4 +1,5 @@
 // The page of the motion panel on which the tracks of the centre of mass are chosen.
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
@@ -47,7 +48,7 @@ void Command(KavMaster& master, int button) {
 void UpdateCOMTrackButtons(KavMaster& master) {
     constexpr unsigned ACTIVE = 0x55CCEE, PASSIVE = 0x6DA5B5;
     const MotionPanel& panel = GetMotionPanel();
-    if (!master.life.panelOpen || !panel.pages[PageCOMTracks].window) return;
+    if (!IsInPanel(master) || !panel.pages[PageCOMTracks].window) return;
     for (int button : {SymmetricalParts, OppositeParts})
         EnableToolbarButton(PageCOMTracks, Toolbar, button, !panel.footstepsSelected);
 
@@ -63,7 +64,7 @@ void UpdateCOMTrackButtons(KavMaster& master) {
 
 LRESULT COMTrackRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageCOMTracks, page, lParam);
+        KavMaster& master = OpenMotionPage(PageCOMTracks, page);
         FillPageToolbar(GetDlgItem(page, Toolbar), TrackImages(), BUTTONS);
         UpdateCOMTrackButtons(master);
         return 1;

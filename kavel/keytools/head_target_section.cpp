@@ -69,7 +69,7 @@ void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
     }
 }
 
-void InitHeadTargetRollout(KavMaster& rig, HWND window) {
+void InitHeadTargetRollout(HWND window) {
     keyInfoSections.headTarget = window;
     SetUpWeightSpinner(window, HeadSpinner, HeadEdit);
     ShowText(window, TargetName, "");
@@ -124,21 +124,15 @@ void UpdateHeadTargetRollout(KavMaster& rig) {
 
 LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(section, lParam);
         SetDlgFont(section);
-        KavMaster& master = *GetPageMaster(section);
-        InitHeadTargetRollout(master, section);
-        UpdateHeadTargetRollout(master);
+        InitHeadTargetRollout(section);
+        UpdateHeadTargetRollout(*GetMotionPanel().panelMaster);
         return 1;
     }
-    KavMaster* master = GetPageMaster(section);
+    KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);
+    if (message == WM_DESTROY) keyInfoSections.headTarget = nullptr;
     if (!master) return 0;
-    const HWND page = GetMotionPanel().pages[PageKeyInfo].window;
-    if (PassMouseToPanel(page, message, wParam, lParam, GetKeyInfoSectionOffset(section))) return 0;
     switch (message) {
-        case WM_DESTROY:
-            keyInfoSections.headTarget = nullptr;
-            return 0;
         case WM_COMMAND:
             if (LOWORD(wParam) != ik_key_section::Follow) return 0;
             if (IsFollowButtonChecked(section))

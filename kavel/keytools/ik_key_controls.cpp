@@ -119,7 +119,7 @@ HIMAGELIST FloaterImages() {
 
 }  // namespace
 
-void InitIKKeyRollout(KavMaster& rig, HWND window) {
+void InitIKKeyRollout(HWND window) {
     keyInfoSections.ikKeys = window;
     SetUpWeightSpinner(window, BlendSpinner, BlendEdit);
     SetUpWeightSpinner(window, TensionSpinner, TensionEdit);

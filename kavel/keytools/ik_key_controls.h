@@ -5,7 +5,7 @@
 namespace kavel {
 
 // IK objects and kinds of IK keys.
-void InitIKKeyRollout(KavMaster& rig, HWND window);
+void InitIKKeyRollout(HWND window);
 void UpdateIKKeyRollout(KavMaster& rig);
 void RefreshIKKeyControls(KavMaster& rig);
 void OnIKSpinnerChanged(KavMaster& rig, int control);

@@ -72,9 +72,8 @@ void Command(KavMaster& master, HWND section, int id) {
 
 LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(section, lParam);
         SetDlgFont(section);
-        InitIKKeyRollout(*GetPageMaster(section), section);
+        InitIKKeyRollout(section);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);

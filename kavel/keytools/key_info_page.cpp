@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/keytools/body_key_section.h"
@@ -231,15 +232,10 @@ int GetKeyInfoSectionOffset(HWND window) {
     return Sections().Offset(window);
 }
 
-void BindKeyInfoSubWindows(KavMaster* master) {
-    Sections().Bind(master);
-}
-
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
-    KavMaster* master = GetPageMaster(section);
-    if (!master || !master->records.record) return nullptr;
-    return PassMouseToPanel(Page(), message, wParam, lParam, GetKeyInfoSectionOffset(section)) ? nullptr
-                                                                                               : master;
+    KavMaster* master =
+        GetMasterForSection(Page(), GetKeyInfoSectionOffset(section), message, wParam, lParam);
+    return master && master->records.record ? master : nullptr;
 }
 
 bool IsSpinnerMessage(unsigned message) {
@@ -273,7 +269,7 @@ void RefreshKeyInfoUI(KavMaster& rig) {
 }
 
 void UpdateKeyInfoRollout(KavMaster& rig) {
-    if (!IsKeyInfoPageOpen() || !rig.life.panelOpen || !rig.records.record) return;
+    if (!IsKeyInfoPageOpen() || !IsInPanel(rig) || !rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     const KeyInfoSelection& shown = keyInfoSelection;
     const int now = GetCOREInterface()->GetTime();
@@ -324,9 +320,10 @@ void UpdateKeyTimeSpinner(KavMaster& rig) {
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
     }
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner));
-    spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
-    ReleaseISpinner(spinner);
+    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner))) {
+        spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
+        ReleaseISpinner(spinner);
+    }
     ShowSpinner(PageKeyInfo, key_info_page::TimeSpinner, now);
 }
 
@@ -349,18 +346,16 @@ int IsKeyActionEnabled(KavMaster& rig, int action) {
 
 LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageKeyInfo, page, lParam);
+        KavMaster& master = OpenMotionPage(PageKeyInfo, page);
         InitKeyInfoRollout(master, page);
-        Sections().Make(page, FIRST_SECTION_TOP, lParam);
+        Sections().Make(page, FIRST_SECTION_TOP);
         LayoutKeyInfoSections(master);
         return 1;
     }
+    if (message == WM_DESTROY) Sections().Forget(page);
     KavMaster* master = GetMasterForMessage(PageKeyInfo, page, message, wParam, lParam);
     if (!master || !master->records.record) return 0;
     switch (message) {
-        case WM_DESTROY:
-            Sections().Forget(page);
-            break;
         case WM_COMMAND:
             Command(*master, LOWORD(wParam), HIWORD(wParam));
             break;

@@ -11,6 +11,5 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 HIMAGELIST KeyToolImages();
-void BindKeyInfoSubWindows(KavMaster* master);  // the key-info page's sections serve the same rig as the page
 
 }  // namespace kavel

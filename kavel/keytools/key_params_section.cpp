@@ -92,7 +92,7 @@ void MoveTo(KavMaster& master, int axis, float value) {
     RedrawNow();
 }
 
-void InitKeyParamsSection(KavMaster& rig, HWND section) {
+void InitKeyParamsSection(HWND section) {
     keyInfoSections.keyParams = section;
     SetUpTCBSpinners(section);
     constexpr double FARTHEST = 1e30;
@@ -151,9 +151,8 @@ void UpdateKeyParamsSection(KavMaster& rig) {
 
 LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(section, lParam);
         SetDlgFont(section);
-        InitKeyParamsSection(*GetPageMaster(section), section);
+        InitKeyParamsSection(section);
         return 1;
     }
     KavMaster* master = GetKeySectionMaster(section, message, wParam, lParam);

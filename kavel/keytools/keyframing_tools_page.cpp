@@ -6,6 +6,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -225,7 +226,7 @@ HIMAGELIST KeyToolImages() {
 
 void UpdateKeyframingToolsRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageKeyframingTools].window;
-    if (!rig.life.panelOpen || !page || !rig.records.record) return;
+    if (!IsInPanel(rig) || !page || !rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     const bool isFree = !rig.IsBaseWithLayersAndSwitches(), isBase = isFree && !record.layerBelow;
     for (const Anchor& anchor : ANCHORS) {
@@ -260,7 +261,7 @@ void UpdateKeyframingButtonsEnable(KavMaster& rig) {
 
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageKeyframingTools, page, lParam);
+        KavMaster& master = OpenMotionPage(PageKeyframingTools, page);
         InitKeyframingToolsRollout(master, page);
         UpdateKeyframingToolsRollout(master);
         return 1;

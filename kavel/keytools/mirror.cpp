@@ -160,7 +160,6 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     if (moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 
-    RefreshRollouts(rig, false, true);
     ShowChangedMotion(rig);
     return true;
 }

@@ -83,7 +83,6 @@ void UpdatePropKeySection(KavMaster& rig) {
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         keyInfoSections.propKeys = section;
-        SetPageMaster(section, lParam);
         SetDlgFont(section);
         for (int list : {prop_key_section::PlaceParent, prop_key_section::RotationParent})
             FillPropParentCombo(GetDlgItem(section, list));

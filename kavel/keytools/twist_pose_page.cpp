@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/twist_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -166,7 +167,7 @@ bool PreviousTwistPose(KavMaster& rig) {
 
 void UpdateTwistPoseRollout(KavMaster& rig) {
     const HWND page = GetMotionPanel().pages[PageTwistPoses].window;
-    if (!rig.life.panelOpen || !page || !rig.records.record) return;
+    if (!IsInPanel(rig) || !page || !rig.records.record) return;
     const Shown shown(rig);
     const bool hasPose = shown.HasPose();
     const TwistPose* pose = hasPose ? &shown.table->poses[shown.table->current] : nullptr;
@@ -187,7 +188,7 @@ void UpdateTwistPoseRollout(KavMaster& rig) {
 LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr unsigned TAKE_FOCUS = 0x402;
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageTwistPoses, page, lParam);
+        KavMaster& master = OpenMotionPage(PageTwistPoses, page);
         OpenPage(page);
         UpdateTwistPoseRollout(master);
         return 1;

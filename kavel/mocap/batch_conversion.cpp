@@ -153,7 +153,6 @@ void BatchConvertCaptures(MocapImport& import, KavMaster& master) {
         Batch(import, master, run).ConvertAll();
     }
     import.batchMode = 0;
-    RefreshRollouts(master, false, true);
     NotifyAllControllersChanged(master);
     RedrawNow();
 }

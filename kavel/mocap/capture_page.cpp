@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/files/motion_open_dialogs.h"
@@ -74,7 +75,6 @@ void SwitchTalentMode(KavMaster& master, bool on) {
     MocapImport& import = GetMocapImport();
     const auto refresh = [&] {
         record.talentFigMode = on;
-        RefreshRollouts(master, false, true);
         UpdateLocalCoordsFlagFromSelection(master);
         ApplyLocalCoordsFlag();
         UpdateCapturePage(master);
@@ -100,7 +100,6 @@ void AdjustTalentPose(KavMaster& master) {
     Run(master, text::AdjustTalentPose, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
-    RefreshRollouts(master, false, true);
     EvaluatePosture(*master.records.record, now, 1);
     master.evaluation.evalValid = 0;
     ShowChange(master);
@@ -162,17 +161,17 @@ void EnableButton(int button, bool on) {
 }  // namespace
 
 void UpdateCapturePage(KavMaster& master) {
-    if (!master.life.panelOpen || !GetMotionPanel().pages[PageMotionCapture].window || !master.records.record)
+    if (!IsInPanel(master) || !GetMotionPanel().pages[PageMotionCapture].window || !master.records.record)
         return;
     const SkeletonRecord& record = *master.records.record;
     const MocapImport& import = GetMocapImport();
     const bool isFree = !record.figureMode && !master.modes.motionFlowMode && !record.layerBelow;
     const bool hasCapture = isFree && import.hasCaptureData;
-    if (!hasCapture) {
-        master.display.displayBufferTrajectories = 0;
-        for (int button : {capture_page::ShowFigure, capture_page::ShowTrajectories})
-            ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, button, false);
-    }
+    if (!hasCapture) master.display.displayBufferTrajectories = 0;
+    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, capture_page::ShowFigure,
+                     hasCapture && master.display.displayBuffer);
+    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, capture_page::ShowTrajectories,
+                     master.display.displayBufferTrajectories != 0);
     for (int button : {capture_page::PastePosture, capture_page::ShowFigure, capture_page::ShowTrajectories})
         EnableButton(button, hasCapture);
     const bool shapes = hasCapture && record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile &&
@@ -192,7 +191,7 @@ void UpdateCapturePage(KavMaster& master) {
 
 LRESULT MocapRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageMotionCapture, page, lParam);
+        KavMaster& master = OpenMotionPage(PageMotionCapture, page);
         FillPageToolbar(GetDlgItem(page, capture_page::FileToolbar), CaptureImages(), FILE_BUTTONS);
         FillPageToolbar(GetDlgItem(page, capture_page::TalentToolbar), CaptureImages(), TALENT_BUTTONS);
         ShowToolbarCheck(page, capture_page::FileToolbar, capture_page::ShowFigure,

@@ -53,8 +53,6 @@ void RefreshEditors(MoFlow& flow) {
     flow.UpdateRolloutButtons();
     flow.RefreshRolloutButtons();
     flow.UpdateGraphButtons();
-    RebuildModePages(*flow.master);
-    RefreshRollouts(*flow.master, false, true);
 }
 
 int GetOnlySelectedRow() {

@@ -138,7 +138,6 @@ void InitializeCrowdFlow(MoFlow& flow) {
     KavMaster& master = *flow.master;
     if (!master.modes.motionFlowMode) {
         const SuspendedHold noEdit;
-        const BehindPanel behind(master);
         EnterMotionFlowMode(master);
     }
     flow.TrimActiveScript(0);

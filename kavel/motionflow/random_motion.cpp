@@ -135,7 +135,6 @@ bool TellWhetherReady(MoFlow& flow, const IParamBlock2& block) {
 
 // The chooser is the rig whose dialog it was. False: the rig isn't driven by its flow, but for the moment.
 bool MakeMotionOf(KavMaster& rig, KavMaster& chooser, IParamBlock2& block, RandomMotionFiles* others) {
-    const BehindPanel behind(rig);
     const bool isDriven = rig.modes.motionFlowMode != 0;
     Matrix3 start;
     GetRandomStartTransform(rig, start, &block);

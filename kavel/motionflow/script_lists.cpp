@@ -114,7 +114,7 @@ void MoFlow::UpdateScriptCombo() {
 void MoFlow::ScrollScriptListToTime(int t) {
     constexpr int kRowsAbove = 3;
     const HWND page = GetFlowPage(*this);
-    if (editing || !page || !activeScript || !master->life.panelOpen) return;
+    if (editing || !page || !activeScript || !IsInPanel(*master)) return;
     ScriptPage& shown = GetScriptPage();
     ScriptPage now;
     GetItemsAtTime(t, now.playing, now.next);

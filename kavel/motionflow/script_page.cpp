@@ -193,7 +193,6 @@ void ChooseScript(MoFlow& flow, int index) {
     flow.SetActiveScript(script);
     AcceptUndo(text::ChooseScript);
     flow.UpdateGraph();
-    RefreshRollouts(*flow.master, false, true);
     RedrawNow();
 }
 
@@ -259,7 +258,7 @@ ScriptPage& GetScriptPage() {
 
 HWND GetFlowPage(const MoFlow& flow) {
     const HWND page = GetMotionPanel().pages[PageMotionFlow].window;
-    return page && flow.master && GetPageMaster(page) == flow.master ? page : nullptr;
+    return page && flow.master && IsInPanel(*flow.master) ? page : nullptr;
 }
 
 std::vector<int> GetSelectedItems(const MoFlow& flow) {
@@ -281,9 +280,8 @@ void SelectItem(const MoFlow& flow, int item) {
 }
 
 void RefreshFlowPage() {
-    const HWND page = GetMotionPanel().pages[PageMotionFlow].window;
-    KavMaster* master = page ? GetPageMaster(page) : nullptr;
-    if (!master) return;
+    KavMaster* master = GetMotionPanel().panelMaster;
+    if (!master || !GetMotionPanel().pages[PageMotionFlow].window) return;
     master->sources.moflow->UpdateScriptListBox(true, true);
     master->sources.moflow->RefreshRolloutButtons();
 }
@@ -345,7 +343,7 @@ void MoFlow::UpdateSharedButtonImage() {
 
 LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageMotionFlow, page, lParam);
+        KavMaster& master = OpenMotionPage(PageMotionFlow, page);
         Initialise(page, *master.sources.moflow);
         return 1;
     }

@@ -46,12 +46,10 @@ void ChangeFigures(GlobalMoFlow& flow, Change change) {
     const WaitCursor wait;
     theHold.Begin();
     for (KavMaster* master : flow.Participants()) {
-        const BehindPanel behind(*master);
         const bool isDriven = master->modes.motionFlowMode != 0;
         SaveUndo(*master, 0);
         change(*master);
         if (isDriven) EnterMotionFlowMode(*master);
-        RefreshRollouts(*master, false, true);
     }
     flow.CheckFigures(true);
     flow.UpdateParticipants();

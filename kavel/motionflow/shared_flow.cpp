@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/resources.h"
@@ -216,20 +217,14 @@ void GlobalMoFlow::UpdateParticipants() {
 void GlobalMoFlow::EnterMotionFlowModeAll() {
     const SuspendedHold noEdit;
     const OneRedraw redraw;
-    for (KavMaster* master : Participants()) {
-        const BehindPanel behind(*master);
-        EnterMotionFlowMode(*master);
-    }
+    for (KavMaster* master : Participants()) EnterMotionFlowMode(*master);
 }
 
 void GlobalMoFlow::ExitMotionFlowModeAll() {
     const SuspendedHold noEdit;
     const OneRedraw redraw;
-    for (KavMaster* master : Participants()) {
-        if (master->life.panelOpen) continue;
-        const BehindPanel behind(*master);
-        ExitMotionFlowMode(*master);
-    }
+    for (KavMaster* master : Participants())
+        if (!IsInPanel(*master)) ExitMotionFlowMode(*master);
 }
 
 MoFlow* GlobalMoFlow::FindEditor() const {

@@ -63,7 +63,6 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 
 void ShowMotion(KavMaster& master) {
     GetFootstepRange(master, master.footsteps.footstepRange);
-    RefreshRollouts(master, false, true);
     UpdateModeButtons();
     TellCentreOfMassChanged(master);
     ShowOtherMotion(master);

@@ -116,17 +116,15 @@ void UpdateEulerRollout() {
 
 LRESULT EulerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageEuler, page, lParam);
+        OpenMotionPage(PageEuler, page);
         FillEulerOrderList(page);
         UpdateEulerRollout();
         return 1;
     }
+    if (message == WM_DESTROY) SaveSettingsFile();
     KavMaster* master = GetMasterForMessage(PageEuler, page, message, wParam, lParam);
     if (!master) return 0;
     switch (message) {
-        case WM_DESTROY:
-            SaveSettingsFile();
-            return 0;
         case WM_COMMAND:
             Command(*master, page, int(wParam & 0xFFFF), int(wParam >> 16 & 0xFFFF));
             return 0;

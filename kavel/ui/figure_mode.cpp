@@ -156,8 +156,6 @@ void EnterFigureMode(KavMaster& rig) {
     TellCentreOfMassChanged(rig);
     RefreshWorkbenchCurves(rig);
     RedrawNow();
-    RebuildModePages(rig);
-    UpdateModeButtons();
     UpdateLocalCoordinates(rig);
 }
 
@@ -213,7 +211,6 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
         RedrawNow();
     }
     RefreshWorkbenchCurves(rig);
-    if (refresh) RebuildModePages(rig);
     rig.figure.figureResized = rig.figure.figureRestructured = 0;
     CheckSharedFigure(rig);
     UpdateLocalCoordinates(rig);

@@ -123,7 +123,6 @@ void SwitchInPlace(KavMaster& master, int notification) {
     TellCentreOfMassChanged(master);
     ShowOtherMotion(master);
     RedrawNow();
-    RefreshRollouts(master, false, true);
 }
 
 LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
@@ -317,7 +316,7 @@ void DrawRolloutSectionHeader(const DRAWITEMSTRUCT& item, bool expanded, int tit
 
 LRESULT MainRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageMain, page, lParam);
+        OpenMotionPage(PageMain, page);
         Initialise(page);
         UpdateModeButtons();
         return 1;

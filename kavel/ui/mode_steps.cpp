@@ -71,23 +71,9 @@ void ShowOtherMotion(KavMaster& master) {
     TellRigChanged(master, RigChange::Motion);
 }
 
-void RebuildModePages(KavMaster& master) {
-    if (IObjParam* panel = GetMotionPanel().panelInterface)
-        AddMotionPanelRollouts(master, panel, GetMotionPanel().ShownKind(), false, true);
-}
-
-BehindPanel::BehindPanel(const KavMaster& master) : former(GetMotionPanel().panelInterface) {
-    if (!master.life.panelOpen) GetMotionPanel().panelInterface = nullptr;
-}
-
-BehindPanel::~BehindPanel() {
-    GetMotionPanel().panelInterface = former;
-}
-
 void SetFootstepMode(KavMaster& master, bool on) {
     if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
     master.modes.footstepMode = on;
-    ShowToolbarCheck(PageMain, main_page::ModeToolbar, main_page::FootstepMode, on);
 }
 
 void LeaveFootsteps(KavMaster& master) {
@@ -101,14 +87,8 @@ void LeaveFootsteps(KavMaster& master) {
     if (master.footsteps.footstepsChanged) ApplyPendingFootstepChanges(master);
 }
 
-void ShowTalentFigureMode(bool on) {
-    ShowToolbarCheck(PageMotionCapture, capture_page::TalentToolbar, capture_page::TalentMode, on);
-}
-
 void LeaveTalentFigureMode(KavMaster& master) {
-    if (!master.records.record || !master.records.record->talentFigMode) return;
-    master.records.record->talentFigMode = 0;
-    ShowTalentFigureMode(false);
+    if (master.records.record) master.records.record->talentFigMode = 0;
 }
 
 void LeavePivots() {

@@ -3,8 +3,6 @@
 
 #include <memory>
 
-class Interface;
-
 namespace kavel {
 
 class KavMaster;
@@ -14,23 +12,9 @@ void RedrawNow();
 void TellCentreOfMassChanged(KavMaster& master);
 void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
 void ShowOtherMotion(KavMaster& master);          // the rig is posed anew, with the paths of its nodes
-void RebuildModePages(KavMaster& master);         // each mode has pages of its own
 
-// While it lives, a rig that the motion panel doesn't show changes its mode without touching the panel's pages.
-class BehindPanel {
-  public:
-    explicit BehindPanel(const KavMaster& master);
-    ~BehindPanel();
-    BehindPanel(const BehindPanel&) = delete;
-    BehindPanel& operator=(const BehindPanel&) = delete;
-
-  private:
-    Interface* former;
-};
-
-void SetFootstepMode(KavMaster& master, bool on);  // with its button
-void LeaveFootsteps(KavMaster& master);            // the mode, their level and their selection
-void ShowTalentFigureMode(bool on);                // on its button
+void SetFootstepMode(KavMaster& master, bool on);
+void LeaveFootsteps(KavMaster& master);  // the mode, their level and their selection
 void LeaveTalentFigureMode(KavMaster& master);
 void LeavePivots();  // their mode and their window
 // Without the clip that is edited in place.

@@ -93,7 +93,6 @@ void ShowConvertedMotion(KavMaster& master) {
     ShowOtherMotion(master);
     RedrawNow();
     RefreshAllKeyInfo(master);
-    RefreshRollouts(master, false, true);
 }
 
 }  // namespace

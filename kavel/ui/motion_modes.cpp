@@ -39,11 +39,6 @@ void ShowMotionSource(KavMaster& master) {
     RefreshWorkbenchCurves(master);
 }
 
-void RefreshPanel(KavMaster& master) {
-    RefreshRollouts(master, false, true);
-    UpdateModeButtons();
-}
-
 }  // namespace
 
 void EnterMotionFlowMode(KavMaster& rig) {
@@ -56,15 +51,11 @@ void EnterMotionFlowMode(KavMaster& rig) {
         rig.modes.motionFlowMode = 1;
         SwitchSubAnimsForModes(rig);
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
-        if (IObjParam* panel = GetMotionPanel().panelInterface)
-            AddMotionPanelRollouts(rig, panel, rig.modes.footstepMode ? FootstepNodes : BodyNodes, false,
-                                   true);
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
     ShowMotionSource(rig);
     RedrawNow();
-    RefreshPanel(rig);
 }
 
 void ExitMotionFlowMode(KavMaster& rig) {
@@ -77,12 +68,10 @@ void ExitMotionFlowMode(KavMaster& rig) {
         rig.sources.moflow->CloseEditorWindows(true);
         rig.modes.motionFlowMode = 0;
         ReopenMoveAllDialog(rig);
-        RebuildModePages(rig);
         SwitchSubAnimsForModes(rig);
     }
     ShowMotionSource(rig);
-    if (GetMotionPanel().panelInterface) RedrawNow();
-    RefreshPanel(rig);
+    RedrawNow();
 }
 
 void EnterMixerMode(KavMaster& rig, bool withUndo) {
@@ -100,12 +89,10 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         if (SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation()) rig.records.record = mix;
         rig.sources.mixer->dirty = 1;
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
-        RebuildModePages(rig);
         LeaveTalentFigureMode(rig);
     }
     ShowMotionSource(rig);
     RedrawNow();
-    RefreshPanel(rig);
     UpdateModeMenu(GetMixerMain());
 }
 
@@ -121,12 +108,10 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
             rig.records.record = own;
         }
         GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
-        RebuildModePages(rig);
         SwitchSubAnimsForModes(rig);
     }
     ShowMotionSource(rig);
     if (redraw) RedrawNow();
-    RefreshPanel(rig);
     UpdateModeMenu(GetMixerMain());
 }
 
@@ -139,7 +124,6 @@ void ResyncMixerRecord(KavMaster& rig) {
     CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
     TellMotionSourceChanged(rig);
     RedrawNow();
-    RefreshRollouts(rig, false, true);
 }
 
 }  // namespace kavel

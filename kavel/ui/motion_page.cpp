@@ -1,6 +1,7 @@
 #include "kavel/ui/motion_page.h"
 
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/toolbar_icons.h"
 #include "platform/host/base/cstr.h"
@@ -13,33 +14,46 @@
 #include "platform/windows/window.h"
 
 namespace kavel {
+namespace {
 
-KavMaster& OpenMotionPage(MotionPage kind, HWND page, LPARAM master) {
+// A press, a choice, or a value; not the letters that are typed.
+bool IsUsersEdit(unsigned message, WPARAM wParam) {
+    constexpr int CLICKED_OR_CHOSEN = 1;
+    return message == WM_COMMAND ? HIWORD(wParam) <= CLICKED_OR_CHOSEN : message == SPINNER_BUTTON_UP;
+}
+
+}  // namespace
+
+KavMaster& OpenMotionPage(MotionPage kind, HWND page) {
     GetMotionPanel().pages[kind].window = page;
-    SetPageMaster(page, master);
     SetDlgFont(page);
-    return *GetPageMaster(page);
+    return *GetMotionPanel().panelMaster;
 }
 
 KavMaster* GetMasterForMessage(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_DESTROY) GetMotionPanel().pages[kind].window = nullptr;
-    KavMaster* master = GetPageMaster(page);
-    return master && !PassMouseToPanel(page, message, wParam, lParam) ? master : nullptr;
+    if (message == REFRESH_PANEL) return RefreshPanel(), nullptr;
+    return GetMasterForSection(page, 0, message, wParam, lParam);
 }
 
-void SetPageMaster(HWND page, LPARAM master) {
-    SetWindowLong(page, GWL_USERDATA, master);
+KavMaster* GetMasterForSection(HWND page, int offset, unsigned message, WPARAM wParam, LPARAM lParam) {
+    KavMaster* master = GetMotionPanel().panelMaster;
+    if (!master) return nullptr;
+    if (message == WM_MOUSEMOVE || message == WM_LBUTTONDOWN || message == WM_LBUTTONUP) {
+        const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam) + offset;
+        GetCOREInterface()->PageMouse(page, message, wParam, MAKELPARAM(x, y));
+        return nullptr;
+    }
+    if (IsUsersEdit(message, wParam)) AskPanelRefresh();
+    return master;
 }
 
-KavMaster* GetPageMaster(HWND page) {
-    return reinterpret_cast<KavMaster*>(GetWindowLong(page, GWL_USERDATA));
+void SetWindowMaster(HWND window, LPARAM master) {
+    SetWindowLong(window, GWL_USERDATA, master);
 }
 
-bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam, int offset) {
-    if (message != WM_MOUSEMOVE && message != WM_LBUTTONDOWN && message != WM_LBUTTONUP) return false;
-    const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam) + offset;
-    GetCOREInterface()->PageMouse(page, message, wParam, MAKELPARAM(x, y));
-    return true;
+KavMaster* GetWindowMaster(HWND window) {
+    return reinterpret_cast<KavMaster*>(GetWindowLong(window, GWL_USERDATA));
 }
 
 void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons,

@@ -1,5 +1,5 @@
-// What the pages of the motion panel have in common. Each keeps the master of the rig that it serves, scrolls
-// with the panel when it is dragged, and most have a toolbar.
+// What the pages of the motion panel have in common. All serve the panel's rig, scroll with the panel when it is
+// dragged, and most have a toolbar.
 #pragma once
 
 #include <span>
@@ -11,19 +11,17 @@ namespace kavel {
 class KavMaster;
 enum MotionPage : int;
 
-// What every page's procedure begins with. A new page is the one shown from now on, for the rig that its
-// creation hands over.
-KavMaster& OpenMotionPage(MotionPage kind, HWND page, LPARAM master);
+// What every page's procedure begins with. A new page is the one shown from now on. Answers the panel's rig.
+KavMaster& OpenMotionPage(MotionPage kind, HWND page);
 // The rig, for a message that the page answers itself; null when there is none, or when the panel took the
 // message. A page that is destroyed is no longer shown.
 KavMaster* GetMasterForMessage(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
+// The same for a section of a page, which lies some pixels down.
+KavMaster* GetMasterForSection(HWND page, int offset, unsigned message, WPARAM wParam, LPARAM lParam);
 
-void SetPageMaster(HWND page, LPARAM master);  // as the page's creation hands it over
-KavMaster* GetPageMaster(HWND page);           // null before that
-
-// Drags of the page go to the panel. True when the message was one of them. For a section of a page, offset
-// is how far down it lies.
-bool PassMouseToPanel(HWND page, unsigned message, WPARAM wParam, LPARAM lParam, int offset = 0);
+// Windows beside the panel keep the rig that they were opened for.
+void SetWindowMaster(HWND window, LPARAM master);  // as the window's creation hands it over
+KavMaster* GetWindowMaster(HWND window);           // null before that
 
 struct PageButton {
     int id;

@@ -110,13 +110,13 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
     Floater& floater = TheFloater();
     if (message == WM_INITDIALOG) {
         floater.window = window;
-        SetPageMaster(window, lParam);
+        SetWindowMaster(window, lParam);
         SetUp(window);
-        UpdateMoveAllDialog(*GetPageMaster(window));
+        UpdateMoveAllDialog(*GetWindowMaster(window));
         floater.place.Open(window);
         return 1;
     }
-    KavMaster* master = GetPageMaster(window);
+    KavMaster* master = GetWindowMaster(window);
     if (!master) return 0;
     switch (message) {
         case WM_COMMAND:
@@ -156,7 +156,7 @@ void CloseMoveAllDialog(bool post) {
     }
     if (floater.isDragged) theHold.Cancel();
     floater.isDragged = false;
-    SetPageMaster(floater.window, 0);
+    SetWindowMaster(floater.window, 0);
     floater.window = nullptr;
 }
 
@@ -169,7 +169,7 @@ void ReopenMoveAllDialog(KavMaster& master) {
 void UpdateMoveAllDialog(KavMaster& master) {
     const HWND window = TheFloater().window;
     if (!window) return;
-    SetPageMaster(window, reinterpret_cast<LPARAM>(&master));
+    SetWindowMaster(window, reinterpret_cast<LPARAM>(&master));
     const char* name = master.GetRootName();
     SetWindowText(window, LoadResourceText(text::MoveAllOf, name ? name : "").c_str());
     const bool mayMove = MayMove(master);

@@ -41,14 +41,14 @@ std::vector<PageSections*>& OpenPages() {
 PageSections::PageSections(std::vector<Section> sections, void (*layout)(KavMaster& rig))
     : sections(std::move(sections)), layout(layout) {}
 
-void PageSections::Make(HWND newPage, int newTop, LPARAM master) {
+void PageSections::Make(HWND newPage, int newTop) {
     Forget(page);
     page = newPage;
     top = newTop;
     OpenPages().push_back(this);
     for (Section& section : sections) {
-        section.header = CreateDialogParam(resourceLibrary, section_header::Dialog, page, HeaderProc, master);
-        section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, master);
+        section.header = CreateDialogParam(resourceLibrary, section_header::Dialog, page, HeaderProc, 0);
+        section.body = CreateDialogParam(resourceLibrary, section.dialog, page, section.procedure, 0);
     }
 }
 
@@ -77,12 +77,6 @@ void PageSections::Layout() {
         MoveWindow(page, 0, 0, WIDTH, bottom + BOTTOM_MARGIN, 0);
 }
 
-void PageSections::Bind(KavMaster* master) {
-    for (const Section& section : sections)
-        for (HWND window : {section.header, section.body})
-            if (window) SetPageMaster(window, reinterpret_cast<LPARAM>(master));
-}
-
 int PageSections::Offset(HWND window) const {
     int offset = top;
     for (const Section& section : sections) {
@@ -96,16 +90,14 @@ int PageSections::Offset(HWND window) const {
 
 LRESULT PageSections::HeaderProc(HWND header, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        SetPageMaster(header, lParam);
         SetDlgFont(header);
         return 1;
     }
-    KavMaster* master = GetPageMaster(header);
-    if (!master) return 0;
     for (PageSections* open : OpenPages()) {
         const auto section = std::ranges::find(open->sections, header, &Section::header);
         if (section == open->sections.end()) continue;
-        if (PassMouseToPanel(open->page, message, wParam, lParam, open->Offset(header))) return 0;
+        KavMaster* master = GetMasterForSection(open->page, open->Offset(header), message, wParam, lParam);
+        if (!master) return 0;
         if (message == WM_DRAWITEM)
             DrawRolloutSectionHeader(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), section->isExpanded,
                                      section->title);

@@ -23,10 +23,9 @@ class PageSections {
     PageSections(const PageSections&) = delete;
     PageSections& operator=(const PageSections&) = delete;
 
-    void Make(HWND page, int top, LPARAM master);  // top: in pixels of the page
-    void Forget(HWND page);                        // with it
+    void Make(HWND page, int top);  // top: in pixels of the page
+    void Forget(HWND page);         // with it
     void Layout();
-    void Bind(KavMaster* master);
 
     HWND Body(int i) const { return sections[i].body; }
     int Offset(HWND window) const;  // how far down a header or body lies

@@ -17,7 +17,7 @@ namespace kavel {
 
 LRESULT ToolWindowsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageApplications, page, lParam);
+        OpenMotionPage(PageApplications, page);
         return 1;
     }
     KavMaster* master = GetMasterForMessage(PageApplications, page, message, wParam, lParam);
@@ -36,7 +36,7 @@ LRESULT MixerRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPar
     constexpr PageButton BUTTONS[] = {{mixer_page::LoadMix, BUTTON_PUSH, 0, text::LoadFile},
                                       {mixer_page::SaveMix, BUTTON_PUSH, 2, text::SaveFile}};
     if (message == WM_INITDIALOG) {
-        OpenMotionPage(PageMixerMode, page, lParam);
+        OpenMotionPage(PageMixerMode, page);
         static const HIMAGELIST images = LoadButtonImages(16, 15, 4, strip::Mixes, strip::MixesMask);
         FillPageToolbar(GetDlgItem(page, mixer_page::Toolbar), images, BUTTONS, {16, 15, 28, 23});
         return 1;

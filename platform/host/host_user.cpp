@@ -174,6 +174,7 @@ void HostUser::PressDelete() {
 void HostUser::CancelProgress() { CancelProgressByUser(); }
 
 bool HostUser::Spin(HWND dialog, int id, std::vector<double> steps, bool accept) {
+    ProcessMessages();
     UsedControl<ISpinnerControl> spinner(dialog, id);
     if (!spinner) return false;
     spinner->Drag(steps.data(), int(steps.size()), accept);
@@ -182,6 +183,7 @@ bool HostUser::Spin(HWND dialog, int id, std::vector<double> steps, bool accept)
 }
 
 bool HostUser::TypeValue(HWND dialog, int id, std::string text) {
+    ProcessMessages();
     UsedControl<ISpinnerControl> spinner(dialog, id);
     if (!spinner) return false;
     spinner->Typed(text.c_str());
@@ -190,6 +192,7 @@ bool HostUser::TypeValue(HWND dialog, int id, std::string text) {
 }
 
 bool HostUser::Return(HWND dialog, int id, std::string text) {
+    ProcessMessages();
     UsedControl<ICustEdit> edit(dialog, id);
     if (!edit) return false;
     edit->Type(text.c_str());
@@ -199,6 +202,7 @@ bool HostUser::Return(HWND dialog, int id, std::string text) {
 }
 
 bool HostUser::RightClick(HWND dialog, int id) {
+    ProcessMessages();
     UsedButton button(dialog, id);
     if (!button) return false;
     button->RightClick();
@@ -207,6 +211,7 @@ bool HostUser::RightClick(HWND dialog, int id) {
 }
 
 bool HostUser::PickFlyoff(HWND dialog, int id, int entry) {
+    ProcessMessages();
     UsedButton button(dialog, id);
     if (!button || entry < 0 || entry >= button->FlyoffEntryCount()) return false;
     button->PickFlyoff(entry);

@@ -233,10 +233,12 @@ HWND User::Find(int templateId, int nth) {
 }
 
 bool User::Press(HWND dialog, int id) {
+    ProcessMessages();
     return Done(PressAny(dialog, id));
 }
 
 bool User::Select(HWND dialog, int id, std::vector<int> rows) {
+    ProcessMessages();
     HWND control = GetDlgItem(dialog, id);
     if (!CanReach(control)) return false;
     if (IsClass(control, "ListBox") || IsClass(control, "SysListView32"))
@@ -255,6 +257,7 @@ bool User::Select(HWND dialog, int id, std::vector<int> rows) {
 }
 
 bool User::DoubleClick(HWND dialog, int id, int row) {
+    ProcessMessages();
     HWND list = GetDlgItem(dialog, id);
     if (!IsClass(list, "ListBox") || !CanReach(list) || !SelectRows(list, {row})) return false;
     Deliver(list, WM_LBUTTONDBLCLK, 1, 1, 0);
@@ -262,6 +265,7 @@ bool User::DoubleClick(HWND dialog, int id, int row) {
 }
 
 bool User::Type(HWND dialog, int id, const std::string& text) {
+    ProcessMessages();
     HWND field = FieldOf(GetDlgItem(dialog, id));
     if (!CanReach(field) || IsClass(field, "ComboBox") || IsClass(field, "Static") ||
         IsClass(field, "Button"))

@@ -1,6 +1,6 @@
 // A test plays the user, who acts on windows as a hand would: with messages, capture, focus, activation and
 // notifications in their order. An action on a missing, hidden or disabled control does nothing and answers
-// false. Each action ends with ProcessMessages().
+// false. Each action ends with ProcessMessages(), and begins with it where it looks at a control first.
 //
 // What blocks (message boxes, modal dialogs, file dialogs, context menus) is answered by what was prepared
 // before the call; each preparation serves the next one of its kind. Unprepared, a message box takes its

@@ -233,7 +233,7 @@ void Examine(const std::string& label, const Scene& before, const Scene& after, 
     if (Wants("4") || Wants("5") || Wants("6"))
         InChild(label, [&] {
             const auto* shown = GetMotionPanel().panelMaster;
-            Look look{label, shown && !edited.count(const_cast<IKavMaster12*>(shown)->GetRootName()),
+            Look look{label, shown && !edited.count(const_cast<KavMaster*>(shown)->GetRootName()),
                       isKeyValue, edited};
             look.At("");
             if (!isUndoable) return;

@@ -384,6 +384,7 @@ inline std::string CompareTrajectories() {
 
 using Controls = std::map<std::string, std::string>;
 inline Controls ReadWindows() {
+    ProcessMessages();  // as the user sees them
     Controls shown;
     std::map<std::string, int> seen;
     for (HWND window : AllWindows()) {
@@ -465,7 +466,7 @@ inline std::string ComparePanel() {
                selected->GetRootName();
     if (!shown) return "";
     const Controls before = ReadWindows();
-    RefreshRollouts(*shown, true, true);
+    RefreshPanel();
     ProcessMessages();
     return Compare(before, ReadWindows());
 }
@@ -490,5 +491,5 @@ inline void ShowAnew() {
         return;
     UpdateTrajectories(*shown);
     GetCOREInterface()->RedrawAll();
-    if (shown->evaluation.evalTime == GetCOREInterface()->GetTime()) RefreshRollouts(*shown, true, true);
+    if (shown->evaluation.evalTime == GetCOREInterface()->GetTime()) RefreshPanel();
 }

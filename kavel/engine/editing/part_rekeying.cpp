@@ -1,32 +1,60 @@
 #include "kavel/engine/editing/part_rekeying.h"
 
+#include <tuple>
 #include <utility>
+#include <vector>
 
-#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
+namespace {
+
+void ShowPostureAt(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
+    if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+}
+
+// Keys that are set anew change the way to the next ones: all poses are taken before.
+template <typename... Poses>
+void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
+    std::vector<std::tuple<Poses...>> poses;
+    for (const Key& key : track.keys) {
+        ShowPostureAt(record, key.time);
+        poses.emplace_back(shown...);
+    }
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        const int time = track.keys[i].time;
+        ShowPostureAt(record, time);
+        std::tie(shown...) = poses[i];
+        if (!record.layerBelow) RunForwardKinematics(record, true);
+        const LinkTrackSet linkTracks = track.keys[i].linkTracks;
+        const int separate = std::exchange(track.separateTracks, 0);
+        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, {});
+        track.separateTracks = separate;
+        track.keys.Edit(i).linkTracks = linkTracks;
+        track.keys.Edit(i).partlyDeleted = 0;
+    }
+}
+
+}  // namespace
 
 void RekeyPartAtOwnKeys(SkeletonRecord& record, int part) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track || track->keys.empty()) return;
     SkeletonRecord posture;
     CopyStructureAndPosture(posture, record, true);
-    for (int i = 0; i < track->GetNumKeys(); ++i) {
-        const int time = track->keys[i].time;
-        EvaluatePosture(record, time, 1);
-        if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-        const LinkTrackSet linkTracks = track->keys[i].linkTracks;
-        const int separate = std::exchange(track->separateTracks, 0);
-        SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, {});
-        track->separateTracks = separate;
-        track->keys.Edit(i).linkTracks = linkTracks;
-        track->keys.Edit(i).partlyDeleted = 0;
-    }
+    if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
+        Rekey(record, part, *track, limb->current);
+    else if (part == part::Head || part == part::Neck)
+        Rekey(record, part, *track, record.headCurrent, record.neck.current);
+    else
+        Rekey(record, part, *track, GetChainRecord(record, part)->current);
     CopyStructureAndPosture(record, posture, true);
 }
 

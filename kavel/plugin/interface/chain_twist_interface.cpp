@@ -2,6 +2,7 @@
 // while the host sets keys.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -19,7 +20,7 @@ void ChangeChain(KavMaster& master, int part, Change change) {
     PoseRigAt(master, host->GetTime());
     change();
     if (Animating()) KeyWholeChains(master, part);
-    if (master.life.panelOpen) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
+    if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
 }
 
 }  // namespace

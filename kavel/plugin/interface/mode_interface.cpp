@@ -75,18 +75,13 @@ void LeaveFootstepMode(KavMaster& master) {
 void SetInPlace(KavMaster& master, bool on, int kind) {
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
     base.inPlace = on;
-    ShowToolbarCheck(PageMain, main_page::AidToolbar, main_page::InPlace, on);
-    if (on) {
-        base.inPlaceKind = kind;
-        ShowToolbarFlyoff(PageMain, main_page::AidToolbar, main_page::InPlace, kind);
-    }
+    if (on) base.inPlaceKind = kind;
     master.evaluation.evalValid = 0;
     TellChanged(GetNodeControl(master, part::Horizontal, 0));
 }
 
 void FinishModeChange(KavMaster& master, int redraw) {
     if (redraw) Redraw();
-    if (GetMotionPanel().pages[PageMain].window) RefreshRollouts(master, true, true);
 }
 
 // A capture goes into the base layer of a rig that its own keys drive.
@@ -231,8 +226,6 @@ void KavMaster::SetTalentFigMode(int on) {
         record.freeForm && !import.reduceKeys && !import.sourceIsMotionFile && now <= 0;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);
     record.talentFigMode = on;
-    ShowTalentFigureMode(on);
-    kavel::RefreshRollouts(*this, false, true);
     if (!shapesCapture) return;
     if (GetMotionPanel().pages[PageMotionCapture].window) {
         UpdateLocalCoordsFlagFromSelection(*this);

@@ -50,21 +50,12 @@
 namespace kavel {
 namespace {
 
-using namespace dynamics_page;
-
 enum DisplayBit : int { Bones = 1, Objects = 2, Footsteps = 4, FootstepNumbers = 8, Trajectories = 16 };
 
 constexpr float GRAVITY_UNIT = 900;  // a record's gravity is the user's value over this
 
-constexpr int ADAPT_LOCK_CHECKS[AdaptLockCount] = {HorizontalKeys, VerticalKeys,    TurnKeys, LeftLeg,
-                                                   RightLeg,       FreeFormPeriods, Times};
-
 void TellRigChanged(KavMaster& master) {
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-}
-
-void ShowCaptureButton(int button, int on) {
-    ShowToolbarCheck(PageMotionCapture, capture_page::FileToolbar, button, on != 0);
 }
 
 // Of the gait that new footsteps have; null for none.
@@ -95,9 +86,8 @@ void KavMaster::SetDisplaySettings(int mask) {
     displayOptions.trajectoriesShown = mask & Trajectories;
     RunForwardKinematics(*records.record, true);
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    RefreshKeyInfoUI(*this);
+    AskPanelRefresh();
     RefreshAllKeyInfo(*this);
-    RefreshDisplayButtons(*this);
 }
 
 int KavMaster::DisplayPrefsDlg() {
@@ -113,7 +103,7 @@ int KavMaster::GetDisplayBuffer() {
 
 void KavMaster::SetDisplayBuffer(int on) {
     display.displayBuffer = on;
-    ShowCaptureButton(capture_page::ShowFigure, on);
+    AskPanelRefresh();
 }
 
 int KavMaster::GetDisplayBufferTraj() {
@@ -123,11 +113,11 @@ int KavMaster::GetDisplayBufferTraj() {
 void KavMaster::SetDisplayBufferTraj(int on) {
     display.displayBufferTrajectories = on;
     if (on) BuildCaptureJointCache();
-    ShowCaptureButton(capture_page::ShowTrajectories, on);
+    AskPanelRefresh();
 }
 
 void KavMaster::RefreshRollouts() {
-    kavel::RefreshRollouts(*this, true, true);
+    if (IsInPanel(*this)) RefreshPanel();
 }
 
 // Dynamics.
@@ -142,8 +132,6 @@ void KavMaster::SetDynamicsType(int type) {
     SkeletonRecord& record = *records.record;
     record.dynamicsType = type;
     record.balanceFactor = record.horizontalCurrent.balanceFactor = type && !record.freeForm ? 1 : 0;
-    ShowCheck(PageDynamics, BodiesFall, type == 0);
-    ShowCheck(PageDynamics, HeightsFromKeys, type != 0);
 }
 
 float KavMaster::GetGravAccel() {
@@ -163,7 +151,6 @@ void KavMaster::SetGravAccel(float acceleration) {
     } else if (base.footsteps.count > 0) {
         RecomputeSelectedFootstepMotion(*this, true);
     }
-    ShowSpinner(PageDynamics, GravitySpinner, acceleration);
 }
 
 int KavMaster::GetAdaptLock(int index) {
@@ -173,7 +160,7 @@ int KavMaster::GetAdaptLock(int index) {
 void KavMaster::SetAdaptLock(int index, int on) {
     if (index < 0 || index >= AdaptLockCount) return;
     adaptLocks[index] = on;
-    ShowCheck(PageDynamics, ADAPT_LOCK_CHECKS[index], on != 0);
+    AskPanelRefresh();
 }
 
 // New footsteps.
@@ -230,7 +217,7 @@ int KavMaster::GetVisibleBefore() {
 
 void KavMaster::SetVisibleBefore(int count) {
     layerDisplay.visibleBefore = count;
-    UpdateLayersRollout(*this);
+    AskPanelRefresh();
 }
 
 int KavMaster::GetVisibleAfter() {
@@ -239,7 +226,7 @@ int KavMaster::GetVisibleAfter() {
 
 void KavMaster::SetVisibleAfter(int count) {
     layerDisplay.visibleAfter = count;
-    UpdateLayersRollout(*this);
+    AskPanelRefresh();
 }
 
 bool KavMaster::GetKeyHighlight() {
@@ -248,7 +235,7 @@ bool KavMaster::GetKeyHighlight() {
 
 void KavMaster::SetKeyHighlight(bool on) {
     layerDisplay.keyHighlight = on;
-    UpdateLayersRollout(*this);
+    AskPanelRefresh();
 }
 
 // Extra tracks, and the rows of the rigs in the host's views.
@@ -265,7 +252,7 @@ void KavMaster::SetEnableSubAnims(bool on) {
         return !rig->life.beingCreated && rig->records.record && HasExtraTracks(*rig);
     };
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    for (KavMaster* rig : rigs) UpdateKeyframingToolsRollout(*rig);
+    AskPanelRefresh();
     if (std::none_of(rigs.begin(), rigs.end(), isTracked)) return;  // nothing looks different
     for (KavMaster* rig : rigs) {
         if (isTracked(rig)) ShowExtraTracks(*rig, on);  // others keep their poses, also those without keys
@@ -282,7 +269,6 @@ void KavMaster::SetManipSubAnims(bool on) {
     subAnimOptions.manipSubAnims = on;
     const bool isMotionShown = GetCOREInterface()->MotionShown() == 1;
     for (KavMaster* rig : CollectSceneRigs()) {
-        UpdateKeyframingToolsRollout(*rig);
         TellRigChanged(*rig);
         for (KavSlaveControl* control : CollectRigPartControllers(*rig)) {
             if (!control->subAnims) continue;
@@ -300,10 +286,7 @@ bool KavMaster::GetShowAllTracksInTV() {
 
 void KavMaster::SetShowAllTracksInTV(bool on) {
     subAnimOptions.showAllTracksInTV = on;
-    for (KavMaster* rig : CollectSceneRigs()) {
-        UpdateKeyframingToolsRollout(*rig);
-        TellRigChanged(*rig);
-    }
+    for (KavMaster* rig : CollectSceneRigs()) TellRigChanged(*rig);
 }
 
 bool KavMaster::GetShowKavelInTrackBar() {

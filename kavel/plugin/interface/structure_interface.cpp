@@ -16,6 +16,7 @@
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/foot_shape.h"
 #include "kavel/figure/link_counts.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
@@ -35,16 +36,6 @@ namespace {
 using namespace structure_page;
 
 constexpr int HORSE_LEG = 4;
-
-constexpr MotionPage STRUCTURE_PAGES[] = {PageCreationStructure, PageFigureStructure};
-
-void ShowStructureCheck(int control, bool on) {
-    for (MotionPage page : STRUCTURE_PAGES) ShowCheck(page, control, on);
-}
-
-void ShowStructureValue(int control, double value) {
-    for (MotionPage page : STRUCTURE_PAGES) ShowSpinner(page, control, value);
-}
 
 struct CountRange {
     int least, most;
@@ -85,12 +76,7 @@ bool MayShape(KavMaster& master) {
 
 void RedrawWithPanel(KavMaster& master) {
     Interface* host = GetCOREInterface();
-    if (master.life.panelOpen) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
-}
-
-void RefreshStructurePage(KavMaster& master) {
-    const MotionPanel& panel = GetMotionPanel();
-    for (MotionPage page : STRUCTURE_PAGES) UpdateStructureControlsIfOpen(master, panel.pages[page].window);
+    if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
 }
 
 void TellFigureChanged(KavMaster& master) {
@@ -155,13 +141,12 @@ void SetLegLinks(KavMaster& master, int count) {
     master.figure.figureResized = 1;
 }
 
-void SetProp(KavMaster& master, int part, int check, int on) {
+void SetProp(KavMaster& master, int part, int on) {
     if (!MayShape(master)) return;
     theHold.Begin();
     SaveUndo(master, 0);
     structureParams.props[part - part::Prop1] = on != 0;
     SetPartLinkCount(master, part, on != 0, true);
-    ShowStructureCheck(check, on);
     RunForwardKinematics(*master.records.record, true);
     RedrawWithPanel(master);
     AcceptUndo(text::ChangeProps);
@@ -218,7 +203,6 @@ void KavMaster::SetNumLinks(int part, int count) {
         ResizePartTrackToStructure(record, part);
     }
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
 }
 
 int KavMaster::GetNumFingers() {
@@ -235,7 +219,6 @@ void KavMaster::SetNumFingers(int count) {
     SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[2], 1),
                record.shortThumb != 0);
     kavel::SyncLinkTrackCounts(record);
-    ShowStructureValue(FingersSpinner, count);
     RunForwardKinematics(record, true);
     RedrawWithPanel(*this);
 }
@@ -251,7 +234,6 @@ void KavMaster::SetNumToes(int count) {
     structureParams.toes = count;
     SetToes(*this, count, GetLinkCount(record, part::RightToes));
     kavel::SyncLinkTrackCounts(record);
-    ShowStructureValue(ToesSpinner, count);
     RunForwardKinematics(record, true);
     RedrawWithPanel(*this);
 }
@@ -268,7 +250,6 @@ void KavMaster::SetAnkleAttach(float ratio) {
     SaveUndo(*this, 0);
     structureParams.ankleAttach = ratio;
     for (int leg = 0; leg < 2; ++leg) SetLegAnkleAttach(*this, ratio, leg);
-    ShowStructureValue(AnkleSpinner, ratio);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -283,7 +264,6 @@ void KavMaster::SetTrianglePelvis(int on) {
     structureParams.trianglePelvis = on;
     ReparentThighs(*this, on);
     records.record->trianglePelvis = on;
-    ShowStructureCheck(TrianglePelvis, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -298,7 +278,6 @@ void KavMaster::SetTriangleNeck(int on) {
     structureParams.triangleNeck = on;
     ReparentClavicles(*this, on);
     records.record->triangleNeck = on;
-    ShowStructureCheck(TriangleNeck, on);
     RunForwardKinematics(*records.record, true);
     RedrawWithPanel(*this);
 }
@@ -308,7 +287,7 @@ int KavMaster::GetProp1Exists() {
 }
 
 void KavMaster::SetProp1Exists(int on) {
-    SetProp(*this, part::Prop1, Prop1, on);
+    SetProp(*this, part::Prop1, on);
 }
 
 int KavMaster::GetProp2Exists() {
@@ -316,7 +295,7 @@ int KavMaster::GetProp2Exists() {
 }
 
 void KavMaster::SetProp2Exists(int on) {
-    SetProp(*this, part::Prop2, Prop2, on);
+    SetProp(*this, part::Prop2, on);
 }
 
 int KavMaster::GetProp3Exists() {
@@ -324,7 +303,7 @@ int KavMaster::GetProp3Exists() {
 }
 
 void KavMaster::SetProp3Exists(int on) {
-    SetProp(*this, part::Prop3, Prop3, on);
+    SetProp(*this, part::Prop3, on);
 }
 
 bool KavMaster::GetTwists() {
@@ -347,7 +326,6 @@ void KavMaster::SetTwistBias(int twistPart, float bias) {
     SaveUndo(*this, 0);
     for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
     ShareTwistsWithLayers(*this);
-    RefreshStructurePage(*this);
     evaluation.evalValid = 0;
     if (!records.record->twistsOn) return;
     for (int part : {twistPart, twistPart ^ 1}) NotifyNodeChanged(GetNode(part, 0));
@@ -365,9 +343,7 @@ void KavMaster::SetForeFeet(int on) {
     record.foreFeet = structureParams.foreFeet = on;
     LayoutBothHands(record);
     UpdateHandObjectsForeFeet(*this);
-    ShowStructureCheck(ForeFeet, on);
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
     TellFigureChanged(*this);
 }
 
@@ -384,14 +360,11 @@ void KavMaster::SetKnuckles(int on) {
         record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = kMaxDigits;
         record.creationDigits[2] = structureParams.fingerLinks = LINKS;
         SetFingers(*this, kMaxDigits, LINKS, true);
-        ShowStructureValue(FingersSpinner, kMaxDigits);
-        ShowStructureValue(FingerLinksSpinner, LINKS);
     } else {
         constexpr int MOST_LINKS = 3;
         int links = std::max(GetLinkCount(record, part::RightFingers), 1);
         if (links > MOST_LINKS) {
             links = record.creationDigits[2] = structureParams.fingerLinks = MOST_LINKS;
-            ShowStructureValue(FingerLinksSpinner, links);
         }
         SetFingers(*this, GetFingerCount(record, 0), links, false);
     }
@@ -415,7 +388,6 @@ void KavMaster::SetKnuckles(int on) {
             UpdateNodeObjectScale(*this, fingers, link);
     }
     RunForwardKinematics(record, true);
-    RefreshStructurePage(*this);
     TellFigureChanged(*this);
 }
 
@@ -430,7 +402,6 @@ void KavMaster::SetShortThumb(int on) {
     SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
     record.shortThumb = structureParams.shortThumb = on;
     RunForwardKinematics(record, true);
-    ShowStructureCheck(ShortThumb, on);
     TellFigureChanged(*this);
 }
 

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resources.h"
@@ -53,7 +54,7 @@ void Command(KavMaster& master, HWND page, int id) {
 }  // namespace
 
 void UpdateDynamicsRollout(KavMaster& rig) {
-    if (!rig.life.panelOpen || !rig.records.record || !GetMotionPanel().pages[PageDynamics].window) return;
+    if (!IsInPanel(rig) || !rig.records.record || !GetMotionPanel().pages[PageDynamics].window) return;
     const SkeletonRecord& record = *rig.records.record;
     const bool isEnabled = !record.figureMode && !record.layerBelow;
     ShowCheck(PageDynamics, BodiesFall, record.dynamicsType == 0);
@@ -69,7 +70,7 @@ void UpdateDynamicsRollout(KavMaster& rig) {
 
 LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
-        KavMaster& master = OpenMotionPage(PageDynamics, page, lParam);
+        KavMaster& master = OpenMotionPage(PageDynamics, page);
         OpenPage(page);
         UpdateDynamicsRollout(master);
         return 1;

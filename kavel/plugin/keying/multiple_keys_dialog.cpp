@@ -145,11 +145,11 @@ void UpdateTailKeySpinners(KavMaster& rig) {
 LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         multipleKeysDialog = dialog;
-        SetPageMaster(dialog, lParam);
-        Open(*GetPageMaster(dialog), dialog);
+        SetWindowMaster(dialog, lParam);
+        Open(*GetWindowMaster(dialog), dialog);
         return 1;
     }
-    KavMaster* master = GetPageMaster(dialog);
+    KavMaster* master = GetWindowMaster(dialog);
     if (!master) return 0;
     const int id = LOWORD(wParam);
     switch (message) {

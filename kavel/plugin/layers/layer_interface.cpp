@@ -45,7 +45,6 @@ void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
     Retarget(master);
-    UpdateLayersRollout(master);
     TellMotionChanged(master);
 }
 
@@ -66,7 +65,6 @@ void KavMaster::CreateLayer(int index, const char* name) {
     InsertLayerAboveCurrent(*this);
     if (!name) return;
     NameLayer(*records.record, name);
-    UpdateLayersRollout(*this);
 }
 
 void KavMaster::DeleteLayer(int index) {
@@ -101,7 +99,6 @@ void KavMaster::SetLayerActive(int index, bool on) {
     if (!layer) return;
     SaveUndo(*this, 0);
     layer->layerActive = on;
-    UpdateLayersRollout(*this);
 }
 
 const char* KavMaster::GetLayerName(int index) {
@@ -114,7 +111,6 @@ void KavMaster::SetLayerName(int index, const char* name) {
     if (!layer || (index == 0 && xref.xrefState && xref.xrefLocked)) return;
     SaveUndo(*this, 0);
     NameLayer(*layer, name);
-    UpdateLayersRollout(*this);
 }
 
 int KavMaster::GetCurrentLayer() {
@@ -135,8 +131,6 @@ void KavMaster::SetCurrentLayer(int index) {
 
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
-    kavel::RefreshRollouts(*this, true, true);
-    UpdateLayersRollout(*this);
     TellMotionChanged(*this);
     const int now = GetCOREInterface()->GetTime();
     for (int limb : kLimbs) UpdateIKObjectKeys(*this, limb, now);

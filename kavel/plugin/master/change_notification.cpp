@@ -124,13 +124,9 @@ void NotifyPartControllerChanged(KavMaster& rig, int part) {
 }
 
 void UpdateAfterMotionChange(KavMaster& rig, int redraw) {
-    RefreshRollouts(rig, false, true);
     if (rig.records.record) GetFootstepRange(rig, rig.footsteps.footstepRange);
     InvalidateComAfterChange(rig);
-    if (!redraw) return;
-    if (IObjParam* panel = GetMotionPanel().panelInterface)
-        AddMotionPanelRollouts(rig, panel, GetMotionPanel().ShownKind(), false, true);
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    if (redraw) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
 // A rig that gets its first key without footsteps.
@@ -187,11 +183,7 @@ void CloseKeyInfoDialogs(KavMaster& rig) {
 void KavMaster::TimeChanged(int t) {
     if (!records.record) return;
     if (IsDrivenByMotionFlow(*this)) sources.moflow->UpdateGhosts(t);
-    if (!resourceLibrary || !life.panelOpen) return;
-    if (IsDrivenByMotionFlow(*this)) sources.moflow->ScrollScriptListToTime(t);
-    RefreshKeyInfoUI(*this);
-    UpdateKeyframingToolsRollout(*this);
-    UpdateMocapRolloutButtons(*this);
+    AskPanelRefresh();
 }
 
 void KavMaster::MouseCycleStarted(int) {

@@ -201,7 +201,6 @@ struct MasterLife {
     IParamBlock2* pathMotionParams = nullptr;  // reference 1
     int beingCreated = 1;           // until built or loaded: the structure may change outside figure mode
     bool KavelDeletedFlag = false;  // a controller of the rig died
-    int panelOpen = 0;              // the motion panel shows this rig
     int selectedKeyTool = -1;       // the Xtra chosen in the keyframing tools, -1 all
     std::unique_ptr<CurveActionCB> actionCallback;  // of the curve actions, made on first use
     bool scratch = false;                           // a work area, never in the scene

@@ -17,6 +17,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
@@ -57,7 +58,7 @@ class CopyCollectionsRest : public RestoreObj {
             CopyCollections& scene = GetCopyCollections();
             RestoreList(scene.copyCollections, collections);
             scene.activeCollection = active;
-            if (IKavMaster12* shown = GetMotionPanel().panelMaster) shown->RefreshRollouts();
+            AskPanelRefresh();
         }
 
         std::vector<std::unique_ptr<CopyCollection>> collections;
@@ -88,8 +89,6 @@ class LayerStepRest : public RestoreObj {
         auto& rig = *static_cast<KavMaster*>(master.Get());
         rig.records.record = &GetNearestLayer(*Record(), number);
         TellRigChanged(rig, RigChange::Structure);
-        RefreshRollouts(rig, true, true);
-        UpdateLayersRollout(rig);
     }
 
     WeakReference master;
@@ -137,14 +136,13 @@ void DropPendingEdits(KavMaster& master) {
     DropRetimedMarks(master);
 }
 
-void RefreshPanel(KavMaster& master, bool withOtherPages) {
-    const MotionPanel& panel = GetMotionPanel();
-    if (!panel.panelInterface || panel.panelMaster != &master) return;
+void ShowInPanel(KavMaster& master, bool withOtherPages) {
+    if (!IsInPanel(master)) return;
     if (withOtherPages) RebuildMotionPanel(master);
-    RefreshRollouts(master, true, true);
+    RefreshStructureRollout(master);
     UpdateLocalCoordsFlagFromSelection(master);
     ApplyLocalCoordsFlag();
-    UpdateTwistPoseRollout(master);
+    AskPanelRefresh();
 }
 
 // A rig that the running step has given another state. Others are told when all records have run: until then
@@ -196,7 +194,7 @@ void TellCancelled(KavMaster& master, const RestoredRig& restored) {
 
 void ShowRestored(KavMaster& master, const RestoredRig& restored) {
     const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
-    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) RefreshPanel(master, hasOtherPages);
+    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) ShowInPanel(master, hasOtherPages);
     if (restored.cause == RestoredRig::Cancelled) return;
     RefreshAllKeyInfo(master);
     IObjParam* panel = GetMotionPanel().panelInterface;
@@ -298,6 +296,7 @@ void KavMasterRest::Redo() {
 void KavMasterRest::EndHold() {
     KavMaster* rig = Master();
     if (!rig) return;
+    AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
     const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
@@ -309,6 +308,7 @@ void BeginScriptedStep() {
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {
+    AskPanelRefresh();
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);

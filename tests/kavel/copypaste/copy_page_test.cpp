@@ -33,7 +33,6 @@ class CopyPasteEditing : public RigTest {
         GetCopyCollections().currentCopyType = PostureCopy;
         GetMotionPanel().panelInterface = core;
         GetMotionPanel().panelMaster = &rig;
-        rig.life.panelOpen = 1;
         page = CreateDialogParam(resourceLibrary, copy_page::Dialog, core->MainWindow(), CopyPasteRolloutProc,
                                  reinterpret_cast<LPARAM>(&rig));
     }

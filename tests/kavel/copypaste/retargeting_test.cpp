@@ -269,7 +269,6 @@ class LayersPage : public Retargeting {
     LayersPage() {
         GetMotionPanel().panelInterface = core;
         GetMotionPanel().panelMaster = &rig;
-        rig.life.panelOpen = 1;
         page = CreateDialogParam(resourceLibrary, layers_page::Dialog, core->MainWindow(), LayersRolloutProc,
                                  reinterpret_cast<LPARAM>(&rig));
     }

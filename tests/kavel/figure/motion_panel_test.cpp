@@ -38,8 +38,7 @@ TEST_F(Panel, ServesTheRigOfTheSelection) {
     HostUser::Click(second.GetNode(part::Spine, 1));
     EXPECT_EQ(Shown(), pages);
     EXPECT_EQ(Page(PageMain), main) << "the pages stay";
-    for (MotionPage page : pages) EXPECT_EQ(GetPageMaster(Page(page)), &second) << page;
-    EXPECT_FALSE(first.life.panelOpen);
+    EXPECT_TRUE(IsInPanel(second) && !IsInPanel(first));
 
     HostUser::Click(first.GetNode(part::Spine, 0), true);  // of two rigs
     EXPECT_EQ(Shown(), pages);
@@ -65,9 +64,9 @@ TEST_F(Panel, HasThePagesOfTheModeAlsoAfterUndo) {
         EXPECT_FALSE(Shows(PageLayers));
         const std::vector<MotionPage> inMode = Shown();
         Draw("mode" + std::to_string(button));
-        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(Undo());
         EXPECT_EQ(Shown(), keyframing);
-        ASSERT_TRUE(theHold.Redo());
+        ASSERT_TRUE(Redo());
         EXPECT_EQ(Shown(), inMode);
         ASSERT_TRUE(Press(button));
         EXPECT_EQ(Shown(), keyframing);
@@ -86,12 +85,12 @@ TEST_F(Panel, GoesFromModeToModeInOneStep) {
         modes.push_back(rig.GetActiveModes());
     }
     for (size_t i = modes.size() - 1; i-- > 0;) {
-        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(Undo());
         EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
     }
     EXPECT_EQ(std::string(theHold.UndoName()), "Select");
     for (size_t i = 1; i < modes.size(); ++i) {
-        ASSERT_TRUE(theHold.Redo());
+        ASSERT_TRUE(Redo());
         EXPECT_EQ(rig.GetActiveModes(), modes[i]) << i;
     }
 }
@@ -115,9 +114,9 @@ TEST_F(Panel, KeepsItsPagesWhileACaptureIsLoadedAndShaped) {
     };
     ASSERT_TRUE(User::Press(page, capture_page::TalentMode));
     EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_FALSE(rig.records.record->talentFigMode || isShown());
-    ASSERT_TRUE(theHold.Redo());
+    ASSERT_TRUE(Redo());
     EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
     ASSERT_TRUE(User::Press(page, capture_page::TalentMode));
     ASSERT_TRUE(User::Press(page, capture_page::AdjustPose));
@@ -133,9 +132,9 @@ TEST_F(Panel, OutlivesNoRig) {
     ASSERT_TRUE(core->SaveScene(scene.c_str()));
     HostUser::PressDelete();
     EXPECT_TRUE(Shown().empty());
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     HostUser::Click(rig.GetNode(part::Spine, 0));
-    EXPECT_EQ(GetPageMaster(Page(PageMain)), &rig);
+    EXPECT_TRUE(Page(PageMain) && IsInPanel(rig));
     ASSERT_TRUE(core->OpenScene(scene.c_str()));
     EXPECT_TRUE(Shown().empty());
     core->ResetScene();
@@ -155,7 +154,7 @@ TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {
     HostUser::PressDelete();
     EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
     EXPECT_FALSE(rig.retarget.retargetMaster);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
     EXPECT_EQ(rig.retarget.retargetMaster, &reference);
 }
@@ -203,21 +202,21 @@ TEST_F(Panel, MainPageDoesWhatItsButtonsSay) {
     EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
     ASSERT_TRUE(Press(InPlace));
     EXPECT_TRUE(rig.GetActiveModes() & ModeInPlaceY);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_FALSE(rig.GetActiveModes() & ModeInPlaceY);
 
     const std::string name = rig.GetRootName();
     ASSERT_TRUE(HostUser::Return(Page(PageMain), NameField, "Ann"));
     EXPECT_STREQ(rig.GetRootName(), "Ann");
     EXPECT_EQ(std::string(rig.GetNode(part::Spine, 0)->Name()).find("Ann"), 0u);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetRootName(), name);
     EXPECT_NE(std::string(rig.GetNode(part::Spine, 0)->Name()).find(name), std::string::npos);
 
     User::InDialog(to_free_form_dialog::Dialog, [](HWND dialog) { User::Press(dialog, 1); });
     ASSERT_TRUE(Press(Convert));
     EXPECT_TRUE(rig.records.record->freeForm);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_FALSE(rig.records.record->freeForm);
 }
 
@@ -251,7 +250,7 @@ TEST_F(Panel, DisplayPreferencesAreTakenBackOnCancel) {
             EXPECT_TRUE(User::Press(dialog, display_preferences::HideSteps));
             EXPECT_TRUE(User::Select(dialog, display_preferences::PlayedRigs, {1}));
             EXPECT_TRUE(User::Press(dialog, display_preferences::StopPlaying));
-            Picture(dialog, "preferences");
+            LeavePicture(dialog, "preferences");
             User::Press(dialog, button);
         });
         ASSERT_TRUE(Press(Preferences));
@@ -278,7 +277,7 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     EXPECT_FALSE(User::Press(operations, footsteps_page::DeleteFootsteps)) << "nothing is selected";
     EXPECT_FALSE(HostUser::Spin(operations, footsteps_page::BendSpinner, {10}));
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    RefreshRollouts(rig, false, true);
+    RefreshPanel();
     const auto placesNow = [&track] {
         std::vector<float> values;
         for (const Point& place : track.positions) values.insert(values.end(), &place[0], &place[0] + 3);
@@ -287,20 +286,20 @@ TEST_F(Panel, FootstepPagesEditWhatIsSelected) {
     const std::vector<float> places = placesNow();
     ASSERT_TRUE(HostUser::Spin(operations, footsteps_page::BendSpinner, {10, 40}));
     EXPECT_NE(placesNow(), places);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(placesNow(), places);
     ASSERT_TRUE(HostUser::Spin(operations, footsteps_page::ScaleSpinner, {2}, false));
     EXPECT_EQ(placesNow(), places);
     ASSERT_TRUE(HostUser::TypeValue(operations, footsteps_page::ScaleSpinner, "2"));
     EXPECT_NE(placesNow(), places);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
 
     for (int step : {2, 3, 4}) track.startSelected.Set(step), track.endSelected.Set(step);
-    RefreshRollouts(rig, false, true);
+    RefreshPanel();
     ASSERT_TRUE(User::Press(operations, footsteps_page::CopyFootsteps));
     ASSERT_TRUE(User::Press(operations, footsteps_page::DeleteFootsteps));
     EXPECT_EQ(track.count, before - 3);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(track.count, before);
 }
 
@@ -328,9 +327,9 @@ TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
     EXPECT_EQ(rig.GetGravAccel(), spun);
     ASSERT_TRUE(HostUser::TypeValue(page, dynamics_page::GravitySpinner, "900"));
     EXPECT_FLOAT_EQ(rig.records.record->gravity, 1);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetGravAccel(), spun);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetGravAccel(), before);
 
     ASSERT_TRUE(User::Press(page, dynamics_page::RightLeg));
@@ -338,7 +337,7 @@ TEST_F(Panel, DynamicsPageChangesOneStepAtATime) {
     ASSERT_TRUE(User::Press(page, dynamics_page::RightLeg));
     ASSERT_TRUE(User::Press(page, dynamics_page::HeightsFromKeys));
     EXPECT_EQ(rig.GetDynamicsType(), 1);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetDynamicsType(), 0);
     ASSERT_TRUE(Press(FigureMode));
     EXPECT_FALSE(Shows(PageDynamics));

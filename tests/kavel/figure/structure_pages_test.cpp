@@ -51,7 +51,7 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
         const int before = rig.GetNumLinks(part);
         ASSERT_TRUE(HostUser::TypeValue(page, spinner, std::to_string(count)));
         EXPECT_EQ(rig.GetNumLinks(part), count);
-        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(Undo());
         EXPECT_EQ(rig.GetNumLinks(part), before);
         EXPECT_EQ(ReadSpinner(page, spinner), before);
     }
@@ -60,13 +60,13 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
     EXPECT_NEAR(rig.GetHeight(), height + 40, 0.1);
     ASSERT_TRUE(HostUser::Spin(page, structure_page::HeightSpinner, {10}, false));
     EXPECT_NEAR(rig.GetHeight(), height + 40, 0.1);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_NEAR(rig.GetHeight(), height, 0.1);
 
     ASSERT_TRUE(User::Press(page, structure_page::Arms));
     EXPECT_FALSE(rig.GetArms());
     EXPECT_FALSE(User::Press(page, structure_page::Knuckles)) << "there are no knuckles without arms";
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_TRUE(rig.GetArms());
     EXPECT_TRUE(IsDlgButtonChecked(page, structure_page::Arms));
     ASSERT_TRUE(User::Press(page, structure_page::Prop1));
@@ -103,7 +103,7 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     ASSERT_TRUE(HostUser::Spin(panel, LinksSpinner, {10, 20}));
     const int links = GetPartLinkCount(rig, part::FirstXtra);
     EXPECT_GT(links, 1);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(GetPartLinkCount(rig, part::FirstXtra), 1);
     ASSERT_TRUE(theHold.Redo());
 
@@ -116,7 +116,7 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
 
     ASSERT_TRUE(User::Press(panel, Opposites));
     ASSERT_TRUE(User::Select(panel, List, {0, 1}));
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     ASSERT_TRUE(HostUser::Return(panel, NameField, "Fin")) << "the other one is still selected";
     EXPECT_STREQ(rig.GetXtraName(node(0)), "Fin");
     ASSERT_TRUE(User::Press(panel, Opposites));
@@ -130,7 +130,7 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     EXPECT_EQ(text(NameField), "");
     ASSERT_TRUE(User::Press(panel, CreateXtra));
     EXPECT_EQ(node(2)->Parent(), rig.GetNode(part::Horizontal, 0)) << "beside none of the two";
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     HostUser::Click(rig.GetNode(part::Spine, 0));
     EXPECT_FALSE(User::Press(panel, DeleteXtras)) << "the list follows the scene";
     HostUser::Click(node(0));
@@ -138,7 +138,7 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     EXPECT_EQ(GetXtraCount(record), 0);
     const auto shown = [&] { return SendMessage(GetDlgItem(panel, List), LB_GETCOUNT, 0, 0); };
     EXPECT_EQ(shown(), 0);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(GetXtraCount(record), 2);
     EXPECT_EQ(shown(), 2);
     rig.DeleteXtra(node(1));

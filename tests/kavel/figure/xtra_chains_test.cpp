@@ -57,6 +57,19 @@ class Xtras : public RigTest {
     }
 };
 
+// Limbs of one side are mirror images of the other's.
+TEST_F(Xtras, AreNoMirrorImagesOnAnyLink) {
+    for (int part : {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg, part::LeftFingers,
+                     part::RightFingers, part::LeftToes, part::Spine, part::Head, part::Tail}) {
+        for (int link = 0; link < GetPartLinkCount(rig, part); ++link) {
+            INode* node = Add("Fin", rig.GetNode(part, link));
+            const Matrix3 place = node->WorldMatrix(0);
+            EXPECT_GT(Dot(CrossProd(place.Row(0), place.Row(1)), place.Row(2)), 0) << part << " " << link;
+            rig.DeleteXtra(node);
+        }
+    }
+}
+
 TEST_F(Xtras, StandInTheOrderOfTheirTree) {
     INode* b = Add("b");
     Add("a");

@@ -83,7 +83,7 @@ TEST_F(Footsteps, AreSeenAsSoonAsARigInFreeFormGetsThem) {
     keyed.AddMultipleFootprints(*GetMultFprintParams(Walking));
     EXPECT_TRUE(areSeen());
     keyed.NewFootprintKeys();
-    RefreshRollouts(keyed, true, true);
+    RefreshPanel();
     EXPECT_TRUE(areSeen());
     ExpectSoundGait(*keyed.records.record);
 }

@@ -33,7 +33,7 @@ class RowDialog : public PanelTest {
 TEST_F(RowDialog, CreatesWhatItShows) {
     KavMaster& rig = MakeRig();
     InDialog(rig, [&](HWND dialog) {
-        Picture(dialog, "row");
+        LeavePicture(dialog, "row");
         EXPECT_FALSE(User::Press(dialog, AtEnd)) << "there is nothing to append to";
         const float length = ReadSpinner(dialog, LengthSpinner1),
                     ground = ReadSpinner(dialog, GroundSpinner1);

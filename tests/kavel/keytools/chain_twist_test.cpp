@@ -1,4 +1,5 @@
 // The twist of chains, and the page for it.
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/chain_twist.h"
 
 #include <cmath>
@@ -90,10 +91,10 @@ TEST_F(ChainTwistTools, GoesWithoutMovingTheChain) {
 }
 
 TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
+    GetMotionPanel().panelMaster = &rig;
     HWND page = CreateDialogParam(resourceLibrary, chains_page::Dialog, core->MainWindow(),
                                   ChainTwistRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
-    rig.life.panelOpen = 1;
     TwistChain(part::Spine, 0.3f);
     core->Select(rig.GetNode(part::Spine, 1));
     core->Select(rig.GetNode(part::Spine, 2), false);

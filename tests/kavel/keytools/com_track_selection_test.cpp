@@ -1,3 +1,4 @@
+#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 
 #include "kavel/engine/keys/part_ids.h"
@@ -76,10 +77,10 @@ TEST_F(COMTracks, PartsOfTheOtherSideAreSelected) {
 
 TEST_F(COMTracks, AreChosenOnTheirPage) {
     KavMaster& rig = MakeRig();
+    GetMotionPanel().panelMaster = &rig;
     HWND page = CreateDialogParam(resourceLibrary, tracks_page::Dialog, core->MainWindow(),
                                   COMTrackRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);
-    rig.life.panelOpen = 1;
     const auto shows = [&](int id) {
         ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, Toolbar));
         ICustButton* button = toolbar->Button(id);

@@ -67,7 +67,7 @@ TEST_F(TrackKeyDialog, OpensOnceForEachTrackThatHasKeysOfItsOwn) {
         EXPECT_EQ(User::Find(dialog), window);
         EXPECT_EQ(Open(track), window) << "asked again, the same one stays";
         EXPECT_EQ(Number(window), "1");
-        Picture(window, "keys" + std::to_string(dialog));
+        LeavePicture(window, "keys" + std::to_string(dialog));
         User::Close(window);
         EXPECT_FALSE(track.keyInfoDialog);
     }

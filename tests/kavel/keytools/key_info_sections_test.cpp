@@ -32,6 +32,7 @@ class KeySections : public RigTest {
     }
     // As the page does when it opens.
     HWND Open(int dialog, DLGPROC procedure) {
+        GetMotionPanel().panelMaster = &rig;
         HWND section = CreateDialogParam(resourceLibrary, dialog, core->MainWindow(), procedure,
                                          reinterpret_cast<LPARAM>(&rig));
         GetMotionPanel().panelInterface = core;
@@ -66,7 +67,7 @@ class KeySections : public RigTest {
 TEST_F(KeySections, ShowHowTheSelectedLimbsAreHeld) {
     HWND section = Open(ik_key_section::Dialog, [](HWND, unsigned, WPARAM, LPARAM) -> LRESULT { return 0; });
     ASSERT_TRUE(section);
-    InitIKKeyRollout(rig, section);
+    InitIKKeyRollout(section);
     rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
 
     Show({part::LeftLeg}, 3);

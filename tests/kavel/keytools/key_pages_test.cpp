@@ -47,12 +47,12 @@ TEST_F(KeyPages, GoFromKeyToKeyAndSetAndDeleteThem) {
     ASSERT_TRUE(HostUser::TypeValue(page, key_info_page::TimeSpinner, "20"));
     EXPECT_EQ(core->GetTime(), 20 * 160);
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[1].time, 20 * 160);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[1].time, SECOND / 2);
     core->SetTime(SECOND / 2);
     ASSERT_TRUE(User::Press(page, key_info_page::DeleteKey));
     EXPECT_EQ(CountKeys(rig, part::Spine), 2);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(CountKeys(rig, part::Spine), 3);
 }
 
@@ -74,6 +74,7 @@ TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {
     }
     ASSERT_TRUE(Press(tracks_page::Horizontal, PageCOMTracks));
     core->SetTime(5 * SECOND);
+    ProcessMessages();
     EXPECT_EQ(ReadWholeSpinner(page, key_info_page::TimeSpinner), 5 * SECOND)
         << "the time, also where there is no key";
 }
@@ -91,14 +92,14 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     EXPECT_EQ(tension(), 40);
     ASSERT_TRUE(HostUser::Spin(values, key_params_section::TensionSpinner, {10}, false));
     EXPECT_EQ(tension(), 40);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(tension(), before);
 
     INode* hand = rig.GetNode(part::LeftArm, 3);
     const Point3 place = PlaceOf(hand);
     ASSERT_TRUE(HostUser::TypeValue(values, key_params_section::ZSpinner, std::to_string(place.z + 5)));
     EXPECT_NEAR(PlaceOf(hand).z, place.z + 5, 0.1);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_NEAR(PlaceOf(hand).z, place.z, 0.01);
 
     const auto arm = [&]() -> LimbRecord& {
@@ -128,7 +129,7 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     const int former = parent(), other = former == 3 ? 1 : 3;
     ASSERT_TRUE(User::Select(prop, prop_key_section::PlaceParent, {other}));
     EXPECT_EQ(parent(), other);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(parent(), former);
 }
 
@@ -157,7 +158,7 @@ TEST_F(KeyPages, ToolsWorkOnWholeAnimations) {
         const int before = rig.GetSeparateTracks(part);
         ASSERT_TRUE(User::Press(page, check));
         EXPECT_NE(rig.GetSeparateTracks(part), before);
-        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(Undo());
         EXPECT_EQ(rig.GetSeparateTracks(part), before);
         EXPECT_EQ(IsDlgButtonChecked(page, check), unsigned(before));
     }
@@ -185,7 +186,7 @@ TEST_F(KeyPages, ToolsWorkOnWholeAnimations) {
 
     ASSERT_TRUE(User::Press(page, ClearAll));
     EXPECT_EQ(CountKeys(rig, part::Spine), 0);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(CountKeys(rig, part::Spine), 2);
     ASSERT_TRUE(HostUser::PickFlyoff(page, Mirror, 1));
     ASSERT_TRUE(HostUser::PickFlyoff(page, Mirror, 0));
@@ -202,7 +203,7 @@ TEST_F(KeyPages, TwistPosesAreMadeChangedAndChosen) {
     const int current = GetCurrentTwistPoseIndex(rig, part::LeftArm);
     ASSERT_TRUE(HostUser::Spin(page, twist_poses_page::TwistSpinner, {10, 30}));
     EXPECT_EQ(rig.GetTwistPoseTwist(part::LeftArm, current), 30);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_NE(rig.GetTwistPoseTwist(part::LeftArm, current), 30);
     ASSERT_TRUE(User::Press(page, twist_poses_page::PreviousPose));
     EXPECT_EQ(GetCurrentTwistPoseIndex(rig, part::LeftArm), current - 1);

@@ -54,6 +54,20 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
     }
 }
 
+// What it stands on stays what it was.
+TEST_F(Placement, GoesIntoTheKeysOfALinkedRigOnce) {
+    KavMaster& rig = MakeMovingRig();
+    AddBox("Cart", {30, 20, 0})->Attach(rig.GetNode(part::Horizontal, 0), true);
+    EnterMoveAllMode(rig);
+    Place(rig);
+    const std::vector<Point3> placed = Path(rig);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_TRUE(rig.CollapseMoveAllMode(false));
+        EXPECT_LT(Farthest(placed, Path(rig)), 0.1f);
+    }
+    ExitMoveAllMode(rig);
+}
+
 TEST_F(Placement, TakesAlongWhatNothingCarriesAndTheOffsetsOfLayers) {
     KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
     for (PropKeyRecord& key : rig.records.record->props[0].keys.records.EditAll())

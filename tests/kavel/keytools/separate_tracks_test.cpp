@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
@@ -56,6 +57,35 @@ TEST_F(SeparateTracks, ComeAndGoInAnyOrderWithoutAChangeOfMotion) {
             EXPECT_EQ(track.linkTrackCount, step.linkTracks) << step.name;
         }
         ExpectSamePlaces(before, Ends(rig), step.name);
+    }
+}
+
+// In Euler mode the curve between two keys depends on both, so that each new key would bend the way to the next.
+TEST_F(SeparateTracks, OfAnglesJoinWithoutAChangeOfPose) {
+    for (int part : {part::Neck, part::Spine}) {
+        KavMaster& rig = MakeRig({.neckLinks = 3, .spineLinks = 3});
+        rig.SetEulerActive(part, 0);
+        const auto turn = [&](int time, int link, const Quat& by) {
+            INode* node = rig.GetNode(part, link);
+            rig.SetKavelRotation(Quat(node->WorldMatrix(time)) * by, time, node, 1);
+        };
+        const int step = TicksPerSecond / 3;
+        for (int key = 0; key < 4; ++key)
+            for (int link = 0; link < 3; ++link)
+                turn(key * step, link, Quat(0.02f * key, 0.1f * (key % 3 - 1), 0.07f * (key % 2), 0.97f));
+        rig.SetSeparateTracks(part, 1);
+        turn(step * 3 / 2, 1, Quat(0.0f, 0.38f, 0.0f, 0.92f));
+        const auto poses = [&] {
+            std::vector<Matrix3> nodes;
+            for (int time : {0, step, step * 3 / 2, 2 * step, 3 * step})
+                for (int link = 0; link < 3; ++link) nodes.push_back(rig.GetNode(part, link)->WorldMatrix(time));
+            return nodes;
+        };
+        const std::vector<Matrix3> before = poses();
+        rig.SetSeparateTracks(part, 0);
+        const std::vector<Matrix3> after = poses();
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_GT(std::abs((Inverse(Quat(before[i])) * Quat(after[i])).w), 0.99999f) << part << " " << i;
     }
 }
 

@@ -241,7 +241,7 @@ TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {
     EXPECT_EQ(name, "stroll");
     User::EditLabel(window, reservoir_window::List, 1, GetReservoir().motionGroups[1]->sources[0]->name);
     EXPECT_EQ(name, "stroll");
-    Picture(window, "reservoir");
+    LeavePicture(window, "reservoir");
 }
 
 TEST_F(ClipSourceCommands, TheRigsThatASourceFitsAreThoseOfTheScene) {

@@ -154,7 +154,7 @@ TEST_F(MixerWindow, ShowsAMixdownAgainWhenItsSceneIsOpened) {
     Mixer& mixer = ShowRig(2);
     mixdownOptions.showMixdownOpts = 0;
     ClickName(MiddleOf(mixer.nameRect));
-    Picture(editor.windows.window, "mixer");
+    LeavePicture(editor.windows.window, "mixer");
     ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::ComputeMixdown));
     const Interval range = mixer.mixdownRange;
     const std::string scene = testing::TempDir() + "shown_mixdown.scene";

@@ -140,7 +140,7 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
     const std::vector<double> before = State();
     EXPECT_TRUE(HostUser::Spin(dialog, transition_editor::StartInFromSpinner, {-3 * kFrame}, false));
     EXPECT_EQ(State(), before) << "a cancelled drag";
-    Picture(dialog, "mixer_transition");
+    LeavePicture(dialog, "mixer_transition");
 }
 
 TEST_F(TransitionEditors, FollowTheSelectionAndTheClips) {

@@ -43,7 +43,7 @@ class CapturePage : public RigTest {
     ~CapturePage() override { GetMocapImport().SetDefaults(); }
 
     void Open(KavMaster& rig) {
-        rig.life.panelOpen = 1;
+        GetMotionPanel().panelMaster = &rig;
         page = CreateDialogParam(resourceLibrary, capture_page::Dialog, core->MainWindow(),
                                  MocapRolloutDlgProc, reinterpret_cast<LPARAM>(&rig));
         ASSERT_TRUE(page);

@@ -112,7 +112,7 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     Mouse({Centre(Walk), Centre(Run)});
     Mouse({Centre(Run), Centre(Turn)});
     ASSERT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
-    Picture(graph, "graph_linked");
+    LeavePicture(graph, "graph_linked");
     theHold.Undo();
     EXPECT_FALSE(flow.GetSnippet(Run)->IsChild(flow.GetSnippet(Turn)));
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsChild(flow.GetSnippet(Run)));
@@ -130,8 +130,8 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     ASSERT_EQ(Rows(), 4);
     EXPECT_TRUE(flow.GetSnippet(Turn)->IsChild(flow.GetSnippet(Turn))) << "made for the script";
     EXPECT_GT(core->GetAnimEnd(), 3 * 80 * 160);
-    Picture(page, "page");
-    Picture(graph, "graph_script");
+    LeavePicture(page, "page");
+    LeavePicture(graph, "graph_script");
 
     ASSERT_TRUE(User::Select(page, motion_flow_page::ItemList, {1}));
     ASSERT_TRUE(User::Press(page, motion_flow_page::CutItems));
@@ -213,7 +213,7 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
     const int start = flow.activeScript->items[1].startTime;
     for (int end : {0, 1}) {
         core->SetTime(start + end * (transition.length - 160));
-        Picture(editor, end ? "transition_end" : "transition_start");
+        LeavePicture(editor, end ? "transition_end" : "transition_start");
         ViewExp* view = core->ActiveView();
         ASSERT_TRUE(flow.DrawTransitionGhosts(core->GetTime(), view));
         core->ReleaseView(view);
@@ -297,7 +297,7 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     rightClick({(from.x + to.x) / 2, (from.y + to.y) / 2});
     const HWND editor = GetTransitionEditor().window;
     ASSERT_TRUE(editor);
-    Picture(editor, "transition_of_graph");
+    LeavePicture(editor, "transition_of_graph");
     EXPECT_FALSE(User::Press(editor, transition_editor::NextTransition))
         << "no place in the script was chosen";
     const int length = walk.transitions[0]->length;
@@ -310,7 +310,7 @@ TEST_F(FlowWindows, OpenClipsAndTransitionsWithTheRightButton) {
     EXPECT_EQ(flow.editClip, flow.GetSnippet(Run));
     EXPECT_FALSE(GetTransitionEditor().window || GetClipDialog().window || GetGraphWindow().window);
     EXPECT_FALSE(User::Press(page, motion_flow_page::DeleteScript));
-    Picture(page, "page_editing");
+    LeavePicture(page, "page_editing");
     ASSERT_TRUE(User::Press(page, motion_flow_page::EditClip));
     EXPECT_FALSE(flow.editing);
 }
@@ -356,7 +356,7 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     Mouse({{10, 10}, {100, 30}, {380, 120}});  // a frame around two clips and the arrow between them
     EXPECT_EQ(flow.NumSelSnippets(), 2);
     EXPECT_TRUE(walk.transitions[0]->selected);
-    Picture(graph, "graph_selected");
+    LeavePicture(graph, "graph_selected");
     User::AnswerBox(IDCANCEL);
     ASSERT_TRUE(User::Press(graph, graph_window::Delete));
     EXPECT_EQ(flow.NumSnippets(), 3) << "a script plays them";
@@ -370,11 +370,11 @@ TEST_F(FlowWindows, MoveSelectAndDeleteWhatTheGraphShows) {
     EXPECT_TRUE(flow.GetSnippet(Walk)->IsUsable());
     Mouse({Centre(Turn)});
     ASSERT_TRUE(User::Press(graph, graph_window::Fit));
-    Picture(graph, "graph_fitted");
+    LeavePicture(graph, "graph_fitted");
     ASSERT_TRUE(User::Press(graph, graph_window::RandomStarts));
     Mouse({Centre(Walk)});
     EXPECT_TRUE(flow.GetSnippet(Walk)->randomStart);
-    Picture(graph, "graph_random");
+    LeavePicture(graph, "graph_random");
 }
 
 }  // namespace

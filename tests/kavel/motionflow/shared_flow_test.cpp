@@ -145,7 +145,7 @@ TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
         EXPECT_TRUE(fits(0)) << "the first rig gave its figure";
         EXPECT_FALSE(fits(1) || fits(2));
         EXPECT_EQ(User::log.back().kind, Shown::Box);
-        Picture(dialog, "shared_flows");
+        LeavePicture(dialog, "shared_flows");
 
         ASSERT_TRUE(User::Select(dialog, shared_flows_dialog::RigList, {1}));
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::TakeFigure));
@@ -331,7 +331,7 @@ TEST_F(SharedFlows, DeleteClipsWithTheScriptsOfAllRigs) {
     Open(shown);
     const HWND page = OpenPage(PageMotionFlow);
     ASSERT_TRUE(User::Press(page, motion_flow_page::ShowGraph));
-    Picture(GetGraphWindow().window, "shared_graph");
+    LeavePicture(GetGraphWindow().window, "shared_graph");
     const std::vector<Point3> motion = Motion();
     MoFlow& flow = FlowOf(shown);
     flow.SelectOnly(flow.GetSnippet(0));
@@ -433,7 +433,7 @@ TEST_F(SharedFlows, GetScriptsByChanceForAllRigsAtOnce) {
         EXPECT_TRUE(User::Press(dialog, random_motion_dialog::MakeMotion) &&
                     User::Press(dialog, random_motion_dialog::ForAllThatShare));
         EXPECT_FALSE(IsOn(dialog, random_motion_dialog::Browse)) << "nothing is saved";
-        Picture(dialog, "random_motion");
+        LeavePicture(dialog, "random_motion");
         User::Press(dialog, IDOK);
     });
     User::AnswerBox(IDYES);

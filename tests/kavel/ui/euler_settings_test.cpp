@@ -102,6 +102,7 @@ TEST_F(RotationKeys, OfTheNextRigAreAsLastChosen) {
 
 TEST_F(RotationKeys, AreSwitchedForTheSelectionOnTheirPage) {
     KavMaster& rig = MakeMovingRig();
+    GetMotionPanel().panelMaster = &rig;
     HWND page = CreateDialogParam(resourceLibrary, rotation_keys_page::Dialog, core->MainWindow(),
                                   EulerRolloutProc, reinterpret_cast<LPARAM>(&rig));
     ASSERT_TRUE(page);

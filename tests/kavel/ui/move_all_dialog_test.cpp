@@ -23,7 +23,7 @@ TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
     ASSERT_TRUE(Press(main_page::MoveAllMode));
     const HWND window = User::Find(move_all_dialog::Dialog);
     ASSERT_TRUE(window);
-    Picture(window, "move_all");
+    LeavePicture(window, "move_all");
     const auto place = [&] { return GetPlacement(*rig.records.record); };
     const auto comPlace = [&] { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(0).Translation(); };
     const Point3 start = comPlace();
@@ -35,9 +35,9 @@ TEST_F(MoveAllDialog, PlacesTheRigWithoutItsKeys) {
     ASSERT_TRUE(HostUser::TypeValue(window, TurnSpinner, "-10"));
     EXPECT_EQ(ReadWholeSpinner(window, TurnSpinner), 350) << "never a negative angle";
     EXPECT_LT(Length(comPlace() - moved), 0.01f) << "it turns about itself";
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_EQ(ReadWholeSpinner(window, TurnSpinner), 0);
-    ASSERT_TRUE(theHold.Undo());
+    ASSERT_TRUE(Undo());
     EXPECT_LT(Length(comPlace() - start), 0.01f);
     EXPECT_EQ(ReadSpinner(window, YSpinner), 0);
     ASSERT_TRUE(HostUser::Spin(window, XSpinner, {3, 20}, false));
@@ -65,7 +65,7 @@ TEST_F(MoveAllDialog, GoesWithItsRigLikeThePivots) {
         const char* how;
         std::function<void()> end;
     } ENDS[] = {{"deleted", [] { HostUser::PressDelete(); }},
-                {"creation undone", [] { while (theHold.Undo()) continue; }},
+                {"creation undone", [] { while (Undo()) continue; }},
                 {"another scene", [this] { core->ResetScene(); }},
                 {"the program ends", [] {}}};
     for (const auto& [how, end] : ENDS) {

@@ -89,7 +89,7 @@ TEST_F(Pivots, AreChosenBesideIt) {
         PivotFloater::OpenFor(rig);
         const HWND window = User::Find(pivots_window::Dialog);
         ASSERT_TRUE(window);
-        Picture(window, std::string("pivots_") + picture);
+        LeavePicture(window, std::string("pivots_") + picture);
         ASSERT_TRUE(User::Press(window, pivots_window::Digit2Joint1));
         EXPECT_EQ(GetCurrentPivotIndex(rig, part), GetDigitPivotIndex(rig, part, 1, 0));
         ASSERT_TRUE(User::Press(window, pivots_window::Sole1));

@@ -38,7 +38,7 @@ constexpr int kHand = 3;
 class Workbench : public RigTest {
   protected:
     Workbench() { curveDisplay = {}; }
-    static void Picture(const char* name) { HostTest::Picture(workbenchWindow.window, name); }
+    static void LeavePicture(const char* name) { HostTest::LeavePicture(workbenchWindow.window, name); }
     ~Workbench() override {
         curveDisplay = {};
         workbenchWindow.panelsHidden = false;
@@ -115,14 +115,14 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     KavMaster* rigs[] = {&MakeMovingRig(), &MakeMovingRig({.spineLinks = 2})};
     const int spikes[] = {12, 20};
     ChooseNodes({rigs[0]->GetNode(part::RightArm, kHand), rigs[1]->GetNode(part::RightArm, kHand)});
-    Picture("tracks");
+    LeavePicture("tracks");
 
     HWND page = OpenPage(PAGE_FILTER);
     EXPECT_TRUE(User::Press(page, AllTracks)) << "all tracks";
     EXPECT_TRUE(User::Select(page, filter_page::ModeList, {8}));
     EXPECT_TRUE(User::Press(User::Find(key_reduction_panel::Dialog), key_reduction_panel::KeyPerFrame))
         << "a key in every frame";
-    Picture("filter");
+    LeavePicture("filter");
     EXPECT_TRUE(User::Press(page, filter_page::Filter));
     Quat clean[2], spoilt[2];
     for (int i = 0; i < 2; ++i) {
@@ -136,7 +136,7 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     User::Press(page, AllTracks);
     User::Select(page, TypeList, {1});
     EXPECT_TRUE(User::Press(page, Analyse));
-    Picture("analyse");
+    LeavePicture("analyse");
     const std::vector<std::string> found = Lines(page, FoundList);
     ASSERT_EQ(found.size(), 2u);
     EXPECT_EQ(found[0], std::string(rigs[0]->GetNode(part::RightArm, kHand)->Name()) + " = 1");
@@ -161,10 +161,10 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     EXPECT_TRUE(User::Select(page, fix_page::MarkList, {0, 1}));
     EXPECT_TRUE(User::DoubleClick(page, fix_page::MarkList, 1));
     EXPECT_EQ(core->GetTime(), 20 * frame);
-    Picture("fix");
+    LeavePicture("fix");
     EXPECT_TRUE(User::Press(page, fix_page::FixAll));
     EXPECT_TRUE(Lines(page, fix_page::MarkList).empty());
-    Picture("fixed");
+    LeavePicture("fixed");
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), clean[i]), 0.01f);
     theHold.Undo();
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
@@ -243,13 +243,13 @@ TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     EXPECT_EQ(ShownParts(), (Parts{part::Horizontal, part::Vertical}));
     EXPECT_TRUE(isEnabled(curve_toolbar::World));
     EXPECT_FALSE(isEnabled(curve_toolbar::OrderList));
-    Picture("position");
+    LeavePicture("position");
 
     HostUser::PickNodes({other->GetNode(part::Head, 0)->Name()});
     EXPECT_TRUE(User::Press(toolbar, curve_toolbar::PickNode));
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_NODE);
     EXPECT_EQ(curveDisplay.ReferenceNode(), other->GetNode(part::Head, 0));
-    Picture("node");
+    LeavePicture("node");
     User::Press(toolbar, curve_toolbar::World);
     EXPECT_EQ(curveDisplay.positionSpace, SPACE_WORLD);
     User::Press(toolbar, curve_toolbar::ThisNode);
@@ -261,7 +261,7 @@ TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     User::Press(toolbar, curve_toolbar::ShowX);
     User::Select(toolbar, curve_toolbar::KindList, {CURVES_ANGULAR_SPEED});
     EXPECT_EQ(ShownParts(), Parts{part::Turn});
-    Picture("speed");
+    LeavePicture("speed");
 
     // Tracks are shown by a click on their names, with Control several.
     const int last = int(GetWorkbenchRigs().tracks.size()) - 1;
@@ -273,11 +273,11 @@ TEST_F(Workbench, ShowsWhatItsToolbarChooses) {
     User::Key(VK_CONTROL, true);
     click(2);
     User::Key(VK_CONTROL, false);
-    Picture("several");
+    LeavePicture("several");
     EXPECT_EQ(ShownParts().size(), 2u);
 
     User::Press(toolbar, curve_toolbar::Panels);
-    Picture("wide");
+    LeavePicture("wide");
     EXPECT_FALSE(IsWindowVisible(workbenchWindow.pages[PAGE_TRACKS]));
 }
 
@@ -299,7 +299,7 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     MoveWindow(floating, 30, 40, 900, 400, 1);
     OpenWorkbenchWindow();
     EXPECT_EQ(workbenchWindow.window, floating);
-    Picture("low");
+    LeavePicture("low");
 
     const HWND docked = OpenViewWindow(embedded, within);
     ASSERT_TRUE(docked);
@@ -307,11 +307,11 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     EXPECT_EQ(OpenViewWindow(embedded, within), nullptr) << "there is one";
     User::Press(workbenchWindow.toolbar, curve_toolbar::Panels);
     User::Press(workbenchWindow.toolbar, curve_toolbar::TrackViewOption);
-    Picture("docked_wide");
+    LeavePicture("docked_wide");
     User::Press(workbenchWindow.toolbar, curve_toolbar::Panels);
     User::Press(workbenchWindow.toolbar, curve_toolbar::TrackViewOption);
     ChooseNodes({rig.GetNode(part::Head, 0), other.GetNode(part::Head, 0)});
-    Picture("docked");
+    LeavePicture("docked");
 
     // It follows the scene.
     core->Select(rig.GetNode(part::Horizontal, 0));
@@ -330,11 +330,11 @@ TEST_F(Workbench, LiesInTheViewportOrFloats) {
     ASSERT_TRUE(core->SaveScene(file.c_str()));
     core->ResetScene();
     EXPECT_TRUE(IsWindow(docked));
-    Picture("empty");
+    LeavePicture("empty");
     EXPECT_FALSE(IsWindowVisible(workbenchWindow.toolbar));
     ASSERT_TRUE(core->OpenScene(file.c_str()));
     EXPECT_GT(count(), 10u);
-    Picture("opened");
+    LeavePicture("opened");
 
     CloseViewWindow(docked);
     EXPECT_FALSE(IsWorkbenchOpen());
@@ -373,7 +373,7 @@ TEST_F(Workbench, ChoosesTracksByNameSetAndHierarchy) {
     ChooseNodes({other.GetNode(part::Horizontal, 0)});
     EXPECT_EQ(count(), nodes(other) + 2);
     EXPECT_EQ(Lines(page, track_choice_page::NodeList)[1].substr(0, 3), "  K");
-    Picture("hierarchy");
+    LeavePicture("hierarchy");
 
     User::Press(page, track_choice_page::FollowsScene);
     core->Select(head);
@@ -399,7 +399,7 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
         User::InDialog(add_extra_track_dialog::Dialog, [again](HWND dialog) {
             User::Select(dialog, add_extra_track_dialog::ClassList, {0});
             if (again) User::Press(dialog, add_extra_track_dialog::AddsAgain);
-            HostTest::Picture(dialog, "picker");
+            HostTest::LeavePicture(dialog, "picker");
             User::Press(dialog, 1);
         });
         EXPECT_TRUE(User::Press(panel, extra_track_panel::AddRotation));
@@ -426,7 +426,7 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     EXPECT_EQ(HandOf(rig).NumKeys(), 2);
     User::Press(panel, extra_track_panel::RotationCounts);
     EXPECT_TRUE(HandOf(rig).subAnims->GetRotSubAnimParam());
-    Picture("extra");
+    LeavePicture("extra");
 }
 
 TEST_F(Workbench, ChangesWhatCurvesShowByActions) {

@@ -304,7 +304,7 @@ TEST_F(NodeKeys, ArePastedIntoTracksOfTheSameKind) {
 }
 
 TEST_F(NodeKeys, AreReadAndWrittenWhole) {
-    TellKeysEdited(*Track(part::LeftArm), {});  // the prop's places on the hands are rounded as after an edit
+    TellKeysEdited(*Track(part::LeftArm));  // the prop's places on the hands are rounded as after an edit
     for (int part : {part::LeftArm, part::RightToes, part::Spine, part::Head, part::Pelvis, part::Vertical,
                      part::Horizontal, part::Turn, part::Prop1}) {
         SCOPED_TRACE(part);

@@ -18,6 +18,7 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/drag.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -312,6 +313,57 @@ TEST_F(Undo, KeepsAPoseThatWasNotKeyed) {
     ExpectSame(first, RigImage(rig));
     theHold.Undo();
     ExpectSame(keyed, RigImage(rig));
+}
+
+// Neither does it matter who asks for other times meanwhile.
+TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
+    KavMaster& rig = MakeMovingRig();
+    INode* hand = rig.GetNode(part::LeftArm, 3);
+    core->Select(hand);
+    const auto look = [hand](int time) { return hand->WorldMatrix(time).Translation(); };
+    const Point3 keyed = look(0);
+    HostUser::Drag(Interface::TOOL_MOVE, {Point3(3, -4, 5)});
+    const Point3 posed = look(0);
+    EXPECT_GT(Length(posed - keyed), 1);
+    for (int round = 0; round < 2; ++round) {
+        look(30 * FRAME);
+        EXPECT_EQ(look(0), posed);
+        look(30 * FRAME);
+        theHold.Undo();
+        look(30 * FRAME);
+        EXPECT_LT(Length(look(0) - keyed), 0.01f);
+        theHold.Redo();
+    }
+    core->SetTime(30 * FRAME);
+    core->SetTime(0);
+    EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
+}
+
+// The one holds on to the other's hand.
+TEST_F(Undo, BringsBackRigsThatFollow) {
+    KavMaster &lead = MakeMovingRig(), &follower = MakeMovingRig();
+    INode *own = lead.GetNode(part::LeftArm, 3), *hand = follower.GetNode(part::RightArm, 3);
+    core->Select(hand);
+    follower.SetOsObject(own);
+    for (int time : {0, 30 * FRAME}) follower.SetPlantedKey(time, hand);
+    const RigImage before(follower);
+    const Point3 place = own->WorldMatrix(30 * FRAME).Translation() + Point3(5, 10, 20);
+    ExpectUndoable(lead, [&] { lead.SetKavelPosition(place, 30 * FRAME, own, true); });
+    const RigImage after(follower);
+    EXPECT_FALSE(IsSame(before, after));
+    theHold.Undo();
+    ExpectSame(before, RigImage(follower));
+    theHold.Redo();
+    ExpectSame(after, RigImage(follower));
+}
+
+using UndoWithPanel = PanelTest;
+
+TEST_F(UndoWithPanel, PutsALinkedRigBackWhereItStood) {
+    KavMaster& rig = MakeMovingRig();
+    INode* box = AddBox("Cart", {40, 30, 110});
+    Open(rig);
+    ExpectUndoable(rig, [&] { box->Attach(rig.GetNode(part::Horizontal, 0), true); });
 }
 
 // Scripts ask for other times than the one that is shown.

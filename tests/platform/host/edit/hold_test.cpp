@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
 #include <string>
+
+#include "platform/host/edit/scripted_change.h"
 
 namespace {
 
@@ -20,6 +23,7 @@ class Hold_ : public testing::Test {
         }
         void Redo() override { log += "+" + name + " "; }
         void EndHold() override { log += "." + name + " "; }
+        int Size() override { return 100; }
     };
 
     void Put(const char* name) { theHold.Put(new Record(log, name)); }
@@ -153,6 +157,32 @@ TEST_F(Hold_, StepsAreForgottenInTime) {
     EXPECT_FALSE(theHold.HasSteps());
     EXPECT_FALSE(theHold.Redo());
     theHold.SetStepLimit(20);
+
+    Log();
+    theHold.SetMemoryLimit(250);
+    for (const char* name : {"e", "f", "g"}) {
+        theHold.Begin();
+        Put(name);
+        theHold.Accept(name);
+    }
+    EXPECT_EQ(Log(), ".e .f .g ~e ") << "each takes 100 bytes";
+    theHold.SetMemoryLimit(1);
+    EXPECT_EQ(Log(), "~f ") << "the latest step stays, however large";
+    theHold.SetMemoryLimit(size_t(1) << 30);
+}
+
+TEST_F(Hold_, AFailedScriptCallIsTakenBack) {
+    const auto call = [&](bool fails) {
+        const ScriptedChange change("call");
+        theHold.Begin();
+        Put("a");
+        if (fails) throw std::runtime_error("refused");
+    };
+    EXPECT_THROW(call(true), std::runtime_error);
+    EXPECT_EQ(Log(), "a0 .a ~a ");
+    EXPECT_FALSE(theHold.HasSteps());
+    call(false);
+    EXPECT_STREQ(theHold.UndoName(), "call");
 }
 
 TEST_F(Hold_, ForgottenHoldsCloseBeforeUndo) {
