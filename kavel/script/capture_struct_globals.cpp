@@ -124,7 +124,8 @@ constexpr NumberSetting numbers[] = {
 #undef SETTING
 
 constexpr TextSetting texts[] = {
-    {"talentFigStrucFile", "The figure file of a performer.",
+    {"talentFigStrucFile",
+     "The figure file of a performer, with three spine links and three links in each leg.",
      [] { return TheMocapManager.GetTalentFigStrucFile(); },
      [](const char* name) { TheMocapManager.SetTalentFigStrucFile(name); }},
     {"talentPoseAdjFile", "The file of a correction: see `kavel.adjustTalentPose`.",
