@@ -1,10 +1,10 @@
+// The save dialog of one animation layer's file.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Animation layers and their files.
 void SaveLayerFileDlg(KavMaster& rig, int layer);
 
 }  // namespace kavel

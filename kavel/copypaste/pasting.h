@@ -1,10 +1,11 @@
+// Copies go back onto a rig: its own, another one, or the other side of the body. False: nothing was
+// pasted.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Pasting.
 bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
                bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold);
 bool PasteCaptureBuffer(KavMaster& rig, bool beginHold);

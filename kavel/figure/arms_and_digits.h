@@ -1,10 +1,11 @@
+// Arms, fingers, toes and twist links come and go, with their nodes. changeRecord: the record is reshaped
+// too, else it is already.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Digits, arms and twist links.
 void SetArms(KavMaster& rig, int on, bool changeRecord);
 void SetDigitStructure(KavMaster& rig, int part, int digits, int linksPerDigit, bool changeRecord,
                        bool shortThumb, bool handsNew);

@@ -1,10 +1,10 @@
+// The main page's buttons for what of the rig is shown.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// What of the rig is shown.
 void RefreshDisplayButtons(KavMaster& rig);
 void UpdateFootstepDisplayButton(KavMaster& rig);
 

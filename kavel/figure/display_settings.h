@@ -1,10 +1,10 @@
+// What of the rig is shown: its bones, objects, twist links, footsteps.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// What of the rig is shown.
 void ApplyBoneObjectDisplay(KavMaster& rig);
 void ApplyTwistLinkDisplay(KavMaster& rig);
 void SetDisplayFootsteps(KavMaster& rig, int on);

@@ -1,10 +1,10 @@
+// Stick figures of the layers below and above, drawn beside the rig.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Drawing in the viewports.
 int DrawLayerGhosts(KavMaster& rig, int t, ViewExp* view, unsigned flags);
 void GetLayerGhostsBox(KavMaster& rig, int t, INode* node, ViewExp* view, Box3& box);
 

@@ -1,10 +1,10 @@
+// Link counts. changeRecord: the record is reshaped too, else it is already.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Link counts. changeRecord: the record is reshaped too, else it is already.
 void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord);
 void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int count);
 void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize);

@@ -1,10 +1,10 @@
+// Names of a rig's nodes, made from the rig's own name.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Names of nodes.
 std::string MakeNodeName(KavMaster& rig, int part, int link);
 void NameNode(KavMaster& rig, INode* node, int part, int link);
 void RenameAllNodes(KavMaster& rig);

@@ -1,3 +1,4 @@
+// The pages of the motion panel come and go with the selection and the mode.
 #pragma once
 
 #include "kavel/plugin/master/master.h"

@@ -1,10 +1,10 @@
+// The height of the whole figure, on its page.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The structure page.
 void RefreshHeightSpinner(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// Chains of further links that hang from any part of the body, by index.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Xtra chains, by index.
 INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink);
 bool AddOppositeXtra(KavMaster& rig, int xtra);
 bool RemoveXtra(KavMaster& rig, int xtra, bool saveUndo);

@@ -1,10 +1,10 @@
+// The dialogs that load and save figures. False: the user cancelled, or the file was refused.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Figure files.
 bool LoadFigureDialog(KavMaster& rig, bool redraw, int flag);
 bool SaveFigureDialog(KavMaster& rig);
 

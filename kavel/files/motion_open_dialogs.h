@@ -1,10 +1,10 @@
+// The dialogs that open motions, footsteps, captures and layers.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Motion, footstep and capture files.
 int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool footstepsToo,
                    bool resetPlacement, int historyKind, bool useHistory);
 int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor);

@@ -1,10 +1,10 @@
+// The dialog that saves a motion, or a stretch of it.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Motion, footstep and capture files.
 int SaveMotionDialog(KavMaster& rig);
 
 }  // namespace kavel

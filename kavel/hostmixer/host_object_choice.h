@@ -1,10 +1,10 @@
+// The dialogs that choose which objects a mixer moves.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Host objects.
 void AddHostObjectMixer(MixerMain& editor);
 void EditSelectedHostObjectMixer(MixerMain& editor);
 

@@ -1,10 +1,10 @@
+// The key-info page: keys of the body, its height and its balance.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The key-info page.
 void UpdateHorizontalKeySection(KavMaster& rig);
 void UpdateVerticalKeySection(KavMaster& rig);
 

@@ -1,10 +1,10 @@
+// The key-info page: what the head looks at.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The head's target.
 void UpdateHeadTargetRollout(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,10 +1,11 @@
+// The chosen tracks of the centre of mass and the host's tool go together: moving takes the horizontal one,
+// and so on.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Tracks of the centre of mass, in step with the host's tool.
 bool SyncCOMTrackMaskFromHostTool(KavMaster& rig);
 void RefreshAfterCOMTrackChange(KavMaster& rig);
 void UpdateLocalCoordsFlagFromSelection(KavMaster& rig);

@@ -1,3 +1,4 @@
+// Keys that hold hands and feet: planted, sliding or free.
 #pragma once
 
 #include <functional>
@@ -6,7 +7,6 @@
 
 namespace kavel {
 
-// IK objects and kinds of IK keys.
 void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link);
 // Changes how a key holds its limb, which stays where the key had it: it is keyed anew from there.
 void ChangeHoldOfKey(KavMaster& rig, int t, int part, const std::function<void(LimbKeyRecord& pose)>& change);

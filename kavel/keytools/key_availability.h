@@ -1,10 +1,10 @@
+// Which commands for keys are there for the selection.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The keyframing-tools page, and which of its buttons work.
 void GetKeyButtonStates(KavMaster& rig, int& maySet, int& mayUpdate, int& third, bool skipComCheck,
                         bool checkRetarget);
 bool IsKeyToolActionEnabled(KavMaster& rig, int action);

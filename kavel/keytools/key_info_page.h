@@ -1,10 +1,10 @@
+// The key-info page: the number and time of the current key.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The key-info page.
 void UpdateKeyInfoRollout(KavMaster& rig);
 void RefreshKeyInfoUI(KavMaster& rig);
 int IsKeyActionEnabled(KavMaster& rig, int action);

@@ -1,10 +1,10 @@
+// Sets keys on several parts at once.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Which parts may be keyed, and keys on all of them.
 // The masks gain the links that a chain keys along.
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& parts, LinkTrackMasks& masks);
 

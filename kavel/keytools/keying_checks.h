@@ -1,10 +1,10 @@
+// Whether parts may be keyed in the present mode, layer and time. Refusals are told if asked for.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Which parts may be keyed, and keys on all of them.
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);

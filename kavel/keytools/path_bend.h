@@ -1,10 +1,10 @@
+// Bends the way that a rig in free form takes.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Clearing, mirroring, held limbs, bent paths.
 void BendHorizontalKeys(KavMaster& rig, float angle);
 void FinishPathBend(KavMaster& rig);
 

@@ -1,10 +1,10 @@
+// The key-info page: what a prop hangs from.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The key-info page.
 void UpdatePropKeySection(KavMaster& rig);
 
 }  // namespace kavel

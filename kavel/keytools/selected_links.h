@@ -1,10 +1,10 @@
+// The parts and links that the selection stands for.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Which parts may be keyed, and keys on all of them.
 bool CollectSelectedParts(KavMaster& rig, PartFlags& parts);
 void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks);
 LinkTrackSet GetSelectedLinkMask(KavMaster& rig, int part, bool allLinks, int trackFlag);

@@ -1,10 +1,10 @@
+// The part that the pages show.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// The motion panel.
 int UpdateSelectedPart(KavMaster& rig);  // the kind of what is selected
 
 }  // namespace kavel

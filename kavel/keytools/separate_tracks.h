@@ -1,10 +1,10 @@
+// Whether the links of a part have keys of their own.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Links with keys of their own.
 int GetXtrasSeparateTracksState(KavMaster& rig);  // -1 mixed
 
 }  // namespace kavel

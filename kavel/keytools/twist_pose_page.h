@@ -1,10 +1,10 @@
+// The page of twist poses.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Twist poses.
 void UpdateTwistPoseRollout(KavMaster& rig);
 
 }  // namespace kavel

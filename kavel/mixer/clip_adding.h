@@ -1,10 +1,10 @@
+// New clips on the selected track, from files or from the reservoir. False: nothing came of it.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Clips from files. False: nothing came of it.
 bool AddClipFilesToTrack(MixerMain& editor);
 bool AddReservoirClipsToTrack(MixerMain& editor);
 

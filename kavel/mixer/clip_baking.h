@@ -1,10 +1,10 @@
+// Commands that put a clip, a transition or a mixdown into a file.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Clips from files. False: nothing came of it.
 void ShowMixerDestinationFileDialog(MixerMain& editor);
 void RunClipFileCommand(MixerMain& editor);
 void RunTransitionFileCommand(MixerMain& editor);

@@ -1,10 +1,10 @@
+// The rigs and objects whose mixes the mixer's window shows.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// What it shows.
 void AddKavelToDisplay(MixerMain& editor, KavMaster& master);
 void ShowKavelInMixer(MixerMain& editor, KavMaster& master);  // and lets the rig play its mix
 void AddKavelsDialog(MixerMain& editor);

@@ -1,13 +1,12 @@
+// What a drag in the track pane moves, step by step from where it was at the press.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Mouse, for the track pane.
 void SnapshotForDrag(MixerMain& editor);
 
-// What a drag does.
 int DraggedTime(const MixerMain& editor);
 void SnapshotRowLayout(MixerMain& editor);
 void MoveDraggedClips(MixerMain& editor, int offset);
@@ -20,7 +19,6 @@ void DragRangeBar(MixerMain& editor, int offset);
 void DragTrackgroupHeight(MixerMain& editor);
 void ScrubToX(MixerMain& editor, int x);
 
-// And where it ends.
 void AddTracksByHeight(MixerMain& editor);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// What lies under the mouse in the track pane.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Mouse, for the track pane.
 void TrackPaneHitTest(MixerMain& editor, POINT point, bool withTimeCursor = true);
 void FindClipDragSource(MixerMain& editor);
 void FindDropRow(MixerMain& editor);

@@ -1,10 +1,10 @@
+// Commands that play mixes and mixdowns, and compute these. Each is an undo step of its own.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Commands that are undo steps of their own.
 void PlayMix(MixerMain& editor, Mixer& mixer);
 void PlayMixdown(MixerMain& editor, Mixer& mixer);
 void PlaySelectedMixes(MixerMain& editor);

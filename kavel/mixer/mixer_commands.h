@@ -1,3 +1,4 @@
+// The commands of the mixer's window, by number.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
@@ -6,7 +7,6 @@ namespace kavel {
 
 void ShowChangedMixes(MixerMain& editor);  // after an edit, or its undo
 
-// Menus, toolbars and dialogs.
 bool HandleCommand(MixerMain& editor, int command);  // false: unknown
 void SelectTool(MixerMain& editor, int button);
 void ShowOptions(MixerMain& editor);  // after a change

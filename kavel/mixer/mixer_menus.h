@@ -1,10 +1,10 @@
+// The menus and toolbars of the mixer's window show what can be done now.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Menus, toolbars and dialogs.
 void UpdateToolbar(MixerMain& editor);
 void UpdateMenuChecks(MixerMain& editor);
 void UpdateModeMenu(MixerMain& editor);

@@ -1,10 +1,10 @@
+// The dialogs for the options of the mixer and of mixdowns. False: cancelled.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Menus, toolbars and dialogs.
 void ShowOptionsDialog(MixerMain& editor);
 bool MixdownOptionsDialog(MixerMain& editor);
 

@@ -1,10 +1,10 @@
+// Paints the panes of the mixer's window.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Painting.
 void PaintTrackPane(MixerMain& editor);
 void PaintLeftPane(MixerMain& editor);
 void PaintRightPane(MixerMain& editor);

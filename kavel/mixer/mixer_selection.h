@@ -1,13 +1,12 @@
+// What is selected in the mixer's window. Each kind is counted and found by functions of its own.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Mouse, for the left pane and the track pane.
 int SelectHitItem(MixerMain& editor, int action);  // SelectAction. Whether it is selected now
 
-// Selection.
 void DeselectMixers(MixerMain& editor);
 void DeselectTrackgroups(MixerMain& editor);
 void DeselectTracks(MixerMain& editor);

@@ -1,3 +1,4 @@
+// Undo of edits in the mixer's window.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"

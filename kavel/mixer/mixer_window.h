@@ -1,10 +1,10 @@
+// The mixer's window as a whole.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// The window.
 void OpenWindow(MixerMain& editor, HWND parent, KavMaster* master);  // floating
 void CloseMixerWindow(MixerMain& editor, bool post);
 void CloseDialogs(MixerMain& editor, bool post);  // balance, transitions, reservoir

@@ -1,3 +1,5 @@
+// What the dialog procedures of the mixer window's panes begin with. The editor comes as the pane's parameter, and its
+// field for the pane is set as long as that lives. Null before the first message.
 #pragma once
 
 #include "kavel/mixer/mixer_main_state.h"
@@ -6,8 +8,6 @@ namespace kavel {
 
 class MixerMain;
 
-// What the dialog procedures of the mixer window's panes begin with. The editor comes as the pane's parameter, and its
-// field for the pane is set as long as that lives. Null before the first message.
 MixerMain* PaneEditor(HWND window, unsigned message, LPARAM lParam, HWND MixerWindows::*pane);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// The right pane, which shows weights at the present time.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// The window.
 void UpdateAtTime(MixerMain& editor);  // the weights that the right pane shows
 void UpdateWeightButtons(MixerMain& editor);
 

@@ -1,10 +1,10 @@
+// Makes clips of the script that the motion flow plays. False: nothing came of it.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Clips from files. False: nothing came of it.
 bool ConvertScriptToClips(MixerMain& editor);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// Commands that add, remove and change trackgroups and tracks. Their caller holds the undo step.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Commands on what is selected. Their caller holds the undo step.
 void AddTrackgroupToSelectedMixers(MixerMain& editor);
 void InsertTrackgroups(MixerMain& editor, bool above);
 void AddTrackToSelectedTrackgroups(MixerMain& editor, int type);
@@ -17,7 +17,6 @@ void ClearSelectedTrackgroups(MixerMain& editor);
 void RemoveEmptyTrackgroups(MixerMain& editor);
 void DeleteSelected(MixerMain& editor);  // all of it
 
-// Commands that are undo steps of their own.
 void DeleteSelection(MixerMain& editor);
 
 }  // namespace kavel

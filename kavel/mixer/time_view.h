@@ -1,10 +1,10 @@
+// The stretch of time that the track pane shows: zoom and scrolling.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"
 
 namespace kavel {
 
-// Time and scrolling.
 Interval GetDisplayedInterval(const MixerMain& editor, bool includeSelected);
 void SetZoom(MixerMain& editor, float newPixelsPerTick);
 void BeginZoomAt(MixerMain& editor);

@@ -1,10 +1,10 @@
+// Buffer mode: copied footsteps are edited before they are pasted.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Switching modes, and conversions between footsteps and free form.
 void EnterBufferMode(KavMaster& rig);
 void ExitBufferMode(KavMaster& rig);
 

@@ -1,10 +1,10 @@
+// Modes that change how edits work: strides that follow the figure, and moving the whole rig.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Switching modes, and conversions between footsteps and free form.
 void EnterScaleStrideMode(KavMaster& rig);
 void ExitScaleStrideMode(KavMaster& rig);
 void EnterMoveAllMode(KavMaster& rig);

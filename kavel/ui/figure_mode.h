@@ -1,10 +1,10 @@
+// Figure mode: the rig stands in its rest pose and is reshaped.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Switching modes, and conversions between footsteps and free form.
 void EnterFigureMode(KavMaster& rig);
 void EnterFigureModeEx(KavMaster& rig, bool withUndo);
 void ExitFigureMode(KavMaster& rig, bool refresh);

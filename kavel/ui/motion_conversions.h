@@ -1,10 +1,10 @@
+// The conversions between footsteps and free form, with their questions.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Switching modes, and conversions between footsteps and free form.
 void ConvertToFreeForm(KavMaster& rig);
 int ConvertToFootSteps(KavMaster& rig);
 

@@ -1,10 +1,10 @@
+// Modes in which the rig shows its motion flow or its mix in place of its own motion.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Switching modes, and conversions between footsteps and free form.
 void EnterMotionFlowMode(KavMaster& rig);
 void ExitMotionFlowMode(KavMaster& rig);
 void EnterMixerMode(KavMaster& rig, bool withUndo);

@@ -1,10 +1,10 @@
+// Whether the offset of the whole rig can be folded into its keys.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Kinds of rotation keys, the move-all offset, the rig's name.
 bool CanCollapseMoveAll(KavMaster& rig);
 
 }  // namespace kavel

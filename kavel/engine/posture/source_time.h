@@ -1,3 +1,4 @@
+// Times in the motion that a clip plays.
 #pragma once
 
 namespace kavel {

@@ -1,3 +1,4 @@
+// How much memory copies of a rig take.
 #pragma once
 
 #include <cstddef>

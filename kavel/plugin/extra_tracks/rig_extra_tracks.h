@@ -1,10 +1,10 @@
+// The extra tracks of all of a rig's nodes.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Extra tracks of the nodes.
 void ClearAllSubAnimKeys(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// Finds keys and footsteps that cannot be, and repairs them.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Upkeep of keys and footsteps.
 int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask);  // 1: a problem was told and stays
 void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor);
 
@@ -12,7 +12,6 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor);
 int CheckKeyTimes(KavMaster& rig, int kind, int ask);
 void ValidateMotionBeforeSave(KavMaster& rig);
 
-// Queries about keys and footsteps, and ranges of time.
 int CountKeys(const SkeletonRecord& record);
 bool CheckFootstepSides(KavMaster& rig, int kind);
 void ShowKeyEditRefused(KavMaster& rig);

@@ -1,10 +1,10 @@
+// Keys of single links that belong together become one key.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Keys of single links that belong together become one key.
 void RegroupLinkTrackKeys(KavMaster& rig, bool selectedOnly);
 
 }  // namespace kavel

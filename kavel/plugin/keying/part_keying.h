@@ -1,10 +1,10 @@
+// Sets and removes keys of parts, and of the selection where part or link is negative.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Keying of parts, and of the selection where part or link is negative.
 int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
                bool refresh);
 bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now

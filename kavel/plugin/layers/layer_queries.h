@@ -1,10 +1,10 @@
+// Which state of its layers a rig shows.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Layers and in-place mode.
 bool IsInPlaceMode(KavMaster& rig);
 
 }  // namespace kavel

@@ -1,13 +1,13 @@
+// One way to say that a rig changed. Whoever edits a rig calls it once, when the edit is whole. The rig is posed
+// by its keys again, rigs that follow it solve theirs, the host hears of every node, and then the listeners.
+//
+// Curves and paths need nobody to tell them: they look for themselves at what they were sampled from.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// One way to say that a rig changed. Whoever edits a rig calls it once, when the edit is whole. The rig is posed by its keys again, rigs that follow it solve theirs, the host hears of every node, and
-// then the listeners.
-//
-// Curves and paths need nobody to tell them: they look for themselves at what they were sampled from.
 enum class RigChange {
     Pose,       // only what it shows now, which has no key yet and stays
     Motion,     // what it does at other times, too: keys, footsteps, layers, what it follows

@@ -1,10 +1,10 @@
+// Tells the host which nodes an edit of one part has moved.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Moving.
 void NotifyChangedNodes(KavMaster& rig, int part, int link, const PartTransformRecord* request, int t);
 
 }  // namespace kavel

@@ -1,10 +1,10 @@
+// The stretch of time that a rig's keys and footsteps take.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Queries about keys and footsteps, and ranges of time.
 void GetFootstepRange(KavMaster& rig, Interval& range);
 void ExtendAnimRangeToMotion(KavMaster& rig);
 bool HasNoFootsteps(KavMaster& rig);

@@ -1,3 +1,4 @@
+// Finds out what of something that was worked out from a rig's motion is out of date.
 #pragma once
 
 #include <array>

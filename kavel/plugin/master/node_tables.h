@@ -1,11 +1,11 @@
+// Nodes and their marks by part and link. What lies outside the tables reads as null or 0 and is not
+// written.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Nodes and their marks by part and link. What lies outside the tables reads as null or 0 and is not
-// written.
 void SetNode(KavMaster& rig, int part, int link, INode* node);
 INode* LookupNode(KavMaster& rig, int part, int link, bool dummyRow);
 INode* GetDummyNode(KavMaster& rig, int id, int link);

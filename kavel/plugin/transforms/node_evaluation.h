@@ -1,10 +1,10 @@
+// A node's place at a time. The whole rig is posed for the first node that is asked.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, int method, int part,
                         int link);
 void SelectPostureSource(KavMaster& rig, int t);

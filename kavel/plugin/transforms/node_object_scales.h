@@ -1,10 +1,10 @@
+// The sizes that the meshes of the nodes show.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Sizes.
 void UpdateNodeObjectScale(KavMaster& rig, int part, int link);
 void UpdateAllNodeObjectScales(KavMaster& rig, bool storeDimensions);
 

@@ -1,13 +1,12 @@
+// Reads and writes places, rotations and sizes of a rig's nodes.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Sizes.
 void ScaleNode(KavMaster& rig, const Point3& factors, int t, INode* node);
 
-// Reading and writing places of nodes.
 void GetNodeLinkPosition(KavMaster& rig, Point3& position, int t, INode* node);
 void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node);
 void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* node);

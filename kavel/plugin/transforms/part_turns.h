@@ -1,10 +1,10 @@
+// Turns a part.
 #pragma once
 
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-// Rotating.
 void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,
                 bool drag);
 void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit);

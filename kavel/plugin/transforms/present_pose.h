@@ -1,3 +1,4 @@
+// Edited poses that have no keys yet.
 #pragma once
 
 #include "kavel/plugin/undo/rig_snapshot.h"

@@ -1,3 +1,5 @@
+// As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
+// edited pose that has no key.
 #pragma once
 
 #include <memory>
@@ -7,8 +9,6 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
-// edited pose that has no key.
 class ShownPose {
   public:
     explicit ShownPose(KavMaster& master);

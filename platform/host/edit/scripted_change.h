@@ -1,7 +1,7 @@
-#pragma once
-
 // One call or assignment of a script. A change that finds no hold may open one and leave it open: what the call
 // leaves open is accepted at its end and is a step of its own. After an error it is taken back.
+#pragma once
+
 class ScriptedChange {
   public:
     explicit ScriptedChange(const char* name);
