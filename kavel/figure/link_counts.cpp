@@ -210,14 +210,6 @@ void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord) {
     if (!rig.records.record->scaledDisplay) UpdateAllNodeObjectScales(rig, true);
 }
 
-void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int count) {
-    if (viaCreation) {
-        GetCreationManager().SetPartLinkCount(part, count);
-    } else {
-        SetPartLinkCount(rig, part, count, true);
-    }
-}
-
 void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize) {
     HWND list = GetDlgItem(panel, xtras_section::List);
     std::vector<int> lines(SendMessage(list, LB_GETCOUNT, 0, 0));

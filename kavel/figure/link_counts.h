@@ -6,7 +6,6 @@
 namespace kavel {
 
 void SetPartLinkCount(KavMaster& rig, int part, int count, bool changeRecord);
-void SetPartLinkCountFromRollout(KavMaster& rig, bool viaCreation, int part, int count);
 void SetSelectedXtrasLinkCount(KavMaster& rig, HWND panel, int count, bool skipTrackResize);
 
 }  // namespace kavel

@@ -57,10 +57,6 @@ void HighlightToolbarButton(PageWindow page, int toolbar, int button, unsigned c
     WithToolbarButton(page, toolbar, button, [colour](ICustButton& check) { check.SetHighlight(colour); });
 }
 
-void ShowToolbarFlyoff(PageWindow page, int toolbar, int button, int entry) {
-    WithToolbarButton(page, toolbar, button, [entry](ICustButton& flyoff) { flyoff.SetFlyoffEntry(entry); });
-}
-
 void ShowText(PageWindow page, int control, const char* text) {
     if (HWND window = ControlOf(page, control)) SetWindowText(window, text);
 }

@@ -28,7 +28,6 @@ bool IsToolbarChecked(PageWindow page, int toolbar, int button);
 void EnableToolbarButton(PageWindow page, int toolbar, int button, bool on);
 void HighlightToolbarButton(PageWindow page, int toolbar, int button,
                             unsigned colour);  // while it is checked
-void ShowToolbarFlyoff(PageWindow page, int toolbar, int button, int entry);
 void ShowText(PageWindow page, int control, const char* text);
 void ShowSpinner(PageWindow page, int control, double value);
 void ShowNoValue(PageWindow page, int spinner);  // blank

@@ -407,10 +407,6 @@ void RefreshStructureRollout(KavMaster& rig) {
     SetStructureControlsFromParams(rig, page);
 }
 
-void UpdateStructureControls(KavMaster& rig, HWND window) {
-    if (window) ApplyStructureEnableStates(rig, window);
-}
-
 void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window) {
     if (IsInPanel(rig) && window)
         RefreshStructureChecks(rig, window), ApplyStructureEnableStates(rig, window);

@@ -22,7 +22,6 @@ void SetStructureControlsFromParams(KavMaster& rig, HWND window);
 void ApplyStructureEnableStates(KavMaster& rig, HWND window);
 void RefreshStructureChecks(KavMaster& rig, HWND window);
 void RefreshStructureRollout(KavMaster& rig);
-void UpdateStructureControls(KavMaster& rig, HWND window);
 void UpdateStructureControlsIfOpen(KavMaster& rig, HWND window);
 
 }  // namespace kavel

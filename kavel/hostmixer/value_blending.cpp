@@ -109,26 +109,4 @@ TrackNumbers Blend(const TrackNumbers& a, const TrackNumbers& b, float weight, b
         a);
 }
 
-void AddToControllerValue(Control& control, int t, const TrackNumbers& change) {
-    const TrackNumbers value = ReadController(control, t);
-    if (value.index() != change.index()) return;
-    WriteController(
-        control, t,
-        std::visit(
-            [&](const auto& own) -> TrackNumbers {
-                using Number = std::decay_t<decltype(own)>;
-                const Number& added = std::get<Number>(change);
-                if constexpr (std::is_same_v<Number, ScaleValue>) {
-                    return ScaleValue(own.s + added.s, added.q);
-                } else if constexpr (std::is_same_v<Number, Quat> || std::is_same_v<Number, Matrix3>) {
-                    return added * own;
-                } else if constexpr (std::is_same_v<Number, std::monostate>) {
-                    return own;
-                } else {
-                    return own + added;
-                }
-            },
-            value));
-}
-
 }  // namespace kavel

@@ -30,7 +30,4 @@ float BlendAngle(float a, float b, float weight, bool wrap);
 Quat BlendQuat(const Quat& a, const Quat& b, float weight);  // the shorter way
 Matrix3 BlendAffine(const Matrix3& a, const Matrix3& b, float weight);
 
-// The change acts first where the order counts.
-void AddToControllerValue(Control& control, int t, const TrackNumbers& change);
-
 }  // namespace kavel

@@ -161,9 +161,4 @@ int IsReadyForCrowdComputation(KavMaster& rig, int mode) {
     return mode == WithActiveScript && flow.activeScript && !flow.activeScript->items.empty();
 }
 
-bool IsTimeInLastScriptItem(KavMaster& rig, int t) {
-    MoFlow& flow = *rig.sources.moflow;
-    return flow.activeScript && flow.GetItemAtTime(t) >= int(flow.activeScript->items.size()) - 1;
-}
-
 }  // namespace kavel

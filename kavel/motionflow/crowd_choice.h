@@ -24,6 +24,5 @@ float AnalyzeTransitionsForCrowd(MoFlow& flow);
 
 // Random motion and crowds.
 int IsReadyForCrowdComputation(KavMaster& rig, int mode);
-bool IsTimeInLastScriptItem(KavMaster& rig, int t);
 
 }  // namespace kavel

@@ -196,10 +196,4 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     KeyComHeights(record, heights);
 }
 
-void FootFrameToHostMatrix(const Matrix& frame, Matrix3& host) {
-    host.SetRow(0, {-frame.z.x, -frame.z.y, -frame.z.z});
-    host.SetRow(1, {-frame.x.x, -frame.x.y, -frame.x.z});
-    host.SetRow(2, {frame.y.x, frame.y.y, frame.y.z});
-}
-
 }  // namespace kavel

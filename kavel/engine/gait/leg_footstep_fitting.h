@@ -19,6 +19,5 @@ void FixLegFootstepKeys(SkeletonRecord& record);
 // The same; the motion is then free of footsteps.
 void InsertMidStepLegKeys(SkeletonRecord& record);
 
-void FootFrameToHostMatrix(const Matrix& frame, Matrix3& host);
 
 }  // namespace kavel

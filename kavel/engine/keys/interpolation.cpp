@@ -144,22 +144,6 @@ Vec CatmullRomVector(const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3,
     return out;
 }
 
-void ComputeTCBControlPointsVector(const TCBFactors& factors, const Vec& previous, const Vec& key,
-                                   const Vec& next, Vec& inControl, Vec& outControl) {
-    const TangentWeights arriving = ArrivingAt(factors), leaving = Leaving(factors);
-    for (int i = 0; i < 3; ++i) {
-        const float before = previous[i], value = key[i], after = next[i];
-        inControl[i] = value - ToControlPoint(arriving, before, value, after);
-        outControl[i] = value + ToControlPoint(leaving, before, value, after);
-    }
-}
-
-Vec BezierVector(const Vec& p0, const Vec& c1, const Vec& c2, const Vec& p3, float u) {
-    Vec out;
-    for (int i = 0; i < 3; ++i) out[i] = Bezier(p0[i], c1[i], c2[i], p3[i], u);
-    return out;
-}
-
 float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link, int component,
                             const KeySegment& segment, bool wholeKey) {
     return InterpolateAlongHandles(track, v1, v2, link, component, segment, wholeKey, wholeKey, 1);

@@ -44,11 +44,6 @@ void InterpolateTCBQuat(const SegmentShape& shape, const Rotation& q0, const Rot
 // The same curve with neutral values and evenly spaced keys, without a track.
 Vec CatmullRomVector(const Vec& v0, const Vec& v1, const Vec& v2, const Vec& v3, float u);
 
-// The control points on both sides of a key.
-void ComputeTCBControlPointsVector(const TCBFactors& factors, const Vec& previous, const Vec& key,
-                                   const Vec& next, Vec& inControl, Vec& outControl);
-Vec BezierVector(const Vec& p0, const Vec& c1, const Vec& c2, const Vec& p3, float u);
-
 // Tangent handles. One component of a value, from v1 at the segment's first key to v2 at its second; the
 // handles are those of the link, or with wholeKey the key's own. A stepped tangent holds v1.
 float InterpolateKeysBezier(const KeyTrack& track, float v1, float v2, int link, int component,

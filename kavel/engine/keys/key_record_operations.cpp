@@ -273,18 +273,6 @@ void DiffHandFootBlock(const HandFootPose& a, const HandFootPose& b, HandFootPos
     CombinePoses(kDifference, a, b, out);
 }
 
-void AddHandFootBlock(const HandFootPose& a, const HandFootPose& b, HandFootPose& out) {
-    CombinePoses(kSum, a, b, out);
-}
-
-void DiffDigitRecord(const DigitRecord& a, const DigitRecord& b, DigitRecord& out) {
-    CombineDigits(kDifference, a, b, out);
-}
-
-void AddDigitRecord(const DigitRecord& a, const DigitRecord& b, DigitRecord& out) {
-    CombineDigits(kSum, a, b, out);
-}
-
 void DiffChainKeyRecord(const ChainKeyRecord& a, const ChainKeyRecord& b, ChainKeyRecord& out) {
     CombineChains(kDifference, a, b, out);
 }

@@ -42,9 +42,6 @@ void AddLimbKeyRecordIK(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyR
 void DiffLimbKeyRecordSwivel(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out);
 void AddLimbKeyRecordSwivel(const LimbKeyRecord& a, const LimbKeyRecord& b, LimbKeyRecord& out);
 void DiffHandFootBlock(const HandFootPose& a, const HandFootPose& b, HandFootPose& out);
-void AddHandFootBlock(const HandFootPose& a, const HandFootPose& b, HandFootPose& out);
-void DiffDigitRecord(const DigitRecord& a, const DigitRecord& b, DigitRecord& out);
-void AddDigitRecord(const DigitRecord& a, const DigitRecord& b, DigitRecord& out);
 void DiffChainKeyRecord(const ChainKeyRecord& a, const ChainKeyRecord& b, ChainKeyRecord& out);
 void AddChainKeyRecord(const ChainKeyRecord& a, const ChainKeyRecord& b, ChainKeyRecord& out);
 void DiffHeadKeyRecord(const HeadKeyRecord& a, const HeadKeyRecord& b, HeadKeyRecord& out);

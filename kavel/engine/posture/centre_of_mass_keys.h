@@ -36,8 +36,7 @@ PathTurn PathTurnAtKey(const HorizontalKeyList& list, int key);
 float PathTurnAtPoints(const Vec& before, const Vec& point, const Vec& after);
 bool IsHorizontalPathTurnAtKey(const HorizontalKeyList& list, int key, float threshold);  // in radians
 
-// Whether the body faces its direction of travel: as the key at or before the time says, and by the turn.
-bool GetHorizontalKeyFacingAtTime(const HorizontalKeyList& list, int time);
+// Whether the body faces its direction of travel, by the turn.
 bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, int time);
 void UpdateHorizontalKeyFacing(HorizontalKeyList& list, const TurnKeyList& turnList);
 

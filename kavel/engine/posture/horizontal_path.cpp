@@ -116,10 +116,6 @@ bool IsHorizontalPathTurnAtKey(const HorizontalKeyList& list, int key, float thr
 
 // Facing
 
-bool GetHorizontalKeyFacingAtTime(const HorizontalKeyList& list, int time) {
-    return list.records.empty() || list.records[list.track->FindKeyAtOrBeforeTime(time)].facing;
-}
-
 bool IsFacingTravelDirection(const HorizontalKeyList& list, const TurnKeyList& turnList, int time) {
     constexpr double kFacing = 0.87;  // within 30 degrees
     Vec travel, facing;

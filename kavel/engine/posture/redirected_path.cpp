@@ -97,11 +97,6 @@ void ComputeFlowSampleOffsets(SkeletonRecord& record, const HorizontalKeyList& p
     }
 }
 
-void RedirectClipPath(SkeletonRecord& record) {
-    record.redirectedPath.Assign(record.clipPath);
-    InitializeRedirectedPath(record, record.flowStartPosition);
-}
-
 void InitializeRedirectedPath(SkeletonRecord& record, const Vec& start) {
     if (record.clipPath.records.empty()) return;
     const int count = std::min(Count(record.clipPath), Count(record.redirectedPath));

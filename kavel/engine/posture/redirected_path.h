@@ -12,7 +12,6 @@ struct SkeletonRecord;
 // Building.
 void BuildClipPathFromSamples(SkeletonRecord& record);  // a key wherever the body got far enough
 void ComputeFlowSampleOffsets(SkeletonRecord& record, const HorizontalKeyList& path);  // from the path
-void RedirectClipPath(SkeletonRecord& record);  // the copy, moved to the start position
 void InitializeRedirectedPath(SkeletonRecord& record, const Vec& start);
 void RebuildFlowSamplesFromPath(SkeletonRecord& record);
 

@@ -93,15 +93,6 @@ TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, i
             destinationStart + RoundToFrame(destination) - length};
 }
 
-float TransitionPoseCost(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
-                         int destinationTime, int length, float bound, const ClipTimes& sourceTimes,
-                         const ClipTimes& destinationTimes) {
-    const int span = FramesOf(length) * KavGetTicksPerFrame();
-    const auto a = SampleLegEnds(source, sourceTimes, sourceTime, sourceTime + span);
-    const auto b = SampleLegEnds(destination, destinationTimes, destinationTime, destinationTime + span);
-    return SumDifferences(a.data(), b.data(), FramesOf(length), MovementThreshold(source), bound);
-}
-
 // Each frame is posed once, however many places it is compared at.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,

@@ -32,13 +32,9 @@ struct TransitionWindow {
 TransitionWindow ComputeTransitionSearchWindow(int sourceStart, int sourceEnd, int destinationStart,
                                                int destinationEnd, int& length);
 
-// How far the legs of both clips are apart while a transition plays. Legs that move in both clips count only
-// while the other one moves too. Past the bound the sum ends early.
-float TransitionPoseCost(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
-                         int destinationTime, int length, float bound, const ClipTimes& sourceTimes = {},
-                         const ClipTimes& destinationTimes = {});
-
-// The best of all places in the window, the earliest of equal ones. None below 1e6: both times stay.
+// The place in the window where the legs of both clips are nearest to each other while a transition plays, the
+// earliest of equal ones. Legs that move in both clips count only while the other one moves too. None below 1e6:
+// both times stay.
 // progress is told the share that is done after each source time, and stops the search by answering false.
 float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination,
                              const TransitionWindow& window, int length, const ClipTimes& sourceTimes,

@@ -105,10 +105,4 @@ void UpdatePelvisAtTime(SkeletonRecord& record, int time) {
     UpdateHipAttachPoints(record);
 }
 
-void RotatePelvis(SkeletonRecord& record, const Rotation& turn) {
-    Rotation& rotation = record.pelvisCurrent.rotation;
-    rotation = turn * rotation;
-    UpdateHipAttachPoints(record);
-}
-
 }  // namespace kavel

@@ -26,7 +26,6 @@ Rotation QuatFromHeading(float angle);  // the one angle that pelvis keys had at
 
 // The pelvis at a time, and the hips that it carries.
 void UpdatePelvisAtTime(SkeletonRecord& record, int time);
-void RotatePelvis(SkeletonRecord& record, const Rotation& turn);  // within its own frame
 
 // Files. The keys only: read the track too and let the list check both.
 void WriteTurnKeyRecord(const TurnKeyRecord& record);

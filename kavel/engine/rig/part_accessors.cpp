@@ -474,12 +474,6 @@ int GetNextLimbKeyIndex(const SkeletonRecord& record, int id, int key) {
     return std::min(key + 1, track->GetNumKeys() - 1);
 }
 
-bool LimbKeyHasIKBlend(const SkeletonRecord& record, int id, int key) {
-    const LimbRecord* limb = GetLimbRecordOfPart(record, id);
-    return limb && key >= 0 && key < int(limb->keys.records.size()) &&
-           !IsNearZero(limb->keys.records[key].ikBlend);
-}
-
 RotationPair FindRotationPair(SkeletonRecord& record, int id) {
     const auto pairOf = [](RotationMode& list) { return RotationPair{&list.eulerMode, &list.eulerOrder}; };
     if (LimbRecord* limb = GetLimbRecordOfPart(record, id)) {

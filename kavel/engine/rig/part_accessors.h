@@ -101,7 +101,6 @@ LinkTrackSet LinkMaskToLinkTrackMask(const SkeletonRecord& record, int part, Lin
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int part, int time);
 int GetPrevLimbKeyIndex(const SkeletonRecord& record, int part, int key);
 int GetNextLimbKeyIndex(const SkeletonRecord& record, int part, int key);
-bool LimbKeyHasIKBlend(const SkeletonRecord& record, int part, int key);
 
 // Rotation modes. The fingers have one of their own; toes follow their leg, the neck the head, the three
 // tracks of the centre of mass the turn. Null for footprints, props and unknown parts.

@@ -182,13 +182,6 @@ void SetupLimbsAndRestPose(SkeletonRecord& record, bool layoutDigits) {
     SetRestPose(record);
 }
 
-void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch) {
-    BuildStructure(record, 1, {});
-    SetupLimbsAndRestPose(record, true);
-    CreateAllKeyTracks(record);
-    if (makeScratch) GetScratchRecord(record);
-}
-
 void SpreadNewArms(SkeletonRecord& record) {
     UpdateClavicleMatrices(record);
     for (LimbRecord& arm : record.arms) {

@@ -31,8 +31,6 @@ float GetGravityBaseForHeight(float height, int neckLinks);  // the figure unit
 // matrices and the rest pose, with new fingers and toes on demand; and the tracks (key_track_setup.h).
 void BuildStructure(SkeletonRecord& record, float unit, const StructureCounts& counts);
 void SetupLimbsAndRestPose(SkeletonRecord& record, bool layoutDigits);
-// All three with the default figure.
-void SetupDefaultStructure(SkeletonRecord& record, bool makeScratch);
 
 // The soles come to stand on the record's ground level, the translation z of comScaleMatrix.
 void SetRestPose(SkeletonRecord& record);
