@@ -102,17 +102,13 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 // Follows the footstep frame as far as the foot is near the ground.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
+    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+    const Point own = key.endPosition;
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
+    key.endPosition = Lerp(own, key.endPosition, weight);
     leg.current = key;
-
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
-    LimbKeyRecord& current = leg.current;
-    const LimbKeyRecord kept = current;
-    SolveLimbIK(leg);
-    for (int i = 0; i < 4; ++i)
-        current.joint[i] = kept.joint[i] + (current.joint[i] - kept.joint[i]) * weight;
-    current.upperRotation = SlerpAligned(kept.upperRotation, current.upperRotation, weight);
+    if (weight > 0) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
 
