@@ -92,6 +92,7 @@ class CopyInfo : public IKavelCopy {
     std::string name;
     int copyType;
     bool figureMode = false;   // the rig was in figure mode: its clavicle angles are absolute
+    bool isOfLayer = false;    // a track that is added to the motion below it
     bool nameChanged = false;  // its list is to be sorted
 
     // Structure and posture, of a track also keys and footsteps.

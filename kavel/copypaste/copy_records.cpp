@@ -85,9 +85,12 @@ void ForEachValue(TCBParams& params, Action action) {
         action(value);
 }
 
+// A track has no figure mode.
+constexpr int kOfFigure = 1, kOfLayer = 2;
+
 void WriteKeyParams(const CopyInfo& copy) {
     WriteTagged(kKeyParams, [&] {
-        FileStream.WriteInt(copy.figureMode);
+        FileStream.WriteInt(copy.isOfLayer ? kOfLayer : copy.figureMode ? kOfFigure : 0);
         for (int row = 0; row < CountParts(copy); ++row) {
             const CopiedPart& part = *copy.Part(PartAt(row));
             WriteInts({{part.trackType, part.linkTrackCount}});
@@ -223,7 +226,9 @@ void CopyReader::ReadSamples(ExtraTrackSamples& tracks) {
 }
 
 void CopyReader::ReadKeyParams() {
-    copy->figureMode = ReadInt() != 0;
+    const int kind = ReadInt();
+    copy->isOfLayer = kind == kOfLayer && copy->copyType == TrackCopy;
+    copy->figureMode = kind != 0 && !copy->isOfLayer;
     for (int row = 0; row < CountParts(*copy); ++row) {
         CopiedPart& part = *copy->Part(PartAt(row));
         part.trackType = ReadInt();

@@ -101,6 +101,7 @@ CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyT
     GetCopyCollections().currentCopyType = copyType;
     auto copy = std::make_unique<CopyInfo>(copyType);
     copy->figureMode = record.figureMode != 0;
+    copy->isOfLayer = copyType == TrackCopy && record.layerBelow;
     copy->xtras.resize(GetXtraCount(record));
     if (copyType != PoseCopy && !TakeLinks(*copy, rig, nodes ? *nodes : SelectedNodes())) return nullptr;
 

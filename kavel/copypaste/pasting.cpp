@@ -2,7 +2,10 @@
 // What the rig doesn't have is left out.
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <memory>
 #include <utility>
+#include <vector>
 
 #include "kavel/copypaste/copied_extra_tracks.h"
 #include "kavel/copypaste/copy_collection.h"
@@ -29,8 +32,11 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
+#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
@@ -45,6 +51,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -129,6 +136,8 @@ class Paste {
     void ShowPosture(bool isKeyed);
 
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
+    void TakeAsOffsets(SkeletonRecord& motion);
+    void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
@@ -358,6 +367,54 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
+// On a layer the parts move as in the copy when it holds what the motion below lacks for that, also wherever
+// that motion has keys.
+void Paste::TakeAsOffsets(SkeletonRecord& motion) {
+    std::map<int, std::vector<const PastedPart*>> keyed;  // by time
+    for (const PastedPart& part : parts) {
+        const auto addKeysOf = [&](const SkeletonRecord& source, int id) {
+            if (const KeyTrack* track = GetPartKeyTrack(source, id))
+                for (const Key& key : track->keys) {
+                    std::vector<const PastedPart*>& there = keyed[key.time];
+                    if (there.empty() || there.back() != &part) there.push_back(&part);
+                }
+        };
+        addKeysOf(motion, part.source);
+        for (const SkeletonRecord* below = record.layerBelow; below; below = below->layerBelow)
+            addKeysOf(*below, part.target);
+        for (int link = 0; link < GetLinkCount(record, part.target); ++link)
+            ClearPartAnimation(record, part.target, link);
+    }
+    for (const auto& [time, there] : keyed) {
+        EvaluatePosture(motion, time, 1);
+        RunForwardKinematics(motion, false);
+        EvaluatePosture(record, time, 1);
+        for (int pass = 0; pass < 2; ++pass)
+            for (const PastedPart& part : parts) PastePart(motion, part);
+        RunForwardKinematics(record, true);
+        DiffSkeletonPostures(record, *record.layerBelow, record);
+        for (const PastedPart* part : there)
+            SetPartKeyAtTime(record, part->target, time, SetKeyOnly,
+                             GetPartAllLinkTracksMask(record, part->target));
+    }
+    MakeRotationsContinuous(record);
+    for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
+}
+
+// The base goes on moving, with what the copied layer added to its own.
+void Paste::AddOffsets(const SkeletonRecord& motion) {
+    const std::unique_ptr<SkeletonRecord> layer = CreateLayerRecord(record);
+    layer->layerBelow = &record;
+    layer->layerActive = 1;
+    for (const PastedPart& part : parts) {
+        if (options.oppositeMode == OntoXtras)
+            CopyChainTrack(*layer, motion, part.source, part.target);
+        else
+            CopyPartTrack(*layer, motion, part.source, options.Mirrors(), &master);
+    }
+    KeyLayeredPostureOntoScratch(*layer, &master);
+}
+
 void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
     parts = std::move(pasted);
     // Held limbs are set from the body, and props from the hands.
@@ -367,14 +424,19 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
     if (HasNoFootsteps(master)) EnterFreeForm(master);
-    for (const PastedPart& part : parts)
-        if (options.Includes(part.source)) TakeTrack(motion, part);
+    std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
+    if (record.layerBelow && !copy.isOfLayer) {
+        TakeAsOffsets(motion);
+    } else if (!record.layerBelow && copy.isOfLayer) {
+        AddOffsets(motion);
+    } else {
+        for (const PastedPart& part : parts) TakeTrack(motion, part);
+    }
     SyncLinkTrackCounts(record);
 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     std::vector<int> changed;
-    for (const PastedPart& part : parts)
-        if (options.Includes(part.source)) changed.push_back(part.target);
+    for (const PastedPart& part : parts) changed.push_back(part.target);
     UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
     UpdateDependentIKObjectKeys(master, 0, true);

@@ -544,7 +544,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     if (getsSway) GenerateTailSwayKeys(record);
 
     const float ratio = LegRatio(record);
-    const bool isOther = zeroFootHeight || force || DoLegsDiffer(record, former);
+    const bool standsAtZero =
+        !record.freeForm && record.footsteps.count > 0 && record.footsteps.positions[0].y == 0;
+    const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
     const HeldLimbs held(record, former, master);
     const auto resetArms = [&] {
         held.Fit(record, scaleAll);

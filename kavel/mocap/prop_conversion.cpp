@@ -62,6 +62,7 @@ void ConvertProp(const PropMarkers& markers, int i, KavMaster& master) {
                          GetPartAllLinkTracksMask(record, part));
     }
     RecomputePropKeyOffsets(record, prop.keys, 0, int(prop.keys.records.size()));
+    AssignPropParentsByHandDistance(record, part, prop.keys);
     prop.keys.EnforceQuatContinuity();
     UpdateNodeObjectScale(master, part, 0);
 }

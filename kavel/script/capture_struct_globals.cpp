@@ -40,17 +40,15 @@ struct TextSetting {
 #define INDEXED(Name, index)                                 \
     [] { return double(TheMocapManager.Get##Name(index)); }, \
         [](double v) { TheMocapManager.Set##Name(index, v); }
-#define KEY_REDUCTION(stem, part, words)                                  \
-    {stem "Tol", Decimal,                                                 \
-     "How far the keys of " words                                         \
-     " may miss the recording when keys are reduced: degrees, "           \
-     "or percent of a leg for place and height.",                         \
-     INDEXED(KeyReductionTol, int(CapturePart::part)), "0.00f"},          \
-        {stem "Spacing", Whole, "Frames that lie between them at least.", \
-         INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"},      \
-    {                                                                     \
-        stem "Filter", Switch, "Whether they are reduced at all.",        \
-            INDEXED(KeyReductionFilter, int(CapturePart::part))           \
+#define KEY_REDUCTION(stem, part, words, unit)                                                   \
+    {stem "Tol", Decimal,                                                                        \
+     "How far the keys of " words " may miss the recording when keys are reduced, in " unit ".", \
+     INDEXED(KeyReductionTol, int(CapturePart::part)), "0.00f"},                                 \
+        {stem "Spacing", Whole, "Frames that lie between them at least.",                        \
+         INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"},                             \
+    {                                                                                            \
+        stem "Filter", Switch, "Whether they are reduced at all.",                               \
+            INDEXED(KeyReductionFilter, int(CapturePart::part))                                  \
     }
 
 constexpr NumberSetting numbers[] = {
@@ -90,18 +88,18 @@ constexpr NumberSetting numbers[] = {
     {"endFrame", Ticks, "To where, the same; 0 is the end.", SETTING(EndFrame), "0"},
     {"loop", Switch, "Whether the recording is repeated,", SETTING(UseLoopFrame)},
     {"loopFrameCount", Whole, "and how many times.", SETTING(LoopFrameCount), "0"},
-    KEY_REDUCTION("all", All, "all parts"),
-    KEY_REDUCTION("horz", Horizontal, "the body's place"),
-    KEY_REDUCTION("vert", Vertical, "the body's height"),
-    KEY_REDUCTION("rot", Rotation, "the body's rotation"),
-    KEY_REDUCTION("pelvis", Pelvis, "the pelvis"),
-    KEY_REDUCTION("spine", Spine, "the spine"),
-    KEY_REDUCTION("neck", Neck, "the neck"),
-    KEY_REDUCTION("leftArm", LeftArm, "the left arm"),
-    KEY_REDUCTION("rightArm", RightArm, "the right arm"),
-    KEY_REDUCTION("leftLeg", LeftLeg, "the left leg"),
-    KEY_REDUCTION("rightLeg", RightLeg, "the right leg"),
-    KEY_REDUCTION("tail", Tail, "the tail"),
+    KEY_REDUCTION("all", All, "all parts", "degrees, for place and height in percent of a leg"),
+    KEY_REDUCTION("horz", Horizontal, "the body's place", "percent of a leg"),
+    KEY_REDUCTION("vert", Vertical, "the body's height", "percent of a leg"),
+    KEY_REDUCTION("rot", Rotation, "the body's rotation", "degrees"),
+    KEY_REDUCTION("pelvis", Pelvis, "the pelvis", "degrees"),
+    KEY_REDUCTION("spine", Spine, "the spine", "degrees"),
+    KEY_REDUCTION("neck", Neck, "the neck", "degrees"),
+    KEY_REDUCTION("leftArm", LeftArm, "the left arm", "degrees"),
+    KEY_REDUCTION("rightArm", RightArm, "the right arm", "degrees"),
+    KEY_REDUCTION("leftLeg", LeftLeg, "the left leg", "degrees"),
+    KEY_REDUCTION("rightLeg", RightLeg, "the right leg", "degrees"),
+    KEY_REDUCTION("tail", Tail, "the tail", "degrees"),
     {"kneeOrient", Whole, "What knees point along: 0 the joints, 1 the foot, 2 the pelvis.",
      INDEXED(LimbOrientation, 0), "0", "2"},
     {"elbowOrient", Whole, "What elbows point along: 0 the joints, 1 their bend, 2 the pelvis.",
@@ -124,7 +122,8 @@ constexpr NumberSetting numbers[] = {
 #undef SETTING
 
 constexpr TextSetting texts[] = {
-    {"talentFigStrucFile", "The figure file of a performer.",
+    {"talentFigStrucFile",
+     "The figure file of a performer, with three spine links and three links in each leg.",
      [] { return TheMocapManager.GetTalentFigStrucFile(); },
      [](const char* name) { TheMocapManager.SetTalentFigStrucFile(name); }},
     {"talentPoseAdjFile", "The file of a correction: see `kavel.adjustTalentPose`.",

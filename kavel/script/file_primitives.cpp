@@ -187,8 +187,7 @@ RigPrimitive primitives[] = {
      "Loads a file into a layer."},
     {"loadMocapFile", "kavel", loadMocapFile, 0, "rig \"file\" #prompt #noRedraw",
      "Loads a recorded motion (.bvh, .csm or a motion file) with the settings of `mocap`. The rig takes on "
-     "the performer's size and proportions, if `mocap.useTalentFigStrucFile` names no figure. With #prompt "
-     "the conversion dialog comes first."},
+     "the performer's size and proportions. With #prompt the conversion dialog comes first."},
     {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
      "Takes what the posture differs from the recorded one as a correction for whole recordings."},
     {"saveTalentFigFile", "kavel", saveTalentFigFile, 0, "rig \"file\"", "Saves the performer's figure."},

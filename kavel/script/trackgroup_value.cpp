@@ -34,7 +34,12 @@ constexpr GroupProperty kProperties[] = {
      [](MXtrackgroup& g) { return boolean(g.IsTavoTrackgroup()); }, nullptr},
 };
 
-const ReferenceChapter help("A trackgroup on the mixer", [] { return Describe(Show(kProperties)); });
+const ReferenceChapter help("A trackgroup on the mixer", [] {
+    std::vector<ShownProperty> shown = Show(kProperties);
+    shown.push_back(
+        {names::tavoFilter, "node_array", "Of a mixer of host objects: the nodes that the group moves."});
+    return Describe(shown);
+});
 
 }  // namespace
 

@@ -111,7 +111,8 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     const int footstep = track.GetFootstepIndexAt(side, time);
     Point& position = track.positions[footstep];
     Matrix3& matrix = track.matrices[footstep];
-    if (keys.records[key].footstepPhase == TouchDown) {
+    const bool isOnFootstep = !IsHeldByIKObject(record.legs[side], keys.records[key]);
+    if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
         const float height = keys.records[key].firstPivot.y;
         position = GetFootGroundPointAtKey(record, side, time);
         position.y = height;

@@ -217,7 +217,8 @@ void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyLi
         };
         const float right = distance(PropOnRightHand), left = distance(PropOnLeftHand);
         const PropParent nearer = left > right ? PropOnRightHand : PropOnLeftHand;
-        list.records.Edit(i).posSpace = std::min(right, left) > reach ? PropOnCentreOfMass : nearer;
+        const bool isHeld = record.armCount > 0 && std::min(right, left) <= reach;
+        list.records.Edit(i).posSpace = isHeld ? nearer : PropOnCentreOfMass;
         list.records.Edit(i).rotSpace = PropOnCentreOfMass;
     }
 }

@@ -181,6 +181,9 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow) return;
     SkeletonRecord& below = *layer.layerBelow;
+    int first = 0, last = 0;
+    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && GetKeyRange(layer, &first, &last);
+    if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     LayerBaking baking(layer, master);
     {
         const SuspendedTangents suspended(baking.GetResult());  // these keys have theirs

@@ -18,7 +18,9 @@
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
+#include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
@@ -350,6 +352,37 @@ TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
     EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f);
     for (int times = 0; times < 2; ++times) EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
     EXPECT_LT(FarthestApart(Motion(rig), before), 0.01f) << "to the other side and back";
+}
+
+TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
+    constexpr float kBetweenKeys = 5;  // offsets take another curve from key to key
+    const auto turnArm = [&](KavMaster& rig, float angle) {
+        for (int time : {0, TicksPerSecond / 2})
+            rig.SetKavelRotation(QFromAngAxis(angle, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1),
+                                 true);
+    };
+    for (const bool fromLayer : {false, true}) {
+        SCOPED_TRACE(fromLayer);
+        KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
+        if (fromLayer) source.CreateLayer(1, "Gesture");
+        turnArm(source, 0.3f);
+        if (!fromLayer) {
+            turnArm(rig, -0.3f);
+            rig.CreateLayer(1, "Gesture");
+        }
+        CopyInfo& copy = Copy(source, TrackCopy);
+        const std::string file = TemporaryFolder() + "/tracks.cpy";
+        ASSERT_TRUE(rig.SaveCopyPasteFile(file.c_str()));
+        ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy)); });
+        for (int time : {0, TicksPerSecond / 2, TicksPerSecond})
+            EXPECT_LT(FarthestApart(Places(rig, time), Places(source, time)), 0.05f) << time;
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+        ASSERT_TRUE(theHold.Undo());
+        ASSERT_TRUE(rig.LoadCopyPasteFile(file.c_str()));
+        EXPECT_TRUE(
+            Paste(rig, *GetActiveCollection()->GetCopy(TrackCopy, Collection().NumCopies(TrackCopy) - 1)));
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+    }
 }
 
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {

@@ -5,6 +5,7 @@
 #include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -205,6 +206,17 @@ TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
 }
 
 // Measures that no figure has would throw the rig out of sight.
+TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
+    KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
+    rig.GetNode(part::RightLeg, 0)->Controller()->ReplaceReference(1, AddBox("Swing", {10, 0, 40}));
+    for (const int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::RightLeg, 3));
+    const std::vector<Point> places = rig.records.record->footsteps.positions;
+    Save(rig);
+    ASSERT_TRUE(Load(rig, false, true));
+    for (std::size_t i = 0; i < places.size(); ++i)
+        EXPECT_LT(Distance(rig.records.record->footsteps.positions[i], places[i]), 0.01f) << i;
+}
+
 TEST_F(MotionFiles, OfNoSizeAreRefused) {
     KavMaster& rig = MakeWalkingRig();
     Save(rig);

@@ -122,6 +122,16 @@ TEST_F(Markers, MoveARigAndItsProp) {
             ExpectAt(rig, part::Prop1, 0, frame, joints.arms[1].end, 0.1f);
         }
         EXPECT_NEAR(rig.records.record->props[0].size[1], 60 * INCHES, 0.1f);
+
+        const auto toHand = [&rig] {
+            const int time = 30 * TICKS;
+            return rig.GetNode(part::Prop1, 0)->WorldMatrix(time).Translation() -
+                   rig.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation();
+        };
+        const Point3 held = toHand();
+        INode* hand = rig.GetNode(part::LeftArm, 3);
+        rig.SetKavelPosition(hand->WorldMatrix(30 * TICKS).Translation() + Point3(0, 0, 5), 30 * TICKS, hand, true);
+        EXPECT_LT(Length(toHand() - held), 0.1f) << "the hand takes the prop along";
     }
 }
 
