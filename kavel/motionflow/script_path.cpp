@@ -199,7 +199,10 @@ bool MoFlow::IsPathCurrent() const {
 }
 
 void MoFlow::UpdatePath() {
-    if (!IsPathCurrent()) ComputePath();
+    if (IsPathCurrent()) return;
+    ComputePath();
+    // A list of the items may ask before the rig is posed, which then still shows the former path.
+    if (IsDrivenByMotionFlow(*master) && !master->evaluation.beingPosed) TellPathChanged(*master);
 }
 
 void MoFlow::ShowChanges() {
