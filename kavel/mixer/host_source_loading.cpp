@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/temporary_file.h"
 #include "kavel/hostmixer/clip_association.h"
+#include "kavel/hostmixer/clip_map_repair.h"
 #include "kavel/hostmixer/node_picker.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/hostmixer/track_controllers.h"
@@ -185,8 +187,11 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
         if (!nodes[i]) nodes.RemoveAt(i, 1);
 
     const WaitCursor cursor;
+    const TemporaryFile formerNames("tracks.map");
+    const bool isRenamed = WriteMapOfFormerNames(*master, mapPath, formerNames.Path());
     const LentProxies proxies(*master, *files);
-    const bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
+    bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
+    if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1) isRead = true;
     const int clip = isRead ? master->AddClip(proxies.CaughtTracks(), source.name) : -1;
     if (clip < 0) {
         if (ResolveQuietPromptMode(promptMode) == AskUser)

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "kavel/engine/rig/rig_layers.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
@@ -29,11 +27,7 @@ PresentPose::PresentPose(const KavMaster& master)
     : time(master.evaluation.evalTime), layers(*master.records.record) {}
 
 void PresentPose::Show(KavMaster& master) const {
-    SkeletonRecord* layer = &GetBaseLayer(*master.records.record);
-    for (const SkeletonRecord* edited = layers.base.get(); edited && layer; edited = edited->layerAbove) {
-        CopyPostureOfSameFigure(*layer, *edited, true);
-        layer = layer->layerAbove;
-    }
+    layers.PoseLayersOf(*master.records.record);
     master.evaluation.evalTime = time;
     master.evaluation.isEdited = master.evaluation.evalValid = 1;
 }

@@ -3,6 +3,7 @@
 
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/clip_replacement.h"
+#include "platform/host/controllers/list_controller.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
 namespace {
@@ -171,6 +172,11 @@ TEST_F(HostMixing, GoesWithTheScene) {
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_SKIP));
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
     ExpectFrames(mixed, "merged again");
+    // A track that is put into a list has another name, under which no file knows it.
+    Control *const transform = box->Controller(), *const list = CreatePositionList();
+    ASSERT_TRUE(list->AssignController(transform->PositionPart(), list->NumSubs() - 1));
+    ASSERT_TRUE(transform->AssignController(list, 0));
+    ExpectFrames(mixed, "in a list");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
