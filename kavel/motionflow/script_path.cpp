@@ -246,7 +246,7 @@ void MoFlow::ComputePath() {
 void MoFlow::ComputeScriptAnimation() {
     ComputePath();
     // A rig that shows its own motion keeps its pose, also one without keys.
-    if (!master || !activeScript || activeScript->items.empty() || !IsDrivenByMotionFlow(*master)) return;
+    if (!master || !IsDrivenByMotionFlow(*master)) return;
     TellPathChanged(*master);
 }
 
