@@ -229,6 +229,7 @@ LRESULT OptionsProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
         CheckDlgButton(dialog, copy_options::LoadFromScene, options.loadSceneCollections);
         return 1;
     }
+    if (message == WM_CLOSE) return EndDialog(dialog, 1), 1;  // as with OK
     if (message != WM_COMMAND) return 0;
     switch (LOWORD(wParam)) {
         case copy_options::KeepOnOpen:

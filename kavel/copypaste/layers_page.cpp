@@ -243,7 +243,7 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
             return ToggleLayerActive(rig);
         case layers_page::KeyHighlight:
             layerDisplay.keyHighlight = !layerDisplay.keyHighlight;
-            return TellLayersChanged(rig);
+            return ShowLayerDisplay(rig);
         case layers_page::PickReference:
             if (IsToolbarChecked(PageLayers, layers_page::PickReference, layers_page::PickReference))
                 return StartReferencePick(rig);

@@ -81,6 +81,12 @@ int ReadWholeSpinner(PageWindow page, int control) {
     return value;
 }
 
+void RestoreAfterCancelledDrag(HWND dialog, unsigned message, WPARAM wParam) {
+    static float former = 0;
+    if (message == SPINNER_BUTTON_DOWN) former = ReadSpinner(dialog, LOWORD(wParam));
+    if (message == SPINNER_BUTTON_UP && !HIWORD(wParam)) ShowSpinner(dialog, LOWORD(wParam), former);
+}
+
 void EnableControl(PageWindow page, int control, bool on) {
     if (HWND window = ControlOf(page, control)) EnableWindow(window, on);
 }

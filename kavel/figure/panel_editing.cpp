@@ -219,7 +219,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->AddRedrawCallback(&redrawListener);
     ListenToRigs(OnRigChanged);
     UpdateMoFlowDeleteUser(*this);
-    const bool isOther = GetControllerMaster(dynamic_cast<Control*>(previous)) != this;
     SyncFloatersToSelection();
     RefreshPanel();
     hostSetting.SwitchOff(ip);

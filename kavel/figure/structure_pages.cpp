@@ -354,7 +354,7 @@ void LoadStructureParamsFromRig(KavMaster& rig) {
         *twists[pair] =
             isThere ? rig.GetNumLinks(part::FirstTwist + 2 * pair) : record.creationTwistLinks[pair];
     }
-    RefillXtraList(record);
+    RefillXtraList(rig);
 }
 
 void SetStructureControlsFromParams(KavMaster& rig, HWND window) {

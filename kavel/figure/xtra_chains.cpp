@@ -233,8 +233,8 @@ INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink) {
     XtraRecord& xtra = *GetXtra(record, index);
     xtra.second = xtra.current;
 
-    XtraList& list = GetXtraList();
-    RefillXtraList(record);
+    XtraList& list = GetXtraListOf(rig);
+    RefillXtraList(rig);
     for (XtraListRecord& entry : list.xtras) entry.selected = false;
     list.xtras[index].selected = true;
     list.current = index;
@@ -289,7 +289,7 @@ bool AddOppositeXtra(KavMaster& rig, int index) {
     opposite.second = opposite.current;
     for (int link = 0; !record.scaledDisplay && link < links; ++link) UpdateNodeObjectScale(rig, id, link);
     RunForwardKinematics(record, true);
-    RefillXtraList(record);
+    RefillXtraList(rig);
     rig.evaluation.evalValid = 0;
     NotifyNodeChanged(rig.GetNode(id, 0));
     return true;
@@ -321,9 +321,9 @@ bool RemoveXtra(KavMaster& rig, int index, bool saveUndo) {
     rig.nodes.xtras.erase(rig.nodes.xtras.begin() + index);
     for (int i = index; i < GetXtraCount(record); ++i) RenumberXtraNodes(rig, i);
 
-    XtraList& list = GetXtraList();
+    XtraList& list = GetXtraListOf(rig);
     if (index < std::ssize(list.xtras)) list.xtras.erase(list.xtras.begin() + index);
-    RefillXtraList(record);
+    RefillXtraList(rig);
     if (list.current == index) {
         list.current = -1;
     } else if (list.current > index) {
@@ -366,7 +366,7 @@ bool CanAttachXtraToNode(KavMaster& rig, int xtraId, INode* node) {
 void SortXtras(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
-    XtraList& list = GetXtraList();
+    XtraList& list = GetXtraListOf(rig);
     const int count = GetXtraCount(record);
     SetXtraNodeCount(rig, count);
     if (count == 0) {
@@ -390,7 +390,7 @@ void SortXtras(KavMaster& rig) {
     }
     SortSiblings(sorted);
 
-    RefillXtraList(record);
+    RefillXtraList(rig);
     std::vector<int> newIndex(count);
     std::deque<XtraNodeRecord> xtraNodes(count);
     std::vector<XtraListRecord> entries(count);
@@ -412,7 +412,7 @@ void SortXtras(KavMaster& rig) {
     for (int i = 0; i < count; ++i) RenumberXtraNodes(rig, i);
     list.xtras = std::move(entries);
     list.current = list.current >= 0 && list.current < count ? newIndex[list.current] : -1;
-    RefillXtraList(record);
+    RefillXtraList(rig);
 }
 
 }  // namespace kavel

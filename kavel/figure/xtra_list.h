@@ -4,9 +4,11 @@
 #include <string>
 #include <vector>
 
+class INode;
+
 namespace kavel {
 
-struct SkeletonRecord;
+class KavMaster;
 
 struct XtraListRecord {
     std::string name;
@@ -17,6 +19,7 @@ struct XtraListRecord {
     int oppositeIndex = 0;
     int treeLevel = 1;
     bool selected = false;  // in the panel's list
+    const INode* node = nullptr;  // the first of its links, only to know it again
 };
 
 struct XtraList {
@@ -30,7 +33,11 @@ struct XtraList {
 
 XtraList& GetXtraList();  // made on first use
 
-// Every entry anew from the rig, except which are selected.
-void RefillXtraList(const SkeletonRecord& record);
+// Whether it lists the Xtras of this rig: of the one in the panel, or one that is made from it.
+bool IsXtraListOf(const KavMaster& rig);
+// For who edits a rig's Xtras: the list, or one that nobody sees when it is another rig's.
+XtraList& GetXtraListOf(const KavMaster& rig);
+// Every entry anew from the rig. Who was selected stays so, wherever it is now; who is new, as its nodes are.
+void RefillXtraList(KavMaster& rig);
 
 }  // namespace kavel

@@ -174,7 +174,7 @@ int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
     if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(text::ChangeXtraLinks);
     RunForwardKinematics(*master.records.record, true);
     if (isCancelled) {
-        RefillXtraList(*master.records.record);
+        RefillXtraList(master);
         UpdateXtraControls(master);
     }
     RedrawNow();
@@ -418,7 +418,7 @@ void EnableXtrasPanel(KavMaster& rig, HWND window) {
 
 void FillXtraListBox(KavMaster& rig) {
     const HWND panel = GetXtrasPanel();
-    if (!panel) return;
+    if (!panel || !IsXtraListOf(rig)) return;
     constexpr int EXTENT = 1024;
     const HWND box = GetDlgItem(panel, xtras_section::List);
     const auto& entries = GetXtraList().xtras;

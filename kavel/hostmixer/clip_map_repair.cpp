@@ -34,6 +34,38 @@ struct ClipMapRepair {
     }
 };
 
+// While it lives, slaves look like the controllers that they replaced: a map lists what can have keys, and
+// entries of lists are named after their kind.
+class ShownAsReplaced {
+  public:
+    explicit ShownAsReplaced(const MasterTavoClip& master) : slaves(master.slaves) { Show(1); }
+    ~ShownAsReplaced() { Show(0); }
+    ShownAsReplaced(const ShownAsReplaced&) = delete;
+    ShownAsReplaced& operator=(const ShownAsReplaced&) = delete;
+
+  private:
+    void Show(int on) {
+        for (SlaveControl* slave : slaves)
+            if (slave) slave->showReplaced = on;
+    }
+    const MasterTavoClip::Slaves slaves;
+};
+
+ClipMapRepair FindRenamedTracks(MasterTavoClip& master) {
+    ClipMapRepair repair{&master, {}, {}, {}};
+    const ShownAsReplaced shown(master);
+    const std::vector<std::string> names =
+        master.GetSlaveTrackNames(master.slaves, master.CollectSlaveNodes(master.slaves));
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        SlaveControl* const slave = master.slaves[i];
+        if (names[i].empty() || names[i] == slave->name) continue;
+        repair.slaves.push_back(slave);
+        repair.oldNames.push_back(slave->name);
+        repair.newNames.push_back(names[i]);
+    }
+    return repair;
+}
+
 std::vector<ClipMapRepair> CollectClipMapRepairs() {
     std::vector<ClipMapRepair> repairs;
     const TavoMotionClipMaster* const holder = FindTavoMotionClipMaster();
@@ -41,16 +73,7 @@ std::vector<ClipMapRepair> CollectClipMapRepairs() {
     holder->ForEach([&](ClipAssociation& group) {
         MasterTavoClip* const master = group.GetMasterTavoClip();
         if (!master || master->clips.empty()) return;
-        ClipMapRepair repair{master, {}, {}, {}};
-        const std::vector<std::string> names =
-            master->GetSlaveTrackNames(master->slaves, master->CollectSlaveNodes(master->slaves));
-        for (std::size_t i = 0; i < names.size(); ++i) {
-            SlaveControl* const slave = master->slaves[i];
-            if (names[i].empty() || names[i] == slave->name) continue;
-            repair.slaves.push_back(slave);
-            repair.oldNames.push_back(slave->name);
-            repair.newNames.push_back(names[i]);
-        }
+        ClipMapRepair repair = FindRenamedTracks(*master);
         if (!repair.slaves.empty()) repairs.push_back(std::move(repair));
     });
     return repairs;
@@ -110,22 +133,6 @@ std::string ChooseNewMapFileName(const std::string& animation, const std::string
     }
     return "";
 }
-
-// While it lives, slaves look like the controllers that they replaced: a map lists what can have keys.
-class ShownAsReplaced {
-  public:
-    explicit ShownAsReplaced(const MasterTavoClip& master) : slaves(master.slaves) { Show(1); }
-    ~ShownAsReplaced() { Show(0); }
-    ShownAsReplaced(const ShownAsReplaced&) = delete;
-    ShownAsReplaced& operator=(const ShownAsReplaced&) = delete;
-
-  private:
-    void Show(int on) {
-        for (SlaveControl* slave : slaves)
-            if (slave) slave->showReplaced = on;
-    }
-    const MasterTavoClip::Slaves slaves;
-};
 
 bool WriteNewMap(const ClipMapRepair& repair, const std::string& formerMap, const std::string& path,
                  bool isRepaired) {
@@ -212,6 +219,11 @@ void RepairClipMapsOfAllMixers() {
     const std::vector<ClipMapRepair> repairs = CollectClipMapRepairs();
     if (repairs.empty() || !UserWantsRepair()) return;
     for (const ClipMapRepair& repair : repairs) RepairClipMaps(repair);
+}
+
+bool WriteMapOfFormerNames(MasterTavoClip& master, const std::string& formerMap, const std::string& path) {
+    const ClipMapRepair repair = FindRenamedTracks(master);
+    return !repair.slaves.empty() && WriteNewMap(repair, formerMap, path, false);
 }
 
 }  // namespace kavel

@@ -21,7 +21,12 @@
 namespace kavel {
 namespace {
 
-enum Chunk : uint16_t { kFilterIndexChunk = 0x1030, kSnapshotTimeChunk = 0x1050, kFlagsChunk = 0x1060 };
+enum Chunk : uint16_t {
+    kFilterIndexChunk = 0x1030,
+    kSnapshotTimeChunk = 0x1050,
+    kFlagsChunk = 0x1060,
+    kNameChunk = 0x1070
+};
 
 constexpr SlaveKind kKinds[] = {
     {SUPER_CLASS_FLOAT, Class_ID(0x0ED63317, 0x1A55054B), text::SlaveFloat, CreateInterpFloat},
@@ -205,6 +210,9 @@ IOResult SlaveControl::Save(ISave* save) {
         save->Write<int32_t>(value);
         save->FinishChunk();
     }
+    save->StartChunk(kNameChunk);
+    save->WriteWideText(name.c_str());
+    save->FinishChunk();
     return IO_OK;
 }
 
@@ -219,6 +227,9 @@ IOResult SlaveControl::Load(ILoad* load) {
                 break;
             case kFlagsChunk:
                 load->Read(slaveFlags);
+                break;
+            case kNameChunk:
+                load->ReadWideText(name);
                 break;
         }
         load->LeaveChunk();

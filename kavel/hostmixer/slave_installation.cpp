@@ -109,7 +109,7 @@ void MasterTavoClip::RemapAfterLoad() {
         SlaveControl& slave = **place;
         slave.node = nodes[index];
         slave.filterIndex = index;
-        slave.name = track.GetName();
+        if (slave.name.empty()) slave.name = track.GetName();  // else the one that its clips know
         auto* const client = dynamic_cast<ReferenceTarget*>(track.GetClient());
         if (client && slaveParents[i] != client) ReplaceReference(int(slaves.size()) + i, client);
         slaveSubNums[i] = track.GetSubNumber();

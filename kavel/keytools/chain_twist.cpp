@@ -14,6 +14,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
@@ -72,7 +73,7 @@ class ChainTwister {
     void Show() {
         // The head's keys hold the neck.
         if (part_ == part::Neck || part_ == part::Head) record_->headCurrent.neck = chain_->current;
-        RunForwardKinematics(*record_, true);
+        ShowEditedPosture(master_);
         TellChanged(GetNodeControl(master_, part_, 0));
     }
 

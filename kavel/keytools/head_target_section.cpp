@@ -8,6 +8,7 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -41,8 +42,7 @@ bool MayEditHead(const KavMaster& master) {
 }
 
 bool IsKeyedNow(const SkeletonRecord& record) {
-    const LinkTrackSet link = LinkTrackBit(keyInfoSelection.selectedLinkTrack);
-    return GetPartKeyTrack(record, part::Head)->HasLinkKeyAtTime(GetCOREInterface()->GetTime(), link);
+    return HasShownKey(*GetPartKeyTrack(record, part::Head), GetCOREInterface()->GetTime());
 }
 
 const HeadKeyRecord* CurrentKey(const SkeletonRecord& record) {

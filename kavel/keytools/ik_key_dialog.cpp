@@ -58,6 +58,7 @@ LRESULT IKKeyTcbDefaultsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LP
         OpenDialog(dialog, *reinterpret_cast<const KindDefaults*>(lParam));
         return 1;
     }
+    RestoreAfterCancelledDrag(dialog, message, wParam);
     const auto* kind = reinterpret_cast<const KindDefaults*>(GetWindowLong(dialog, GWL_USERDATA));
     if (!kind || (message != WM_COMMAND && message != WM_CLOSE)) return 0;
     const int id = message == WM_CLOSE ? 0 : LOWORD(wParam);

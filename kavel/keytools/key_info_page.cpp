@@ -110,13 +110,13 @@ bool MayMoveKey(KavMaster& master, const KeyTrack& track, int now) {
 }
 
 void ShowKeyNumber(const KeyTrack* track, bool isKeyHere, int now) {
-    const int linkTrack = keyInfoSelection.selectedLinkTrack;
     keyInfoSelection.currentKey = -1;
     std::string text;
-    if (track && (isKeyHere || !track->separateTracks || linkTrack >= 0)) {
+    const int linkTrack = track ? GetShownLinkTrack(*track) : -1;
+    if (linkTrack >= 0) {
         const int key = track->FindKeyAtOrBeforeTime(now);
         if (isKeyHere) keyInfoSelection.currentKey = key;
-        const int number = key < 0 ? -1 : track->TrackToLinkKeyIndex(key, std::max(linkTrack, 0));
+        const int number = key < 0 ? -1 : track->TrackToLinkKeyIndex(key, linkTrack);
         if (number >= 0) text = std::to_string(number + 1);
     }
     ShowText(PageKeyInfo, key_info_page::Number, text.c_str());
@@ -287,8 +287,7 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
 
     const KeyTrack* track = ShownTrack(record, shown.selectedGroupPart);
     const bool isKeyHere = track && shown.keyInfoMode && shown.selectedPart >= 0 &&
-                           shown.selectedLinkTrack >= 0 &&
-                           track->HasLinkKeyAtTime(now, LinkTrackBit(shown.selectedLinkTrack));
+                           HasShownKey(*track, now);
     const bool hasKeys = SelectionHasKeys(rig);
     for (int button : {key_info_page::PreviousKey, key_info_page::NextKey})
         enable(key_info_page::StepToolbar, button, hasKeys);

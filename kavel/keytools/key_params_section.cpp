@@ -7,6 +7,7 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/tcb_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -38,9 +39,9 @@ KeyTrack* ShownTrack(KavMaster& master) {
 // The key at the current time that the selected links belong to; null without one.
 TCBParams* CurrentValues(KavMaster& master) {
     KeyTrack* track = ShownTrack(master);
-    const int linkTrack = keyInfoSelection.selectedLinkTrack, now = GetCOREInterface()->GetTime();
-    if (!track || linkTrack < 0 || !track->HasLinkKeyAtTime(now, LinkTrackBit(linkTrack))) return nullptr;
-    return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), linkTrack);
+    const int now = GetCOREInterface()->GetTime();
+    if (!track || !HasShownKey(*track, now)) return nullptr;
+    return &track->LinkKeyTCB(track->FindKeyAtOrBeforeTime(now), GetShownLinkTrack(*track));
 }
 
 // Which coordinates of the node can be set, by axis.

@@ -121,4 +121,13 @@ int UpdateSelectedPart(KavMaster& rig) {
     return keyInfoSelection.keyInfoMode = ReadSelection(rig);
 }
 
+int GetShownLinkTrack(const KeyTrack& track) {
+    return track.separateTracks ? keyInfoSelection.selectedLinkTrack : 0;
+}
+
+bool HasShownKey(const KeyTrack& track, int time) {
+    const int linkTrack = GetShownLinkTrack(track);
+    return linkTrack >= 0 && track.HasLinkKeyAtTime(time, LinkTrackBit(linkTrack));
+}
+
 }  // namespace kavel

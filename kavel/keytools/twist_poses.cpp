@@ -165,7 +165,7 @@ void KavMaster::ApplyTwistPose(int part, int index, int oppositeToo) {
     LimbForwardKinematics(limb);
     TellLimbTurned(*this, part);
     if (oppositeToo) TellLimbTurned(*this, GetOppositePartId(part));  // its twist links use the same poses
-    RunForwardKinematics(*records.record, true);
+    ShowEditedPosture(*this);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

@@ -409,16 +409,19 @@ void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
     }
     AlignFlowSampleRotations(mix);
     const FullWeight feetAlone(track);  // what lies below is of another time here
+    FlowPathShifts shifts(mix);
     std::size_t entered = 0;
     for (const TransitionFeet& feet : GetTransitionFeet(track)) {
         ++entered;
         const auto pose = [&](int t) { EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(track.GetTransitionStateAtTime(t)); };
+        shifts.Reach(feet.end - start);
         const std::vector<Point> offsets = MeasureFootSlide(mix, feet, pose, clipsAt);
         if (offsets.empty()) continue;
-        ShiftFlowPathSamples(mix, feet.start - start, offsets);
+        shifts.Shift(feet.start - start, offsets);
         for (std::size_t i = entered; i < clips.size(); ++i) clips[i].clip->pathOffset += offsets.back();
     }
+    shifts.Finish();
     track.path = mix.flowPath;
 }
 

@@ -9,6 +9,7 @@
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
 
@@ -159,7 +160,9 @@ class AnimationRangeRest : public RestoreObj {
 }  // namespace
 
 void BaseMixer::PutUndo() {
-    if (theHold.Holding()) theHold.Put(new SingleMixRest(*this));
+    if (!theHold.Holding()) return;
+    theHold.Put(new SingleMixRest(*this));
+    if (const auto* mix = dynamic_cast<Mixer*>(this); mix && mix->master) SaveUndoOfHoldingRigs(*mix->master);
 }
 
 void PutSourcesUndo(ReservoirState former) {

@@ -128,7 +128,12 @@ void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
     while (has(row)) {
         MXclip& clip = *(*rows[row])[places[row]++];
         clip.inTransitionList = 1;
-        transitions.push_back({&clip, row == 0 ? int(RowA) : int(RowB)});
+        int entered = INT_MIN;
+        if (!transitions.empty()) {
+            const PlayedClip& before = transitions.back();
+            entered = std::max({before.enteredAt, before.clip->GlobalInpoint(), clip.GlobalOutpoint()});
+        }
+        transitions.push_back({&clip, row == 0 ? int(RowA) : int(RowB), entered});
         row = 1 - row;
         places[row] = findNext(*rows[row], places[row], clip.GlobalInpoint());
     }
@@ -162,7 +167,10 @@ TransitionState MXtrack::GetTransitionStateAtTime(int t) const {
         if (t > clip.globend) at = {clip.trimend, std::max(clip.trimend - frame, 0)};
         return TransitionState{&clip, &clip, at, at, 0};
     };
-    for (std::size_t i = 0; i + 1 < transitions.size(); ++i) {
+    const auto entering = std::partition_point(transitions.begin(), transitions.end(),
+                                               [t](const PlayedClip& played) { return played.enteredAt < t; });
+    const std::size_t first = entering == transitions.begin() ? 0 : entering - transitions.begin() - 1;
+    for (std::size_t i = first; i + 1 < transitions.size(); ++i) {
         MXclip &from = *transitions[i].clip, &to = *transitions[i + 1].clip;
         const ClipTransitionTimes times(from, to);
         if (t < times.start) return alone(from);

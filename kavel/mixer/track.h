@@ -2,6 +2,8 @@
 // from clip to clip; these alternate between its two rows, so that neighbours can overlap.
 #pragma once
 
+#include <climits>
+
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
@@ -53,6 +55,7 @@ class MXtrack : public IMXtrack8 {
     struct PlayedClip {
         MXclip* clip;
         int row;
+        int enteredAt = INT_MAX;  // by then, and so are those before it
     };
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame

@@ -239,6 +239,13 @@ class Conversion {
         if (track.count == 0) return false;
         CropToFootsteps();
         track.SortByStartTime(true);
+        if (import.fsExtractionMode == FROM_RIG) {
+            // The motion is converted where it was recorded, and then goes along with its footsteps.
+            while (track.count > 0 && track.EntryOf(track.count - 1).start >= source->motionEndFrame)
+                track.DeleteStep(track.count - 1);
+            kept.CopyFrom(track);
+            PutFootstepsUnderFeet(track, display);
+        }
         SetFootstepMatrices(track);
         track.StoreEndTime(*source);
         track.UnwrapHeadings();
@@ -312,8 +319,18 @@ class Conversion {
             RebuildFootstepMatrices(rig.footsteps);
             UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);
         }
+        if (kept.count > 0 && kept.count == rig.footsteps.count) GoToKeptFootsteps();
         RecordKeyFootstepPhases(rig);
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
+    }
+
+    void GoToKeptFootsteps() {
+        FootprintTrack& track = rig.footsteps;
+        track.positions = kept.positions;
+        track.headings = kept.headings;
+        track.matrices = kept.matrices;
+        track.UnwrapHeadings();
+        UpdateFootstepMotion(rig, 0, track.count - 1);
     }
 
     MocapImport& import;
@@ -325,6 +342,7 @@ class Conversion {
     const int frame = KavGetTicksPerFrame();
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
+    FootprintTrack kept;  // the rig's own footsteps, if they are to stay
 };
 
 // One at a time: the progress display lets the user go on working.

@@ -222,6 +222,7 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     if (!master) return;
     BeginScriptedStep();
     if (!theHold.Holding()) return;
+    SaveUndoOfHoldingRigs(*master);
     const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
     if (placementOnly) {
         theHold.Put(new PlacementRest(*this));

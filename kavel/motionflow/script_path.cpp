@@ -137,15 +137,18 @@ void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& 
 // slide.
 void KeepPlantedFeet(MoFlow& flow, Script& script, SkeletonRecord& record, std::size_t first) {
     const std::vector<TransitionFeet> transitions = flow.GetTransitionFeet();
+    FlowPathShifts shifts(record);
     for (std::size_t i = first; i < transitions.size(); ++i) {
         const TransitionFeet& feet = transitions[i];
         const auto pose = [&](int t) { PoseAlongPath(script, FindScriptMoment(script, t), record, t, false); };
         const auto clipsAt = [&](int t) { return GetBlendedClips(script, FindScriptMoment(script, t)); };
+        shifts.Reach(feet.end - script.startFrame);
         const std::vector<Point> offsets = MeasureFootSlide(record, feet, pose, clipsAt);
         if (offsets.empty()) continue;
-        ShiftFlowPathSamples(record, feet.start - script.startFrame, offsets);
+        shifts.Shift(feet.start - script.startFrame, offsets);
         for (std::size_t k = i + 1; k < script.items.size(); ++k) script.items[k].startPos += offsets.back();
     }
+    shifts.Finish();
 }
 
 // Frame by frame from a time on. Transitions before the first one are known already.
@@ -196,7 +199,10 @@ bool MoFlow::IsPathCurrent() const {
 }
 
 void MoFlow::UpdatePath() {
-    if (!IsPathCurrent()) ComputePath();
+    if (IsPathCurrent()) return;
+    ComputePath();
+    // A list of the items may ask before the rig is posed, which then still shows the former path.
+    if (IsDrivenByMotionFlow(*master) && !master->evaluation.beingPosed) TellPathChanged(*master);
 }
 
 void MoFlow::ShowChanges() {
@@ -240,7 +246,7 @@ void MoFlow::ComputePath() {
 void MoFlow::ComputeScriptAnimation() {
     ComputePath();
     // A rig that shows its own motion keeps its pose, also one without keys.
-    if (!master || !activeScript || activeScript->items.empty() || !IsDrivenByMotionFlow(*master)) return;
+    if (!master || !IsDrivenByMotionFlow(*master)) return;
     TellPathChanged(*master);
 }
 

@@ -1,5 +1,6 @@
 #include "kavel/script/rig_primitive.h"
 
+#include "kavel/plugin/transforms/present_pose.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/script/script_thread.h"
 
@@ -8,7 +9,7 @@ namespace {
 
 class AtScriptTime {
   public:
-    AtScriptTime() : former(GetCOREInterface()->GetTime()), time(script_time()) {
+    AtScriptTime() : former(GetCOREInterface()->GetTime()), time(script_time()), edits(former) {
         if (time != former) GetCOREInterface()->SetTime(time, 0);
     }
     ~AtScriptTime() {
@@ -23,6 +24,7 @@ class AtScriptTime {
   private:
     int former;
     int time;
+    OtherEditTime edits;
 };
 
 }  // namespace

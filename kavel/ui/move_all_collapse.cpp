@@ -3,6 +3,7 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -15,11 +16,11 @@
 
 namespace kavel {
 
-// Only while the rig shows its own keys, and all of them.
+// Only while the rig shows keys that can take the placement, and all of them: its own, or those of a mixdown.
 bool CanCollapseMoveAll(KavMaster& rig) {
-    constexpr int OTHER_MOTION =
-        ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY | ModeMixer;
+    constexpr int OTHER_MOTION = ModeFigure | ModeMotionFlow | ModeInPlace | ModeInPlaceX | ModeInPlaceY;
     const SkeletonRecord* record = rig.records.record;
+    if (rig.modes.mixerMode && !rig.sources.mixer->IsPlayingMixdown()) return false;
     return record && !record->layerBelow && !record->talentFigMode && !(rig.GetActiveModes() & OTHER_MOTION);
 }
 

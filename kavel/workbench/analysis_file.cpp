@@ -5,6 +5,8 @@
 #include <limits>
 #include <optional>
 #include <sstream>
+#include <utility>
+#include <vector>
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
@@ -53,6 +55,39 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
     return times;
 }
 
+using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
+
+// Nothing when the file can't be read, or has text, but neither names a track nor has any marks.
+std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
+                                               const std::vector<KavSlaveControl*>& tracks) {
+    std::ifstream file(path);
+    if (!file) return std::nullopt;
+    CTokenLine line(file);
+    MarksOfTracks marks;
+    bool hasText = false, hasMarks = false;
+    while (line.ReadLine()) {
+        KavSlaveControl* track = ResolveAnalysisTrack(tracks, line.GetText());
+        if (track) {
+            line.TakeText();
+        } else {
+            if (line.GetTokenCount() == 0) continue;
+            track = ResolveAnalysisTrack(tracks, line.JoinTokens());
+        }
+        const auto times = ReadMarks(line);
+        const bool isMarked = times && !times->empty();
+        hasText = true;
+        hasMarks = hasMarks || track || isMarked;
+        if (track && isMarked) marks.push_back({track, *times});
+    }
+    if (hasText && !hasMarks) return std::nullopt;
+    return marks;
+}
+
+void GiveMarks(const MarksOfTracks& marks) {
+    for (const auto& [track, times] : marks)
+        track->curveHandler->SetAnalysisResult(std::make_unique<OurBaseAnalysis>(times));
+}
+
 void PrepareDialog(unsigned flags, int title) {
     static const FilterList filter = [] {
         FilterList made;
@@ -95,22 +130,9 @@ bool WriteAnalysisFile(const std::string& path, const std::vector<NamedMarks>& t
 }
 
 bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl*>& tracks) {
-    std::ifstream file(path);
-    if (!file) return false;
-    CTokenLine line(file);
-    while (line.ReadLine()) {
-        KavSlaveControl* track = ResolveAnalysisTrack(tracks, line.GetText());
-        if (track) {
-            line.TakeText();
-        } else {
-            if (line.GetTokenCount() == 0) continue;
-            track = ResolveAnalysisTrack(tracks, line.JoinTokens());
-        }
-        const auto times = ReadMarks(line);
-        if (track && times && !times->empty())
-            track->curveHandler->SetAnalysisResult(std::make_unique<OurBaseAnalysis>(*times));
-    }
-    return true;
+    const std::optional<MarksOfTracks> marks = ReadMarksOfTracks(path, tracks);
+    if (marks) GiveMarks(*marks);
+    return marks.has_value();
 }
 
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
@@ -123,8 +145,13 @@ void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
 void LoadAnalysisFileDialog(const std::vector<KavSlaveControl*>& tracks) {
     PrepareDialog(OPEN_FLAGS, text::LoadMarks);
     if (ChooseFileToRead("", kExtension)) {
-        for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
-        ReadAnalysisFile(GetFileDialogs().CurrentFilePath, tracks);
+        const char* path = GetFileDialogs().CurrentFilePath;
+        if (const std::optional<MarksOfTracks> marks = ReadMarksOfTracks(path, tracks)) {
+            for (KavSlaveControl* track : tracks) track->curveHandler->SetAnalysisResult(nullptr);
+            GiveMarks(*marks);
+        } else {
+            ReportFileError(path);
+        }
     }
     EndDialog();
 }

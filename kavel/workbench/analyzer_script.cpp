@@ -1,6 +1,7 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/workbench/analyses.h"
@@ -69,7 +70,7 @@ class Analyzer : public IAnalyzer {
 
     Tab<int> GetResults(INode* node) override;
     void LoadAnalysisFile(const char* fileName) override {
-        ReadAnalysisFile(fileName, CollectSceneTracks());
+        if (!ReadAnalysisFile(fileName, CollectSceneTracks())) ReportFileError(fileName);
         TellMarksChanged();
     }
     void SaveAnalysisFile(NodeTab& nodes, const char* fileName) override;

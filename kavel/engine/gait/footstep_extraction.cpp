@@ -215,6 +215,20 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     return true;
 }
 
+void PutFootstepsUnderFeet(FootprintTrack& footsteps, SkeletonRecord& motion) {
+    for (int i = 0; i < footsteps.count; ++i) {
+        const StepEntry& step = footsteps.EntryOf(i);
+        const int time = step.start + (step.End() - step.start) / 2;
+        EvaluatePosture(motion, time, 1);
+        RunForwardKinematics(motion, true);
+        const FootSample foot = SampleFoot(motion, motion.legs[footsteps.sides[i]], time);
+        footsteps.positions[i] = {foot.ground.x, foot.ground.y, foot.ground.z, 1};
+        footsteps.headings[i] = foot.heading;
+    }
+    footsteps.UnwrapHeadings();
+    SetFootstepMatrices(footsteps);
+}
+
 void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo) {
     const auto keyAt = [](auto& list, int time) {
         return list.track->HasKeyAtTime(time) ? &list.records.Edit(list.track->FindKeyAtOrBeforeTime(time))

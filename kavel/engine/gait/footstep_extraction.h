@@ -33,6 +33,9 @@ struct FootstepSearchSettings {
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames = 0);
 
+// Moves the footsteps to where the motion has the feet in the middle of each.
+void PutFootstepsUnderFeet(FootprintTrack& footsteps, SkeletonRecord& motion);
+
 // Tells the keys where the feet are in their steps.
 void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo);
 

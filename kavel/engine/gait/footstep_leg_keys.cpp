@@ -59,12 +59,18 @@ float HeightWeight(float relativeHeight) {
     return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
 }
 
-// 1 while a foot is down; in a flight 1 at its ends and 0 away from them.
+// 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and behind
+// its last one a foot comes from nowhere else and goes nowhere: away from the footstep it stays with the body.
 float FlightWeight(const FootprintTrack& track, int side, int time) {
-    if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
     const int frame = KavGetTicksPerFrame();
     int start = 0, end = 0, previous = 0, next = 0;
     track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    if (previous == next) {
+        const StepEntry& step = track.EntryOf(previous);
+        const int away = std::max(step.start - time, time - step.End());
+        return 1 - std::clamp(float(away) / float(kReleaseFrames * frame), 0.0f, 1.0f);
+    }
+    if (track.GetPhaseAt(0, time) < InAir || track.GetPhaseAt(1, time) < InAir) return 1;
     if ((end - start) / frame < kShortFlightFrames) {
         const float middle = (start + end) * 0.5f;
         const float half = middle - start;
@@ -96,17 +102,13 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
 // Follows the footstep frame as far as the foot is near the ground.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
+    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+    const Point own = key.endPosition;
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
+    key.endPosition = Lerp(own, key.endPosition, weight);
     leg.current = key;
-
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
-    LimbKeyRecord& current = leg.current;
-    const LimbKeyRecord kept = current;
-    SolveLimbIK(leg);
-    for (int i = 0; i < 4; ++i)
-        current.joint[i] = kept.joint[i] + (current.joint[i] - kept.joint[i]) * weight;
-    current.upperRotation = SlerpAligned(kept.upperRotation, current.upperRotation, weight);
+    if (weight > 0) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
 

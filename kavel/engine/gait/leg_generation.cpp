@@ -91,6 +91,15 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     return std::min(positions[previous].y, positions[next].y) - lowest;
 }
 
+// How deep the foot stands in the footsteps beside a time, as recorded feet may.
+float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
+    int start = 0, end = 0, previous = 0, next = 0;
+    record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const float lifted = DepthOfFoot(record, side, record.footsteps.EntryOf(previous).End());
+    const float landed = DepthOfFoot(record, side, record.footsteps.EntryOf(next).start);
+    return std::max({lifted, landed, 0.0f});
+}
+
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own. Tells whether it had to.
 bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings) {
@@ -105,7 +114,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     for (int time = from; time < to;) {
         time = std::min(time + step, to);
         if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
-        const float below = DepthOfFoot(record, side, time);
+        float below = DepthOfFoot(record, side, time);
+        if (below > depth && !isNew) below -= DepthOfStandingFoot(record, side, time);
         if (below <= depth) continue;
         depth = below;
         deepest = time;
@@ -113,7 +123,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     if (deepest < 0) return false;
 
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
-    for (int k = before; k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+    const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
+    for (int k = before; k <= std::min(after, int(list.records.size()) - 1); ++k) {
         const int time = list.track->keys[k].time;
         if (list.records[k].footstepPhase >= InAir && std::abs(time - deepest) <= kNearbyFrames * frame)
             deepest = time;

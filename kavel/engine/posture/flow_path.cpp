@@ -103,16 +103,30 @@ void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index) {
         record.flowPath[i].time = record.flowPath[i - 1].time + KavGetTicksPerFrame();
 }
 
-void ShiftFlowPathSamples(SkeletonRecord& record, int time, const std::vector<Point>& offsets) {
+void FlowPathShifts::ReachFrame(int count) {
+    for (; reached < count; ++reached)
+        for (int k = 0; k < 3; ++k) record.flowPath[reached].position[k] += way[k];
+}
+
+void FlowPathShifts::Reach(int time) {
+    ReachFrame(std::min(time / KavGetTicksPerFrame() + 2, int(record.flowPath.size())));
+}
+
+void FlowPathShifts::Finish() {
+    ReachFrame(int(record.flowPath.size()));
+}
+
+void FlowPathShifts::Shift(int time, const std::vector<Point>& offsets) {
     const int last = int(offsets.size()) - 1, frame = KavGetTicksPerFrame();
-    for (int i = 0; i < int(record.flowPath.size()); ++i) {
+    Reach(time + last * frame);
+    for (int i = (std::max(time, 0) + frame - 1) / frame; i < reached; ++i) {
         const int after = i * frame - time;
-        if (after < 0) continue;
         const int at = std::min(after / frame, last), next = std::min(at + 1, last);
         const float share = float(after % frame) / float(frame);
         for (int k = 0; k < 3; ++k)
             record.flowPath[i].position[k] += std::lerp(offsets[at][k], offsets[next][k], share);
     }
+    way += offsets.back();
 }
 
 }  // namespace kavel

@@ -30,7 +30,21 @@ void AlignFlowSampleRotations(SkeletonRecord& record);  // each in the hemispher
 void StampFlowSampleTimes(SkeletonRecord& record);      // one frame apart
 void RestampFlowSampleTimesAfter(SkeletonRecord& record, int index);
 
-// Moves the path from a time on, each frame by its offset, and all behind by the last one.
-void ShiftFlowPathSamples(SkeletonRecord& record, int time, const std::vector<Point>& offsets);
+// Moves the path from one time after another on, each frame by its offset, and all behind by the last one. A long
+// path isn't gone through for each of them: what lies behind takes its way when it is reached, or with Finish.
+class FlowPathShifts {
+  public:
+    explicit FlowPathShifts(SkeletonRecord& record) : record(record) {}
+    void Reach(int time);  // the path is right up to there, and a frame further
+    void Shift(int time, const std::vector<Point>& offsets);
+    void Finish();
+
+  private:
+    void ReachFrame(int count);
+
+    SkeletonRecord& record;
+    int reached = 0;  // so many samples are where they belong
+    Point way;        // of those behind them
+};
 
 }  // namespace kavel

@@ -84,7 +84,7 @@ bool KavMaster::DeleteXtra(INode* node) {
     const int index = MayShapeFigure(*this) ? FindXtra(*this, node) : -1;
     if (index < 0 || !RemoveXtra(*this, index, true)) return false;
     SortXtras(*this);
-    XtraList& list = GetXtraList();
+    XtraList& list = GetXtraListOf(*this);
     const bool anySelected =
         std::any_of(list.xtras.begin(), list.xtras.end(), [](const auto& entry) { return entry.selected; });
     if (list.current == -1 && !anySelected && !list.xtras.empty()) {

@@ -176,7 +176,7 @@ void RefreshPartKeyInfo(KavMaster& rig, int part, int mode) {
 void CloseKeyInfoDialogs(KavMaster& rig) {
     if (!rig.records.record) return;
     for (int part = -1; NextPartId(*rig.records.record, part);) {
-        if (TVKeyInfo* dialog = OpenKeyInfo(rig, part, 0)) SendMessage(dialog->window, WM_CLOSE, 0, 0);
+        if (TVKeyInfo* dialog = OpenKeyInfo(rig, part, 0)) PostMessage(dialog->window, WM_CLOSE, 0, 0);
     }
 }
 

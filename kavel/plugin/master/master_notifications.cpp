@@ -182,8 +182,7 @@ void OnBeforeSave(void*, NotifyRecord*) {
 void OnFigureRefresh(void* parameter, NotifyRecord*) {
     auto& master = *static_cast<KavMaster*>(parameter);
     const SkeletonRecord* rig = master.records.record;
-    if (!GetXtraList().selectNodes || IsScratchMaster(master) || !rig || !rig->figureMode) return;
-    if (IsComNodeBelow(master, GetCOREInterface()->Root())) SyncXtraListFromScene(master);
+    if (GetXtraList().selectNodes && IsInPanel(master) && rig && rig->figureMode) SyncXtraListFromScene(master);
 }
 
 void OnCreateToolObjects(void*, NotifyRecord*) {

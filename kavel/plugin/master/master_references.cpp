@@ -1,4 +1,4 @@
-// What the master refers to, and what the host tells it about that.
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -7,6 +7,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -117,6 +118,7 @@ int KavMaster::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int
         case MESSAGE_MONITOR_NODE_DELETED:
             // A rig that this one refers to passes on what its own monitors say.
             if (!nodes.nodeRefsReady || !AsMonitor(target)) return REFERENCE_SUCCEEDED;
+            CloseKeyInfoDialogs(*this);
             SaveUndo(*this, 0);  // so that the tables are empty again when the deletion is redone
             ClearNodeTables(*this);
             return REFERENCE_SUCCEEDED;

@@ -74,6 +74,7 @@ MotionWatch::Surroundings MotionWatch::LookAround() const {
     now.frameTicks = GetTicksPerFrame();
     now.extraTracks = subAnimOptions.enableSubAnims && master.evaluation.extraTrackEnable;
     now.source = master.modes.motionFlowMode + 2 * master.modes.mixerMode;
+    now.layer = master.records.record->layerNumber;  // its keys tell where a hand or foot is held
     // Clips and mixes are told of.
     if (now.source) now.told = CountToldChanges();
     const Matrix3 place =

@@ -46,7 +46,7 @@ class MotionWatch {
 
   private:
     struct Surroundings {
-        int frameTicks = 0, extraTracks = 0, source = 0;
+        int frameTicks = 0, extraTracks = 0, source = 0, layer = 0;
         unsigned told = 0;
         std::array<float, 12> place{};
         bool operator==(const Surroundings&) const = default;

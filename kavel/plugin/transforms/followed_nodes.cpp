@@ -270,6 +270,15 @@ void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
     for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now, edited);
 }
 
+std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
+    std::vector<KavMaster*> rigs = CollectSceneRigs();
+    std::erase_if(rigs, [&master](const KavMaster* rig) {
+        return std::none_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects),
+                            [&master](INode* object) { return object && FindRigMasterAbove(object) == &master; });
+    });
+    return rigs;
+}
+
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     for (KavMaster* rig : CollectSceneRigs()) {

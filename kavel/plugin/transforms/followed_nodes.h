@@ -2,6 +2,8 @@
 // centre of mass. The rig engine cannot see the scene, so their places are brought into the rig's record.
 #pragma once
 
+#include <vector>
+
 #include "kavel/plugin/master/master.h"
 
 class INode;
@@ -49,6 +51,7 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
+std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master);  // to a node of it
 // Of every rig that follows a node of this one.
 void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,

@@ -2,34 +2,52 @@
 
 #include <utility>
 
-#include "kavel/engine/rig/rig_layers.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
+namespace {
+
+std::optional<int> shownTime;  // where it isn't the host's
+
+int GetShownTime() {
+    return shownTime.value_or(GetCOREInterface()->GetTime());
+}
+
+}  // namespace
+
+OtherEditTime::OtherEditTime(int time) : former(std::exchange(shownTime, shownTime.value_or(time))) {}
+
+OtherEditTime::~OtherEditTime() {
+    shownTime = former;
+}
 
 PresentPose::PresentPose(const KavMaster& master)
     : time(master.evaluation.evalTime), layers(*master.records.record) {}
 
+void PresentPose::Show(KavMaster& master) const {
+    layers.PoseLayersOf(*master.records.record);
+    master.evaluation.evalTime = time;
+    master.evaluation.isEdited = master.evaluation.evalValid = 1;
+}
+
+bool ShowsEditedPose(const KavMaster& master) {
+    const EvaluationState& evaluation = master.evaluation;
+    return evaluation.evalValid && (evaluation.isEdited || master.records.record->evaluatedAtTime);
+}
+
 bool ReturnToPresentPose(KavMaster& master, int t) {
     EvaluationState& evaluation = master.evaluation;
-    const int now = GetCOREInterface()->GetTime();
+    const int now = GetShownTime();
     if (t != now) {
-        if (evaluation.isEdited && evaluation.evalValid && evaluation.evalTime == now)
+        if (evaluation.evalTime == now && ShowsEditedPose(master))
             evaluation.presentPose = std::make_shared<PresentPose>(master);
         return false;
     }
     const std::shared_ptr<const PresentPose> pose = std::exchange(evaluation.presentPose, nullptr);
     if (!pose || pose->time != now) return false;
-    SkeletonRecord* layer = &GetBaseLayer(*master.records.record);
-    for (const SkeletonRecord* edited = pose->layers.base.get(); edited && layer; edited = edited->layerAbove) {
-        CopyPostureOfSameFigure(*layer, *edited, true);
-        layer = layer->layerAbove;
-    }
-    evaluation.evalTime = now;
-    evaluation.isEdited = 1;
+    pose->Show(master);
     return true;
 }
 

@@ -1,6 +1,9 @@
 // Edited poses that have no keys yet.
 #pragma once
 
+#include <memory>
+#include <optional>
+
 #include "kavel/plugin/undo/rig_snapshot.h"
 
 namespace kavel {
@@ -9,10 +12,26 @@ namespace kavel {
 // the keys couldn't bring it back. The next edit drops it.
 struct PresentPose {
     explicit PresentPose(const KavMaster& master);
+    void Show(KavMaster& master) const;
 
     int time;
     LayersCopy layers;
 };
+
+// While this lives, the host's time is that of a script's edit. The user still sees the former one.
+class OtherEditTime {
+  public:
+    explicit OtherEditTime(int shownTime);
+    ~OtherEditTime();
+    OtherEditTime(const OtherEditTime&) = delete;
+    OtherEditTime& operator=(const OtherEditTime&) = delete;
+
+  private:
+    std::optional<int> former;
+};
+
+// The rig's posture isn't what the keys say.
+bool ShowsEditedPose(const KavMaster& master);
 
 // For a rig that is asked for another time than the one that it was posed at last. True when it shows its pose of
 // the present time again, and needn't be posed.

@@ -1,30 +1,31 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/present_pose.h"
 
 namespace kavel {
 
 ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {
     const SkeletonRecord* record = master.records.record;
-    if (!record || record->figureMode || !record->evaluatedAtTime || !master.evaluation.evalValid) return;
-    time = master.evaluation.evalTime;
-    edited = std::make_unique<SkeletonRecord>(true, record->scaledDisplay != 0);
-    CopyStructureAndPosture(*edited, *record, true);
+    const EvaluationState& evaluation = master.evaluation;
+    if (!record || record->figureMode || !evaluation.evalValid) return;
+    if (ShowsEditedPose(master))
+        edited = std::make_shared<PresentPose>(master);
+    else if (evaluation.presentPose && evaluation.presentPose->time != evaluation.evalTime)
+        (evaluation.presentPose->time == time ? edited : presentPose) = evaluation.presentPose;
+    if (edited) time = edited->time;
 }
 
 ShownPose::~ShownPose() {
-    const EvaluationState& now = master.evaluation;
     const SkeletonRecord* record = master.records.record;
     if (!record || record->figureMode) return;
     // Undo tells of a change while the nodes above the rig still are where they were: no pose without need.
-    if (now.evalTime == time && (!edited || (now.evalValid && record->evaluatedAtTime))) return;
+    if (master.evaluation.evalTime == time && (!edited || ShowsEditedPose(master))) return;
     PoseRigAt(master, time);
-    if (!edited) return;
-    CopyStructureAndPosture(*master.records.record, *edited, true);
-    master.evaluation.evalValid = 1;
+    if (edited) edited->Show(master);
+    if (presentPose) master.evaluation.presentPose = presentPose;
 }
 
 void ShownPose::PoseByKeys() {

@@ -7,7 +7,7 @@
 namespace kavel {
 
 class KavMaster;
-struct SkeletonRecord;
+struct PresentPose;
 
 class ShownPose {
   public:
@@ -21,7 +21,8 @@ class ShownPose {
   private:
     KavMaster& master;
     int time;
-    std::unique_ptr<SkeletonRecord> edited;  // null: the keys say it
+    std::shared_ptr<const PresentPose> edited;  // null: the keys say it
+    std::shared_ptr<const PresentPose> presentPose;  // while a script edits at another time
 };
 
 }  // namespace kavel

@@ -218,8 +218,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     if (IsDrivenByMotionFlow(rig) && request.command != Request::SCALE &&
         rig.sources.moflow->GetActiveScript())
         rig.sources.moflow->PutUndo(false, true);
-    else
-        SaveUndo(rig, 0);
+    SaveUndo(rig, 0);
     if (shapesFigure) {
         record.horizontalCurrent.supportState = InAir;
         for (LimbRecord& leg : record.legs) leg.current.footstepPhase = InAir;

@@ -111,10 +111,22 @@ void SwitchMotionFlowMode(KavMaster& master, int on) {
 }  // namespace
 
 LayersCopy::LayersCopy(const SkeletonRecord& record)
-    : base(std::make_unique<SkeletonRecord>()), current(&CopyAllLayers(*base, record)) {}
+    : base(std::make_unique<SkeletonRecord>()), current(&CopyAllLayers(*base, record)) {
+    const SkeletonRecord* layer = &GetBaseLayer(record);
+    for (SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove)
+        copy->comScaleMatrix = layer->comScaleMatrix;
+}
 
 LayersCopy::~LayersCopy() {
     DeleteOtherLayers(*base);
+}
+
+void LayersCopy::PoseLayersOf(SkeletonRecord& record) const {
+    SkeletonRecord* layer = &GetBaseLayer(record);
+    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove) {
+        CopyPostureOfSameFigure(*layer, *copy, true);
+        layer->comScaleMatrix = copy->comScaleMatrix;  // the ground that this posture stands on
+    }
 }
 
 NodeSnapshot::NodeSnapshot(KavMaster& master) : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()) {
@@ -185,16 +197,8 @@ RigSnapshot::~RigSnapshot() = default;
 
 void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     RigRecords& records = master.records;
-    const auto restore = [](SkeletonRecord* record, const std::unique_ptr<LayersCopy>& copy) {
-        if (!record || !copy) return;
-        SkeletonRecord* layer = &GetBaseLayer(*record);
-        for (const SkeletonRecord* saved = copy->base.get(); saved && layer; saved = saved->layerAbove) {
-            CopyPostureOfSameFigure(*layer, *saved, true);
-            layer = layer->layerAbove;
-        }
-    };
-    restore(OwnRecord(records), own);
-    if (ShowsOther(records)) restore(records.record, shown);
+    if (own && OwnRecord(records)) own->PoseLayersOf(*OwnRecord(records));
+    if (shown && ShowsOther(records)) shown->PoseLayersOf(*records.record);
     *master.evaluation.postMatrices = *ownDimensions;
     master.evaluation.presentPose = presentPose;
     const std::vector<int*> places = ListSwitches(master);

@@ -21,6 +21,8 @@ class LayersCopy {
     LayersCopy(const LayersCopy&) = delete;
     LayersCopy& operator=(const LayersCopy&) = delete;
 
+    void PoseLayersOf(SkeletonRecord& record) const;  // their keys stay
+
     std::unique_ptr<SkeletonRecord> base;
     SkeletonRecord* current;  // answers to the record that was copied
 };

@@ -30,6 +30,7 @@
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/editing_aids.h"
@@ -303,8 +304,22 @@ void KavMasterRest::EndHold() {
     if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
 }
 
+static bool PutRecord(KavMaster& rig, unsigned flags) {
+    if (rig.Flags() & Animatable::FLAG_RECORDED) return false;
+    auto* record = new KavMasterRest(rig, flags);
+    theHold.Put(record);
+    rig.Flags() |= Animatable::FLAG_RECORDED;
+    rig.records.savedRecord = record->SavedRecord();
+    return true;
+}
+
 void BeginScriptedStep() {
     if (!theHold.Holding() && ScriptedChange::IsRunning()) theHold.Begin();
+}
+
+void SaveUndoOfHoldingRigs(KavMaster& rig) {
+    if (!theHold.Holding()) return;
+    for (KavMaster* other : CollectRigsThatHoldOn(rig)) PutRecord(*other, 0);
 }
 
 void SaveUndo(KavMaster& rig, unsigned flags) {
@@ -317,12 +332,7 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
         return;
     }
 
-    if (!(rig.Flags() & Animatable::FLAG_RECORDED)) {
-        auto* record = new KavMasterRest(rig, flags);
-        theHold.Put(record);
-        rig.Flags() |= Animatable::FLAG_RECORDED;
-        rig.records.savedRecord = record->SavedRecord();
-    }
+    if (PutRecord(rig, flags)) SaveUndoOfHoldingRigs(rig);
     rig.evaluation.presentPose.reset();
     if (flags & UNDO_KEEP_FOR_CLONES) rig.records.savedRecordAlt = rig.records.savedRecord;
 }

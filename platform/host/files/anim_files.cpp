@@ -1,6 +1,8 @@
 #include "platform/host/files/anim_files.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -59,6 +61,21 @@ std::unique_ptr<Control> MakeController(const StoredObject& stored) {
     ILoad load(stored.data.data(), stored.data.size());
     if (control && control->Load(&load) != IO_OK) control.reset();
     return control;
+}
+
+// False for numbers that only a damaged file has.
+bool HasPossibleValues(Control& track) {
+    constexpr float MOST = 1e7f;
+    const auto isPossible = [&track](int t) {
+        std::array<float, 12> numbers{};  // as many as a matrix has
+        Interval valid = Interval::AllTime();
+        track.GetValue(t, numbers.data(), valid, METHOD_ABSOLUTE);
+        return std::all_of(numbers.begin(), numbers.end(),
+                           [](float number) { return std::abs(number) <= MOST; });
+    };
+    for (int i = 0; i < track.NumKeys(); ++i)
+        if (!isPossible(track.GetKeyTime(i))) return false;
+    return isPossible(0);
 }
 
 // Every key of a track with all that it says, or its constant.
@@ -183,6 +200,10 @@ int IAnimationFiles::Load(const char* file, const Tab<INode*>& nodes, int, int, 
     AnimationFile stored;
     TrackMap map;
     if (!stored.Read(file) || (useMap && !ReadTrackMap(mapFile, map))) return 0;
+    for (const StoredObject& object : stored.contents.objects) {
+        const std::unique_ptr<Control> control = MakeController(object);
+        if (control && !HasPossibleValues(*control)) return 0;
+    }
     Tab<NodeAndAnims*> lists = Tracks(nodes, false, false, false);
     std::multimap<std::string, const XMLAnimTreeEntry*> tracks;
     for (const NodeAndAnims* listed : lists)

@@ -8,6 +8,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/windows/controls.h"
@@ -144,6 +145,29 @@ TEST_F(StructurePages, MakeAndHangExtraChains) {
     rig.DeleteXtra(node(1));
     EXPECT_EQ(shown(), 1) << "whoever does it";
     ASSERT_TRUE(User::Press(panel, Symmetric));
+}
+
+// Whatever is done to other rigs, and in whatever order the Xtras come.
+TEST_F(StructurePages, ListTheXtrasOfTheirRigAsTheyAreSelected) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    other.EnterMode(ModeFigure, 1);
+    Open(rig);
+    ASSERT_TRUE(Press(main_page::FigureMode));
+    OpenSections(OpenPage(PageFigureStructure));
+    const HWND panel = GetXtrasPanel();
+    for (const char* name : {"Wing", "Horn", "Plume"}) {
+        ASSERT_TRUE(User::Press(panel, CreateXtra));
+        ASSERT_TRUE(HostUser::Return(panel, NameField, name));
+    }
+    other.CreateXtra(3, "Crest");
+    ProcessMessages();
+    ASSERT_TRUE(HostUser::Return(panel, NameField, "Fin"));
+    ASSERT_TRUE(Undo());
+    ASSERT_TRUE(User::Press(panel, DeleteXtras));
+    ASSERT_EQ(GetXtraCount(*rig.records.record), 2);
+    EXPECT_STREQ(GetXtra(*rig.records.record, 0)->name, "Horn");
+    EXPECT_STREQ(GetXtra(*rig.records.record, 1)->name, "Wing");
+    EXPECT_EQ(GetXtraCount(*other.records.record), 1);
 }
 
 TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {

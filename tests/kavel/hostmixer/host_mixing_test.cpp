@@ -3,6 +3,7 @@
 
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/clip_replacement.h"
+#include "platform/host/controllers/list_controller.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
 namespace {
@@ -145,6 +146,20 @@ TEST_F(HostMixing, GivesBackWhatItTook) {
     ExpectFrames(mixed, "mixed again");
 }
 
+// Another plug-in mixes an object's place alone: its own rotation stays, whatever the file has for it.
+TEST_F(HostMixing, LeavesTracksThatAreNotMixed) {
+    const std::string move = SaveClip("host_place.tva", start, end);
+    Control* const rotation = box->Controller()->RotationPart();
+    auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    Tab<NodeAndAnims*> lists = files->Tracks(Nodes({box}), false, false, false);
+    std::erase_if(lists[0]->tracks, [](const XMLAnimTreeEntry& track) { return track.GetType() != TRACK_POSITION; });
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(lists, "Place"));
+    files->FreeTracks(lists);
+    ASSERT_TRUE(TheMixer().trackgroups[0]->tracks[0]->AppendTavoClip(move.c_str(), nullptr, 0));
+    EXPECT_LT(Length(Get(kEnd).box - end.box), 0.01f);
+    EXPECT_EQ(box->Controller()->RotationPart(), rotation);
+}
+
 TEST_F(HostMixing, GoesWithTheScene) {
     const std::string move = SaveClip("host_scene.tva", start, end),
                       rest = SaveClip("host_scene2.tva", other, end);
@@ -171,6 +186,11 @@ TEST_F(HostMixing, GoesWithTheScene) {
     ASSERT_TRUE(core->MergeScene(path.c_str(), Interface::MERGE_SKIP));
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);
     ExpectFrames(mixed, "merged again");
+    // A track that is put into a list has another name, under which no file knows it.
+    Control *const transform = box->Controller(), *const list = CreatePositionList();
+    ASSERT_TRUE(list->AssignController(transform->PositionPart(), list->NumSubs() - 1));
+    ASSERT_TRUE(transform->AssignController(list, 0));
+    ExpectFrames(mixed, "in a list");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     EXPECT_EQ(TheTavoMixerManager.NumTavoMixers(), 2);

@@ -157,6 +157,13 @@ TEST_F(TrackKeyDialog, ClosesWhenOnlyDialogsStillReferToTheTrack) {
     node->Delete(0, false);
     User::Key(VK_SHIFT, false);
     EXPECT_FALSE(User::Find(key_dialog::Dialog));
+
+    KavMaster& other = MakeMovingRig();
+    ASSERT_TRUE(Open(Track(other, part::LeftArm, 0)));
+    core->Select(other.GetNode(part::Horizontal, 0));
+    HostUser::PressDelete();
+    ProcessMessages();
+    EXPECT_FALSE(User::Find(limb_key_dialog::Dialog)) << "undo keeps the rig, but nobody sees it";
 }
 
 }  // namespace

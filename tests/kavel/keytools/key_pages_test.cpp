@@ -56,6 +56,21 @@ TEST_F(KeyPages, GoFromKeyToKeyAndSetAndDeleteThem) {
     EXPECT_EQ(CountKeys(rig, part::Spine), 3);
 }
 
+TEST_F(KeyPages, EditTheKeyThatSeveralLinksShare) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    const HWND page = OpenPage(PageKeyInfo), values = Section(0, key_params_section::Dialog);
+    HostUser::Click(rig.GetNode(part::Spine, 1), true);
+    ASSERT_TRUE(HostUser::TypeValue(values, key_params_section::TensionSpinner, "40"));
+    EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[0].tcb.tension, 40);
+    core->SetTime(SECOND);
+    ASSERT_TRUE(HostUser::TypeValue(page, key_info_page::TimeSpinner, "20"));
+    EXPECT_EQ(GetPartKeyTrack(*rig.records.record, part::Spine)->keys[1].time, 20 * 160);
+    rig.SetSeparateTracks(part::Spine, 1);
+    ProcessMessages();
+    EXPECT_FALSE(HostUser::TypeValue(values, key_params_section::TensionSpinner, "30")) << "each has its own";
+}
+
 TEST_F(KeyPages, GoToTheKeysOfTheTracksOfTheCentreOfMass) {
     KavMaster& rig = MakeWalkingRig();
     Open(rig);
@@ -140,6 +155,7 @@ TEST_F(KeyPages, DefaultsOfAKindAreKeptWithOK) {
     for (const int button : {IDCANCEL, IDOK}) {
         User::InDialog(ik_key_dialog::Dialog, [button](HWND dialog) {
             HostUser::TypeValue(dialog, key_params_section::TensionSpinner, "40");
+            HostUser::Spin(dialog, key_params_section::TensionSpinner, {5}, false);
             User::Press(dialog, button);
         });
         ASSERT_TRUE(HostUser::RightClick(page, SlidingKey));

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
@@ -323,6 +324,35 @@ TEST_F(Recordings, BendLongerLegsForward) {
             const Point3 hip = Place(rig, leg, 0, frame), knee = Place(rig, leg, 1, frame);
             const Point3 middle = (hip + Place(rig, leg, 2, frame)) / 2;
             EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
+        }
+    }
+}
+
+// Footsteps of the rig that are to stay, wherever the person was recorded.
+TEST_F(Recordings, GoAlongKeptFootsteps) {
+    Record(RecordedPerson());
+    MocapImport& import = GetMocapImport();
+    import.fsExtractionMode = 1;
+    KavMaster& rig = MakeRig({.height = 80});
+    ASSERT_TRUE(Load(rig));
+    FootprintTrack& steps = rig.records.record->footsteps;
+    for (Point& place : steps.positions) place = {place.x + 100, place.y, place.z - 50, 1};
+    RebuildFootstepMatrices(steps);
+    const std::vector<Point> places = steps.positions;
+    import.fsExtractionMode = 2;
+    for (const bool reduces : {false, true}) {
+        SCOPED_TRACE(reduces);
+        import.reduceKeys = reduces;
+        ASSERT_TRUE(Load(rig));
+        ASSERT_EQ(steps.count, int(places.size()));
+        for (int step = 0; step < steps.count; ++step) {
+            SCOPED_TRACE(step);
+            const Point& place = steps.positions[step];
+            EXPECT_LT(std::hypot(place.x - places[step].x, place.z - places[step].z), 0.01f);
+            const int leg = steps.sides[step] ? part::LeftLeg : part::RightLeg;
+            const int middle = (steps.EntryOf(step).start + steps.EntryOf(step).End()) / 2;
+            const Point3 ankle = rig.GetNode(leg, 2)->WorldMatrix(middle).Translation();
+            EXPECT_LT(std::hypot(place.x - ankle.x, -place.z - ankle.y), RecordedPerson::FOOT);
         }
     }
 }

@@ -90,6 +90,8 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         EXPECT_EQ(FramesOf(second), c.second);
     }
     EXPECT_FALSE(ReadAnalysisFile(path + "/none", tracks));
+    Write("HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n");
+    EXPECT_FALSE(ReadAnalysisFile(path, tracks));
 }
 
 }  // namespace

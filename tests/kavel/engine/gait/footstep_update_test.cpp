@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -161,6 +162,21 @@ TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     EXPECT_NEAR(body, formerBody, 0.5f);
 }
 
+std::vector<Point> AnklesOf(SkeletonRecord& rig) {
+    std::vector<Point> places;
+    for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
+        EvaluatePosture(rig, time, 1);
+        for (const LimbRecord& leg : rig.legs) places.emplace_back() = Vec(leg.hand.worldMatrix.origin);
+    }
+    return places;
+}
+
+void ExpectAnkles(const std::vector<Point>& ankles, const std::vector<Point>& wanted, float tolerance) {
+    ASSERT_EQ(ankles.size(), wanted.size());
+    for (size_t i = 0; i < ankles.size(); ++i)
+        EXPECT_LT(Distance(ankles[i], wanted[i]), tolerance) << "at frame " << i / 2;
+}
+
 // A foot high in the air only follows in part. The next update must not take it further.
 TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     SkeletonRecord rig(true, false);
@@ -169,16 +185,46 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     const int last = rig.footsteps.count - 1;
     for (int i = 4; i <= last; ++i) rig.footsteps.positions[i].z += 20.0f * float(i - 3);
     RebuildFootstepMatrices(rig.footsteps);
-    std::vector<Point> feet[2];
-    for (std::vector<Point>& places : feet) {
-        UpdateFootstepMotion(rig, 0, last);
-        for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
-            EvaluatePosture(rig, time, 1);
-            for (const LimbRecord& leg : rig.legs) places.emplace_back() = Vec(leg.hand.worldMatrix.origin);
-        }
+    UpdateFootstepMotion(rig, 0, last);
+    const std::vector<Point> moved = AnklesOf(rig);
+    UpdateFootstepMotion(rig, 0, last);
+    ExpectAnkles(AnklesOf(rig), moved, kClose);
+}
+
+TEST(RunOnMovedFootsteps, IsAsBeforeOnceTheyAreBack) {
+    constexpr int kMoved = 4;
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Running, 6);
+    GenerateFootstepAnimation(rig);
+    const std::vector<Point> before = AnklesOf(rig);
+    for (float shift : {60.0f, -60.0f}) {
+        rig.footsteps.positions[kMoved].z += shift;
+        RebuildFootstepMatrices(rig.footsteps);
+        UpdateFootstepMotion(rig, kMoved, kMoved);
     }
-    for (size_t i = 0; i < feet[0].size(); ++i)
-        EXPECT_LT(Distance(feet[1][i], feet[0][i]), kClose) << "at frame " << i / 2;
+    ExpectAnkles(AnklesOf(rig), before, 10 * kClose);
+}
+
+// A recording may end while a foot swings. It goes where the body goes, whatever its last footstep does.
+TEST(SwingBehindTheLastFootstep, GoesWithTheBody) {
+    SkeletonRecord rig(true, false);
+    SetFootsteps(rig, Walking, 6);
+    const int last = rig.footsteps.count - 1, side = 1 - int(rig.footsteps.sides[last]);
+    rig.footsteps.sideLists[side].back().duration -= 12 * KavGetTicksPerFrame();
+    GenerateFootstepAnimation(rig);
+    const int end = rig.footsteps.GetEndTime();
+    ASSERT_EQ(rig.footsteps.GetPhaseAt(side, end), InAir);
+    const auto ankleFromBody = [&] {
+        EvaluatePosture(rig, end, 1);
+        RunForwardKinematics(rig, true);
+        return InverseRigid(rig.comMatrix) * rig.legs[side].hand.worldMatrix.origin;
+    };
+    const Vec before = ankleFromBody();
+    rig.footsteps.positions[last].z += 30;
+    rig.footsteps.headings[last] += 0.5f;
+    RebuildFootstepMatrices(rig.footsteps);
+    UpdateFootstepMotion(rig, last, last);
+    EXPECT_LT(Distance(ankleFromBody(), before), 10 * kClose);
 }
 
 TEST_F(FootstepUpdate, LockedKeysStay) {

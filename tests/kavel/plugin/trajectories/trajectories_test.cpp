@@ -144,6 +144,22 @@ TEST_F(Trajectories, FollowEveryEditUndoAndRedo) {
     }
 }
 
+// Its keys tell where a foot is held.
+TEST_F(Trajectories, AreThoseOfTheCurrentLayer) {
+    KavMaster& rig = MakeWalkingRig(2);
+    rig.CreateLayer(1, "Over");
+    const auto held = [&rig] {
+        UpdateTrajectories(rig);
+        return GetTrajectory(rig, part::LeftLeg, 2, false)->held;
+    };
+    for (int layer : {1, 0, 1}) {
+        rig.SetCurrentLayer(layer);
+        const std::vector<char> shown = held();
+        GetTrajectoryStore().Clear();
+        EXPECT_EQ(shown, held()) << "on layer " << layer;
+    }
+}
+
 // A click on the mark of a key finds it, also after another rig's paths were computed.
 TEST_F(Trajectories, ShowTheirKeys) {
     KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();

@@ -72,6 +72,12 @@ TEST_F(AnimationFiles, ThatAreBrokenChangeNothing) {
         std::ofstream(path, std::ios::binary) << bytes.substr(0, length);
         EXPECT_EQ(files.Load(path.c_str(), Nodes({box}), 0, 0, false, nullptr), 0) << length;
     }
+    Move(ball, Point3(0, 0, 0), Point3(1e38f, 0, 0));
+    ASSERT_TRUE(files.Save(path.c_str(), Nodes({box, ball})));
+    box->SetWorldMatrix(0, TranslationMatrix(Point3(9, 9, 9)));
+    Move(ball, Point3(0, 0, 0), Point3(1, 0, 0));
+    EXPECT_EQ(files.Load(path.c_str(), Nodes({box, ball}), 0, 0, false, nullptr), 0);
+    EXPECT_EQ(At(ball, kEnd), Point3(1, 0, 0));
     EXPECT_FALSE(core->OpenScene(path.c_str())) << "an animation is no scene";
     EXPECT_EQ(At(box, 0), Point3(9, 9, 9));
 }
