@@ -150,14 +150,13 @@ bool HostTransitionEditor::OnCommand(const EditorPlace& at, int control, int not
 LRESULT HostTransitionEditor::OnOther(unsigned message, WPARAM wParam, LPARAM lParam) {
     constexpr COLORREF kRed = 0x0000FF;
     if (message == WM_CTLCOLORSTATIC) SetTextColor(reinterpret_cast<HDC>(wParam), kRed);
-    if (message != WM_NOTIFY || reinterpret_cast<NMHDR*>(lParam)->code != TTN_NEEDTEXT) return 0;
+    if (!TransitionDialog::OnOther(message, wParam, lParam)) return 0;
     static char text[80];
     auto& request = *reinterpret_cast<TOOLTIPTEXT*>(lParam);
     constexpr struct {
         std::uintptr_t control;
         int text;
-    } kTooltips[] = {{transition_editor::Start, text::WhenItBegins},
-                     {ChooseFocus, text::ChooseFocus},
+    } kTooltips[] = {{ChooseFocus, text::ChooseFocus},
                      {FocusForAll, text::SameFocusForAll}};
     for (const auto& tooltip : kTooltips)
         if (tooltip.control == request.hdr.idFrom)

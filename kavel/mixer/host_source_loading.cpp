@@ -64,6 +64,34 @@ class LentProxies {
     const HostWalk quiet;
 };
 
+// The host puts a file's tracks into all that the objects have. Those that aren't mixed keep their own.
+class UnmixedTracks {
+  public:
+    UnmixedTracks(const MasterTavoClip& master, const std::vector<INode*>& nodes) {
+        ListedTracks(nodes).ForEach([&](int, const XMLAnimTreeEntry& track) {
+            const bool isMixed = std::find(master.slaves.begin(), master.slaves.end(), track.GetAnim()) != master.slaves.end();
+            auto* const control = static_cast<Control*>(track.GetAnim()->GetInterface(INTERFACE_CONTROL));
+            if (!isMixed && control) tracks.push_back({track.GetClient(), track.GetSubNumber(), control});
+        });
+    }
+    ~UnmixedTracks() {
+        for (const Track& track : tracks)
+            if (track.holder->SubAnim(track.subNum) != track.control)
+                track.holder->AssignController(track.control, track.subNum);
+    }
+    UnmixedTracks(const UnmixedTracks&) = delete;
+    UnmixedTracks& operator=(const UnmixedTracks&) = delete;
+
+  private:
+    struct Track {
+        Animatable* holder;
+        int subNum;
+        Control* control;
+    };
+    const PluginCall keepsReplaced;
+    std::vector<Track> tracks;
+};
+
 }  // namespace
 
 // ---- Sources
@@ -189,6 +217,7 @@ bool Reservoir::LoadTavoAnimationIntoSource(TavoRsvrFileGroup& group, BaseRsvrCl
     const WaitCursor cursor;
     const TemporaryFile formerNames("tracks.map");
     const bool isRenamed = WriteMapOfFormerNames(*master, mapPath, formerNames.Path());
+    const UnmixedTracks kept(*master, {nodes.begin(), nodes.end()});
     const LentProxies proxies(*master, *files);
     bool isRead = files->Load(path.c_str(), nodes, 0, 0, bool(source.mapFile), mapPath.c_str()) == 1;
     if (isRenamed && files->Load(path.c_str(), nodes, 0, 0, true, formerNames.Path().c_str()) == 1) isRead = true;

@@ -22,9 +22,15 @@
 #include "platform/windows/dialog.h"
 
 namespace kavel {
-namespace {
 
-}  // namespace
+LRESULT TransitionDialog::OnOther(unsigned message, WPARAM, LPARAM lParam) {
+    if (message != WM_NOTIFY || reinterpret_cast<NMHDR*>(lParam)->code != TTN_NEEDTEXT) return 0;
+    static char text[80];
+    auto& request = *reinterpret_cast<TOOLTIPTEXT*>(lParam);
+    if (request.hdr.idFrom == transition_editor::Start)
+        request.lpszText = GetStringBuf(text::WhenItBegins, text, sizeof text);
+    return 1;
+}
 
 EditorPlace TransitionDialog::Shown() const {
     EditorPlace place;

@@ -56,7 +56,7 @@ class TransitionDialog {
     virtual void Change(const EditorPlace& at, int control, double value);
     virtual void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted);
     virtual bool OnCommand(const EditorPlace& at, int control, int notification);
-    virtual LRESULT OnOther(unsigned, WPARAM, LPARAM) { return 0; }
+    virtual LRESULT OnOther(unsigned message, WPARAM wParam, LPARAM lParam);  // the tooltip of the start
 
     // One undo step of the whole mix.
     void BeginEdit(const EditorPlace& at);

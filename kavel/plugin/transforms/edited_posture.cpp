@@ -118,7 +118,7 @@ bool IsMirroredEdit(KavMaster& master, int part) {
 
 bool MayKeyEdit(KavMaster& master, int part, int t) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
-    return Animating() && !movesRig && !master.records.record->figureMode &&
+    return Animating() && !movesRig && !master.records.record->figureMode && !master.modes.mixerMode &&
            MayKeyAtTimeWithFootsteps(master, t, false) && MayKeyLimbOnLayer(master, part, false);
 }
 

@@ -181,6 +181,7 @@ void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
 // ---- Turning.
 
 void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
+    if (setKey && IsMovedByMixer(*this)) return;
     SetNodeWorldRotation(*this, rotation, t, node, setKey, true);
 }
 
@@ -249,6 +250,7 @@ void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, b
 // ---- Moving.
 
 void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
+    if (setKey && IsMovedByMixer(*this)) return;
     SetNodePosition(*this, position, t, node, setKey, true);
 }
 

@@ -77,6 +77,21 @@ class CopyPasteEditing : public RigTest {
     HWND page = nullptr;
 };
 
+TEST_F(CopyPasteEditing, OnlyCancelTakesOptionsBack) {
+    for (const bool cancels : {true, false}) {
+        const int before = copyPasteOptions.keepCollectionsOnOpen;
+        User::InDialog(copy_options::Dialog, [cancels](HWND dialog) {
+            User::Press(dialog, copy_options::KeepOnOpen);
+            if (cancels)
+                User::Press(dialog, IDCANCEL);
+            else
+                User::Close(dialog);
+        });
+        Press(copy_page::Options);
+        EXPECT_EQ(copyPasteOptions.keepCollectionsOnOpen == before, cancels);
+    }
+}
+
 TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     ASSERT_TRUE(page);
     EXPECT_FALSE(IsEnabled(copy_page::CopyToolbar, copy_page::Copy)) << "there is no collection";

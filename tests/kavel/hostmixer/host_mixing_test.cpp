@@ -146,6 +146,20 @@ TEST_F(HostMixing, GivesBackWhatItTook) {
     ExpectFrames(mixed, "mixed again");
 }
 
+// Another plug-in mixes an object's place alone: its own rotation stays, whatever the file has for it.
+TEST_F(HostMixing, LeavesTracksThatAreNotMixed) {
+    const std::string move = SaveClip("host_place.tva", start, end);
+    Control* const rotation = box->Controller()->RotationPart();
+    auto* const files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
+    Tab<NodeAndAnims*> lists = files->Tracks(Nodes({box}), false, false, false);
+    std::erase_if(lists[0]->tracks, [](const XMLAnimTreeEntry& track) { return track.GetType() != TRACK_POSITION; });
+    ASSERT_TRUE(TheTavoMixerManager.AddTavoMixer(lists, "Place"));
+    files->FreeTracks(lists);
+    ASSERT_TRUE(TheMixer().trackgroups[0]->tracks[0]->AppendTavoClip(move.c_str(), nullptr, 0));
+    EXPECT_LT(Length(Get(kEnd).box - end.box), 0.01f);
+    EXPECT_EQ(box->Controller()->RotationPart(), rotation);
+}
+
 TEST_F(HostMixing, GoesWithTheScene) {
     const std::string move = SaveClip("host_scene.tva", start, end),
                       rest = SaveClip("host_scene2.tva", other, end);

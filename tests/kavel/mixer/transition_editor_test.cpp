@@ -138,6 +138,7 @@ TEST_F(TransitionEditors, EachControlIsOneUndoStep) {
         theHold.Undo();
     }
     const std::vector<double> before = State();
+    EXPECT_EQ(User::Tooltip(dialog, transition_editor::Start), "When it begins");
     EXPECT_TRUE(HostUser::Spin(dialog, transition_editor::StartInFromSpinner, {-3 * kFrame}, false));
     EXPECT_EQ(State(), before) << "a cancelled drag";
     LeavePicture(dialog, "mixer_transition");

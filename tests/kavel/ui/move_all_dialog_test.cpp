@@ -8,6 +8,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/script/parser.h"
 #include "tests/fixtures/panel_test.h"
 
 namespace kavel {
@@ -83,6 +84,31 @@ TEST_F(MoveAllDialog, GoesWithItsRigLikeThePivots) {
         if (how == std::string("the program ends")) return;
         EXPECT_FALSE(IsMoveAllDialogOpen() || PivotFloater::IsOpen());
     }
+}
+
+TEST_F(MoveAllDialog, PutsThePlacementIntoAMixdown) {
+    const std::string file = testing::TempDir() + "steps.kav";
+    MakeWalkingRig().SaveKavFile(file.c_str(), true, true, nullptr, nullptr);
+    KavMaster& rig = MakeRig();
+    Open(rig);
+    run_script(("com = (findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) +
+                "\").controller; appendTrackgroup com.mixer; "
+                "appendClip (getTrack (getTrackgroup com.mixer 1) 1) \"" + file + "\" true 0f; "
+                "com.mixerMode = true").c_str());
+    rig.EnterMode(ModeMoveAll, 1);
+    const HWND window = User::Find(move_all_dialog::Dialog);
+    EXPECT_FALSE(User::Press(window, CollapseButton)) << "a mix has no keys for it";
+    run_script("mixdown com.mixer true false 0 false 160.0; com.mixer.mixType = #mixdown");
+    ProcessMessages();
+    ASSERT_TRUE(HostUser::TypeValue(window, XSpinner, "30"));
+    const auto place = [&] { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(4800).Translation(); };
+    const Point3 there = place();
+    ASSERT_TRUE(User::Press(window, CollapseButton));
+    EXPECT_LT(Length(place() - there), 0.01f);
+    EXPECT_NEAR(ReadSpinner(window, XSpinner), 0, 1e-4);
+    ASSERT_TRUE(Undo());
+    EXPECT_LT(Length(place() - there), 0.01f);
+    EXPECT_NEAR(ReadSpinner(window, XSpinner), 30, 1e-3);
 }
 
 }  // namespace

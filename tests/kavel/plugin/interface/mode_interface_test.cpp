@@ -1,4 +1,5 @@
 // Modes are named by bits. Some belong to one rig, some to all.
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -47,6 +48,19 @@ TEST_F(Modes, HoldARigInPlaceOnAllItsLayers) {
     EXPECT_TRUE(base->inPlace && base->inPlaceKind == 0);
     rig.ExitMode(ModeInPlaceY, 0);
     EXPECT_FALSE(base->inPlace);
+}
+
+// Nobody would see the keys, and leaving the mode would lose them.
+TEST_F(Modes, OfTheMixerTakeNoKeys) {
+    KavMaster& rig = MakeRig();
+    rig.EnterMode(ModeMixer, 0);
+    INode* arm = rig.GetNode(part::LeftArm, 1);
+    rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), TicksPerSecond, arm, true);
+    rig.SetKavelPosition(Point3(9, 9, 90), TicksPerSecond, rig.GetNode(part::Horizontal, 0), true);
+    int first = 0, last = 0;
+    GetKeyRange(*rig.records.record, &first, &last);
+    EXPECT_EQ(last, -1);
+    rig.ExitMode(ModeMixer, 0);
 }
 
 TEST_F(Modes, MayBeEnteredWhereTheyMakeSense) {
