@@ -222,7 +222,8 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     if (!master) return;
     BeginScriptedStep();
     if (!theHold.Holding()) return;
-    SaveUndoOfHoldingRigs(*master);
+    // A flow that drives the rig takes its pose without keys along.
+    IsDrivenByMotionFlow(*master) ? SaveUndo(*master, 0) : SaveUndoOfHoldingRigs(*master);
     const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
     if (placementOnly) {
         theHold.Put(new PlacementRest(*this));

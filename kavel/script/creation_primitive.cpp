@@ -14,6 +14,7 @@
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
+#include "platform/host/script/held_redraw.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
@@ -80,6 +81,7 @@ class CreationStep {
     bool isDone = false;
 
   private:
+    RedrawAfterScript redraw;  // figure mode comes and goes
 };
 
 // The order of the tests decides which of several mistakes is told. All come before there is a rig.

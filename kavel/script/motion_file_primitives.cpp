@@ -17,6 +17,7 @@
 #include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
+#include "platform/host/script/held_redraw.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
@@ -179,6 +180,7 @@ Value* Load(const char* primitive, Value** args, int count, bool isBaseLayer) {
     rig.RefuseWhenLocked();
     const LoadOptions options = ReadLoadOptions(args, count);
     const char* fileName = args[1]->as_file_name();
+    const RedrawAfterScript redraw;
     bool isLoaded;
     if (isBaseLayer) {
         const int retargetType = options.retargetLimbSizes ? 3 : options.retargetHeight ? 2 : 1;

@@ -1,6 +1,7 @@
 #include "kavel/workbench/workbench_rigs.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "kavel/curves/rig_sample_cache.h"
@@ -120,6 +121,18 @@ void CollectWorkbenchNodes() {
         known.areNodesListed = false;
 }
 
+// Whether the table has a rig's nodes as they are now.
+static bool AreNodesKnown(std::vector<WorkbenchRig>::const_iterator rig) {
+    const WorkbenchRigs& known = GetWorkbenchRigs();
+    const auto next = rig + 1;
+    const int end = next == known.rigs.end() ? int(known.nodes.size()) : next->firstNode;
+    const auto isSame = [](const RigTreeNode& found, const WorkbenchNode& listed) {
+        return found.node == listed.Node() && found.depth == listed.depth;
+    };
+    return std::ranges::equal(CollectRigNodesOfMaster(*rig->master),
+                              std::span(known.nodes).subspan(rig->firstNode, end - rig->firstNode), isSame);
+}
+
 void AddRigToWorkbench(KavMaster& master, bool quiet) {
     const SuspendedHold unrecorded;
     WorkbenchRigs& known = GetWorkbenchRigs();
@@ -130,8 +143,12 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
     }
-    const bool isKnown = std::any_of(known.rigs.begin(), known.rigs.end(),
-                                     [&master](const WorkbenchRig& rig) { return rig.master == &master; });
+    const auto rig = std::ranges::find(known.rigs, &master, &WorkbenchRig::master);
+    const bool isKnown = rig != known.rigs.end();
+    if (!isFirst && isKnown && known.tracks.empty() && AreNodesKnown(rig)) {  // a scene opens rig by rig
+        if (!quiet) TellWindow();
+        return;
+    }
     const size_t formerRigs = known.rigs.size();
     if (!isKnown) HoldRig(master);
     if (isFirst || known.rigs.size() == formerRigs) {

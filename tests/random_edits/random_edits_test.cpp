@@ -307,6 +307,15 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
+    for (KavMaster* rig : CollectSceneRigs()) {
+        const auto isBall = [](INode* node) { return node && !IsRigNode(node) && !node->IsRoot(); };
+        const INode* centre = rig->GetNode(part::Horizontal, 0);
+        const bool followsBall = std::any_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects), isBall) ||
+                                 (centre && isBall(centre->Parent()));
+        if (line.rfind("shared ", 0) == 0 || (line.find("wing") != std::string::npos && !rig->nodes.xtras.empty()) ||
+            (line.find("Ball") != std::string::npos && followsBall))
+            names.insert(rig->GetRootName());
+    }
     edited = names;
     for (int round = 0; round < 3; ++round)
         for (KavMaster* rig : CollectSceneRigs()) {

@@ -20,10 +20,41 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
+constexpr int kLoweringFrames = 6;  // in which a body comes down, and rises again
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
     return record.legs[0].hand.size[1] + record.legs[0].totalLength;
+}
+
+// How far a key's body comes down to where its legs reach, and what its height is measured from.
+struct Lowering {
+    int key;
+    float depth;
+    float ground;
+    float supported;
+};
+
+// Where each frame has a key, the body would drop in the one in which a foot lifts off, and jump up behind it.
+void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings) {
+    const float reach = float(kLoweringFrames * KavGetTicksPerFrame());
+    const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
+    for (size_t i = 0; i < lowerings.size(); ++i) {
+        const Lowering& own = lowerings[i];
+        float depth = own.depth;
+        const auto take = [&](const Lowering& other) {
+            const float share = 1 - float(std::abs(time(other) - time(own))) / reach;
+            depth = std::max(depth, other.depth * share);
+            return share > 0;
+        };
+        for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
+        for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
+        if (depth <= own.depth) continue;
+        VerticalKeyRecord& key = list.records.Edit(own.key);
+        key.comHeight -= depth - own.depth;
+        key.height -= depth - own.depth;
+        key.heightFraction = (key.comHeight - own.ground) / own.supported;
+    }
 }
 
 }  // namespace
@@ -70,6 +101,7 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
+    std::vector<Lowering> lowerings;
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
@@ -88,9 +120,12 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             key.comHeight = StandingLength(record) * key.legFraction + ground;
             const bool isOnFoot =
                 record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
-            if (heightOf == HeightOf::LegLengthsWithinReach && isOnFoot)
-                key.comHeight =
-                    std::min(key.comHeight, supported * std::max(key.heightFraction, 1.0f) + ground);
+            if (heightOf == HeightOf::LegLengthsWithinReach) {
+                const float wanted = key.comHeight;
+                if (isOnFoot)
+                    key.comHeight = std::min(wanted, supported * std::max(key.heightFraction, 1.0f) + ground);
+                lowerings.push_back({int(k), wanted - key.comHeight, ground, supported});
+            }
             key.heightFraction = (key.comHeight - ground) / supported;
         } else {
             key.comHeight = supported * key.heightFraction + ground;
@@ -98,6 +133,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         }
         key.height = record.comOffset.y + key.comHeight;
     }
+    SpreadLowerings(list, lowerings);
 }
 
 void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record) {

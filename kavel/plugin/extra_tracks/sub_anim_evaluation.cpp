@@ -391,11 +391,11 @@ class SubAnimApplication {
 
 bool HasExtraTracks(KavMaster& master) {
     if (IsPlain(master)) return false;
-    const auto& controls = CollectRigPartControllers(master);
-    return master.evaluation.subAnimsScaled ||
-           std::any_of(controls.begin(), controls.end(), [](const KavSlaveControl* control) {
-               return control->subAnims && HasEntries(*control->subAnims);
-           });
+    if (master.evaluation.subAnimsScaled) return true;
+    const std::vector<KavSlaveControl*> controls = CollectRigPartControllers(master);
+    return std::any_of(controls.begin(), controls.end(), [](KavSlaveControl* control) {
+        return control->subAnims && HasExtraEntries(*control);
+    });
 }
 
 void LookForEntriesAnew(KavSlaveControl& control) {

@@ -18,6 +18,7 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/exit_callback.h"
 #include "kavel/plugin/global_holders.h"
+#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master_descriptor.h"
 #include "kavel/plugin/master/master_notifications.h"
 #include "kavel/plugin/resource_texts.h"
@@ -93,6 +94,7 @@ MasterLife::MasterLife() = default;
 MasterLife::~MasterLife() = default;
 
 KavMaster::KavMaster(int loading) {
+    if (!loading) LivingMasters().push_back(this);
     life.scratch = loading != 0;
     sources.moflow = std::make_unique<MoFlow>(this);
     sources.mixer = std::make_unique<Mixer>(this);
@@ -117,6 +119,7 @@ KavMaster::KavMaster(int loading) {
 }
 
 KavMaster::~KavMaster() {
+    std::erase(LivingMasters(), this);
     constexpr unsigned REMOVE_PAGES = 1;
     if (GetMotionPanel().panelMaster == this) EndEditParams(GetCOREInterface(), REMOVE_PAGES, nullptr);
     DeleteLayers(GetOwnRecord(*this));

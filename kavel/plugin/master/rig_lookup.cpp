@@ -1,12 +1,15 @@
 #include "kavel/plugin/master/rig_lookup.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -58,8 +61,27 @@ bool IsRigNode(INode* node) {
     return node && GetControllerKind(node->Controller()) != OtherController;
 }
 
+std::vector<KavMaster*>& LivingMasters() {
+    static auto* masters = new std::vector<KavMaster*>;  // the last rig goes after static objects
+    return *masters;
+}
+
+// Whether the rig can only be found right below the root, or nowhere.
+static bool StandsByItself(KavMaster* master) {
+    const INode* node = master->GetNode(part::Horizontal, 0);
+    return node ? !node->Parent() || node->Parent()->IsRoot() : master->life.beingCreated;
+}
+
 std::vector<KavMaster*> CollectSceneRigs() {
     std::vector<KavMaster*> rigs;
+    // Mostly no rig hangs on anything. Then their many nodes need not be looked at.
+    if (std::ranges::all_of(LivingMasters(), StandsByItself)) {
+        INode* root = GetCOREInterface()->Root();
+        for (int i = 0; i < root->ChildCount(); ++i) {
+            if (KavMaster* master = GetComNodeMaster(root->Child(i))) rigs.push_back(master);
+        }
+        return rigs;
+    }
     for (INode* node : SceneTree::Nodes()) {
         if (KavMaster* master = GetComNodeMaster(node)) rigs.push_back(master);
     }

@@ -2,11 +2,14 @@
 // mostly nobody does, and a picture costs more than the edit that it shows. Neither runs inside another redraw.
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/scene_file.h"
 #include "platform/host/scene/references.h"
+#include "platform/host/script/held_redraw.h"
+#include "platform/host/script/script_thread.h"
 #include "platform/host/views/view_exp.h"
 
 namespace {
@@ -89,6 +92,14 @@ void Interface::ReleaseRedraw() {
     if (state.held == 0 || --state.held > 0 || !state.askedWhileHeld) return;
     state.askedWhileHeld = false;
     RedrawAll();
+}
+
+RedrawAfterScript::RedrawAfterScript() { GetCOREInterface()->HoldRedraw(); }
+
+RedrawAfterScript::~RedrawAfterScript() {
+    RedrawState& state = State();
+    if (state.held == 1 && std::exchange(state.askedWhileHeld, false)) script_thread().request_redraw();
+    GetCOREInterface()->ReleaseRedraw();
 }
 
 void Interface::AddRedrawCallback(RedrawViewsCallback* callback) {

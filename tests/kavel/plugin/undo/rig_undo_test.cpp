@@ -10,9 +10,11 @@
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
@@ -334,6 +336,14 @@ TEST_F(Undo, KeepsAPoseWhileOthersLookAway) {
         EXPECT_LT(Length(look(0) - keyed), 0.01f);
         theHold.Redo();
     }
+    {
+        const OtherEditTime script(0);
+        core->SetTime(30 * FRAME);
+        rig.SetKey(30 * FRAME, rig.GetNode(part::Spine, 0), 0, 0, 0);
+        core->SetTime(0);
+    }
+    theHold.Undo();
+    EXPECT_EQ(look(0), posed);
     core->SetTime(30 * FRAME);
     core->SetTime(0);
     EXPECT_LT(Length(look(0) - keyed), 0.01f) << "the time went on";
@@ -354,6 +364,10 @@ TEST_F(Undo, BringsBackRigsThatFollow) {
     theHold.Undo();
     ExpectSame(before, RigImage(follower));
     theHold.Redo();
+    ExpectSame(after, RigImage(follower));
+    EnterMixerMode(lead, true);  // which solves the follower's keys when the step is made
+    EXPECT_FALSE(IsSame(after, RigImage(follower)));
+    theHold.Undo();
     ExpectSame(after, RigImage(follower));
 }
 
