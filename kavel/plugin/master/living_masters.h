@@ -7,6 +7,8 @@ namespace kavel {
 
 class KavMaster;
 
-std::vector<KavMaster*>& LivingMasters();  // also those of deleted rigs that undo keeps
+void AddLivingMaster(KavMaster& master);
+void RemoveLivingMaster(KavMaster& master);
+const std::vector<KavMaster*>& LivingMasters();  // also those of deleted rigs that undo keeps
 
 }  // namespace kavel

@@ -94,7 +94,7 @@ MasterLife::MasterLife() = default;
 MasterLife::~MasterLife() = default;
 
 KavMaster::KavMaster(int loading) {
-    if (!loading) LivingMasters().push_back(this);
+    if (!loading) AddLivingMaster(*this);
     life.scratch = loading != 0;
     sources.moflow = std::make_unique<MoFlow>(this);
     sources.mixer = std::make_unique<Mixer>(this);
@@ -119,7 +119,7 @@ KavMaster::KavMaster(int loading) {
 }
 
 KavMaster::~KavMaster() {
-    std::erase(LivingMasters(), this);
+    RemoveLivingMaster(*this);
     constexpr unsigned REMOVE_PAGES = 1;
     if (GetMotionPanel().panelMaster == this) EndEditParams(GetCOREInterface(), REMOVE_PAGES, nullptr);
     DeleteLayers(GetOwnRecord(*this));

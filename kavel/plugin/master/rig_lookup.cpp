@@ -61,9 +61,25 @@ bool IsRigNode(INode* node) {
     return node && GetControllerKind(node->Controller()) != OtherController;
 }
 
-std::vector<KavMaster*>& LivingMasters() {
-    static auto* masters = new std::vector<KavMaster*>;  // the last rig goes after static objects
-    return *masters;
+// The last rig goes after static objects, so it takes the list along.
+static std::vector<KavMaster*>* livingMasters = nullptr;
+
+void AddLivingMaster(KavMaster& master) {
+    if (!livingMasters) livingMasters = new std::vector<KavMaster*>;
+    livingMasters->push_back(&master);
+}
+
+void RemoveLivingMaster(KavMaster& master) {
+    if (!livingMasters) return;
+    std::erase(*livingMasters, &master);
+    if (!livingMasters->empty()) return;
+    delete livingMasters;
+    livingMasters = nullptr;
+}
+
+const std::vector<KavMaster*>& LivingMasters() {
+    static const std::vector<KavMaster*> none;
+    return livingMasters ? *livingMasters : none;
 }
 
 // Whether the rig can only be found right below the root, or nowhere.
