@@ -149,12 +149,12 @@ class Baking {
                 keyEveryFrame = options.keyEveryFrame || time == start || time == end;
                 break;
             case BakeSource::Mix:
-                master.sources.mixer->EvaluateMix(time, false, true);
+                master.sources.mixer->EvaluateMix(time);
                 break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
                 if (isMix) {
-                    master.sources.mixer->EvaluateMix(time, false, true);
+                    master.sources.mixer->EvaluateMix(time);
                     break;
                 }
                 if (!IsDrivenByMotionFlow(master)) {
