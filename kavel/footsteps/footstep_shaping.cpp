@@ -6,8 +6,6 @@
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -16,6 +14,7 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -98,12 +97,7 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
         const WaitCursor wait;
         if (track.count > 0 && !track.HasInactiveFootsteps())
             UpdateFootstepMotion(record, 0, track.count - 1);
-        master.evaluation.evalValid = 0;
-        EvaluatePosture(record, host.GetTime(), 1);
-        if (!record.figureMode) {
-            RunForwardKinematics(record, true);
-            TellChanged(GetNodeControl(master, part::Horizontal, 0));
-        }
+        TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());
     AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);

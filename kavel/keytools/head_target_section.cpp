@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -92,13 +93,12 @@ void OnHeadBlendChanged(KavMaster& rig, int control) {
     if (CurrentKey(*rig.records.record)) {
         rig.records.record->headKeys.records.Edit(keyInfoSelection.currentKey).headBlend = blend;
     }
-    RefreshPartKeyInfo(rig, part::Head, 0);
+    RefreshKeyInfoDialogs(rig);
 }
 
 void OnHeadBlendAccepted(KavMaster& rig, int control) {
     if (control != HeadSpinner) return;
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(rig, RigChange::Motion);
     AcceptUndo(text::EditKey);
     RedrawNow();
 }
