@@ -10,7 +10,6 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/tcb_controls.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -20,6 +19,7 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -132,7 +132,6 @@ void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     ForgetPose(rig);
     KeySelectedParts(rig, true, 0, -1, -1);
     TellRigChanged(rig, RigChange::Motion);
-    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 
@@ -162,7 +161,7 @@ LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPAR
     if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
     if (!master || !IsSpinnerMessage(message)) return 0;
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
+        *master, message, wParam, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
         [=] { FinishKeyParamsEdit(*master, wParam); });
     return 0;
 }

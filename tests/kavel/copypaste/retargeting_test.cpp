@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
