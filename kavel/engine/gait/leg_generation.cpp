@@ -13,8 +13,8 @@
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -30,8 +30,8 @@ namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
-constexpr int kSwingSamples = 40;         // between two keys, at most
+constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
+constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
@@ -87,8 +87,8 @@ float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point&
     return place.y - (up.x * (point.x - place.x) + up.z * (point.z - place.z)) / up.y;
 }
 
-// How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come from a
-// stair that is as much below the other foot's. The leg is left in its posture at the time.
+// How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
+// from a stair that is as much below the other foot's. The leg is left in its posture at the time.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 1);
@@ -102,7 +102,8 @@ float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     const auto look = [&](int solePivot, int digit, bool onDigit) {
         const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
         const Point point = GetFootPivotPosition(leg, solePivot, digit, links, onDigit);
-        const float a = HeightOfFootstepAt(track, previous, point), b = HeightOfFootstepAt(track, next, point);
+        const float a = HeightOfFootstepAt(track, previous, point),
+                    b = HeightOfFootstepAt(track, next, point);
         deepest = std::max(deepest, std::min(comesFromNowhere ? 2 * a - b : a, b) - point.y);
     };
     for (int corner = 1; corner <= 6; ++corner) look(corner, 0, false);

@@ -275,7 +275,7 @@ TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
             for (LimbRecord& leg : record.legs)
                 for (int corner = 1; corner <= 6; ++corner) {
                     const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
-                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME;
+                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME << " phase " << track.GetPhaseAt(leg.limbSide, t) << " side " << leg.limbSide << " n " << track.count;
                 }
         }
     };
