@@ -24,6 +24,7 @@
 #include <random>
 #include <regex>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/random_edits/edits.h"
@@ -248,6 +249,11 @@ void Examine(const std::string& label, const Scene& before, const Scene& after, 
 
 void ExamineFiles(const Scene& scene) {
     Interface* core = GetCOREInterface();
+    const bool isAnchored = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+        return std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
+            return GetLimbRecordOfPart(*rig.second.master->records.record, limb)->holdFlag != 0;
+        });
+    });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");
         const pid_t child = fork();
@@ -259,6 +265,7 @@ void ExamineFiles(const Scene& scene) {
         std::string error;
         if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
     }
+    if (isAnchored) return;  // no file has that
     if (Wants("8 own motion") && !scene.rigs.empty()) {
         const pid_t child = fork();
         if (child == 0) {

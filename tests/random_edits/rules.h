@@ -19,6 +19,7 @@
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -72,7 +73,7 @@ inline std::string Words(KavMaster& rig) {
 
 // Modes that all rigs are shown in.
 inline std::string CommonModes() {
-    std::string text = std::to_string(modeSwitches.moveAllMode);
+    std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims);
     for (KavMaster* rig : CollectSceneRigs())
         text += std::to_string(rig->records.record ? rig->records.record->inPlace : 0);
     return text;
@@ -475,6 +476,12 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
+    if (GetMotionPanel().ShownKind() == FootstepNodes) return "";  // these are selected only while it is open
+    constexpr int FLOW_PAGE = 418, ITEMS = 1247;
+    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of a script
+        SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
+        RefreshPanel();
+    }
     const Controls before = ReadWindows();
     HostUser::ShowTask(TASK_NONE);
     HostUser::ShowTask(TASK_MOTION);
