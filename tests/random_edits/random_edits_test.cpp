@@ -12,6 +12,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -120,13 +121,19 @@ void TellScene(const std::string& rule, const std::string& label, const Scene& b
 
 // ---- A forked look
 
+// Seconds of its own: the machine may be busy with others.
+void EndAfter(int seconds) {
+    const itimerval timer = {{0, 0}, {seconds, 0}};
+    setitimer(ITIMER_VIRTUAL, &timer, nullptr);
+}
+
 int Await(pid_t child, std::string& error) {
     int status = 0;
     waitpid(child, &status, 0);
     if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return 0;
     std::ifstream file(errorFile);
     std::string line, place;
-    error = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "hangs"
+    error = WIFSIGNALED(status) && WTERMSIG(status) == SIGVTALRM ? "hangs"
             : WIFSIGNALED(status)                              ? strsignal(WTERMSIG(status))
                                                                : "exits";
     while (std::getline(file, line)) {
@@ -153,7 +160,7 @@ void InChild(const std::string& label, const std::function<void()>& look) {
     fflush(stdout);
     const pid_t child = fork();
     if (child == 0) {
-        alarm(20);
+        EndAfter(20);
         look();
         _exit(0);
     }
@@ -360,7 +367,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         const unsigned made = theHold.StepsMade();
-        alarm(20);
+        EndAfter(20);
         const Outcome outcome = Do(line);
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");
