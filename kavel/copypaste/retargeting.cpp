@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -26,6 +27,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
@@ -252,6 +254,8 @@ void Retarget(KavMaster& rig) {
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
+    std::optional<ShownPose> reference;
+    if (rig.retarget.retargetMaster) reference.emplace(*rig.retarget.retargetMaster);
     const KeptPosture shown(source);  // in figure mode it is the figure
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {

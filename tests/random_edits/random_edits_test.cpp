@@ -26,6 +26,7 @@
 #include <regex>
 
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/random_edits/edits.h"
@@ -286,6 +287,7 @@ void ExamineFiles(const Scene& scene) {
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
                 if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
+                motionLoadOptions.ZeroFootHeight = 0;  // it would put the feet on the ground
                 LoadMotionFile(master, "own.kav", false, 0, true);
                 const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
                 if (!difference.empty()) Tell("8 own motion", "end", difference);
