@@ -20,6 +20,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -75,7 +76,7 @@ inline std::string Words(KavMaster& rig) {
 inline std::string CommonModes() {
     std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(rig->records.record ? rig->records.record->inPlace : 0);
+        text += std::to_string(IsInPlaceMode(*rig));
     return text;
 }
 
