@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
@@ -218,6 +220,16 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     rig.ik.limbMoved[index] = false;
     EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
     RunForwardKinematics(*rig.records.record, true);
+}
+
+void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
+    const auto letGo = [=](SkeletonRecord& motion) {
+        for (SkeletonRecord& layer : LayersOf(motion))
+            part == part::Head ? ClearHeadTargetBlends(layer) : LetGoOfIKObject(layer, part, hasNext);
+    };
+    SkeletonRecord* const own = GetOwnRecord(rig);
+    letGo(*own);
+    if (rig.records.record != own) letGo(*rig.records.record);
 }
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
