@@ -247,6 +247,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
             held.push_back(k);
     }
     if (held.empty()) return;
+    // The rig's own motion stands elsewhere then. It is solved when it is shown again.
+    if (IsDrivenByMotionFlow(rig)) return rig.ik.ikObjectValidity[index].SetEmpty();
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
     KeptPosture posture(rig);
