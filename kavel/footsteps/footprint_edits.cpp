@@ -29,6 +29,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -72,14 +73,6 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
             ShowSpinner(dialog, paste_footsteps_dialog::FootstepSpinner, target);
             return 1;
         }
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (ISpinnerControl* spinner =
-                    GetISpinner(GetDlgItem(dialog, paste_footsteps_dialog::FootstepSpinner))) {
-                target = spinner->IntValue();
-                ReleaseISpinner(spinner);
-            }
-            return 1;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDCANCEL) target = -1;
             if (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL) EndDialog(dialog, LOWORD(wParam));
@@ -88,8 +81,15 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
             target = -1;
             EndDialog(dialog, IDCANCEL);
             return 1;
+        default: {
+            if (!IsSpinnerMessage(message)) return 0;
+            const int spinner = paste_footsteps_dialog::FootstepSpinner;
+            EditBySpinner(message, wParam,
+                          {.finish = [&] { target = ReadWholeSpinner(dialog, spinner); },
+                           .show = [&] { ShowSpinner(dialog, spinner, target); }});
+            return 1;
+        }
     }
-    return 0;
 }
 
 // Until the user names a footstep of the same foot, or gives up.

@@ -14,13 +14,11 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "platform/host/edit/hold.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -88,11 +86,14 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor) {
     ShowMovedFootsteps(master);
 }
 
-void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
-    if (!master.records.record) return;
+bool HasSelectedFootsteps(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && (record->footsteps.startSelected.AnySet() || record->footsteps.endSelected.AnySet());
+}
+
+void FinishFootstepShaping(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     const FootprintTrack& track = record.footsteps;
-    if (!track.startSelected.AnySet() && !track.endSelected.AnySet()) return;
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
@@ -106,29 +107,22 @@ void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
         }
     }
     host.Redraw(host.GetTime());
-    AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);
-}
-
-// A step that ends with ApplyFootstepEdit.
-static bool BeginShaping(KavMaster& master) {
-    SkeletonRecord* record = master.records.record;
-    if (!record || !(record->footsteps.startSelected.AnySet() || record->footsteps.endSelected.AnySet())) return false;
-    theHold.Begin();
-    SaveUndo(master, 0);
-    SaveFootstepComOffsets(*record);
-    return true;
 }
 
 void KavMaster::BendFootprints(float angle) {
-    if (!BeginShaping(*this)) return;
+    if (!HasSelectedFootsteps(*this)) return;
+    const RigEdit step(*this, text::BendFootsteps);
+    SaveFootstepComOffsets(*records.record);
     BendSelectedFootsteps(*this, angle);
-    ApplyFootstepEdit(*this, FootstepEdit::Bend);
+    FinishFootstepShaping(*this);
 }
 
 void KavMaster::ScaleFootprints(float factor) {
-    if (!BeginShaping(*this)) return;
+    if (!HasSelectedFootsteps(*this)) return;
+    const RigEdit step(*this, text::ScaleFootsteps);
+    SaveFootstepComOffsets(*records.record);
     ScaleSelectedFootsteps(*this, factor);
-    ApplyFootstepEdit(*this, FootstepEdit::Scale);
+    FinishFootstepShaping(*this);
 }
 
 }  // namespace kavel

@@ -7,13 +7,13 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -70,7 +70,6 @@ void FinishBodyKeyEdit(KavMaster& rig, int control) {
         KeySelectedParts(rig, true, 0, -1, -1);
         KeepVerticalBlendOnKey = 0;
     }
-    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 
@@ -121,7 +120,7 @@ LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM
     if (!master || !IsSpinnerMessage(message)) return 0;
     const int id = LOWORD(wParam);
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { SetBodyKeyValue(*master, id); },
+        *master, message, wParam, [=] { SetBodyKeyValue(*master, id); },
         [=] { FinishBodyKeyEdit(*master, id); });
     return 0;
 }

@@ -16,7 +16,6 @@
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -220,7 +219,6 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
 void OnIKSpinnerReleased(KavMaster& rig, int control) {
     if (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner) return;
     KeySelectedParts(rig, true, 0, -1, -1);
-    AcceptUndo(text::EditKey);
 }
 
 }  // namespace kavel

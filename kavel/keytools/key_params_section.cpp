@@ -9,7 +9,6 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/tcb_controls.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -18,6 +17,7 @@
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -130,7 +130,6 @@ void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     rig.evaluation.evalValid = 0;
     KeySelectedParts(rig, true, 0, -1, -1);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(text::EditKey);
     RedrawNow();
 }
 
@@ -160,7 +159,7 @@ LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPAR
     if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
     if (!master || !IsSpinnerMessage(message)) return 0;
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
+        *master, message, wParam, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
         [=] { FinishKeyParamsEdit(*master, wParam); });
     return 0;
 }

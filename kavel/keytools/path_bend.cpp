@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -66,7 +65,6 @@ void FinishPathBend(KavMaster& rig) {
     NotifyAllControllersChanged(rig);
     UpdateDependentIKObjectKeys(rig, 0, true);
     RedrawNow();
-    AcceptUndo(text::BendPath);
 }
 
 }  // namespace kavel

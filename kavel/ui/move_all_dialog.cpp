@@ -20,8 +20,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/move_all_collapse.h"
 #include "kavel/ui/resources.h"
-#include "platform/host/edit/hold.h"
-#include "platform/host/panels/buttons.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -44,7 +43,6 @@ constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
 struct Floater {
     HWND window = nullptr;
     FloaterPlace place;
-    bool isDragged = false;
 };
 Floater& TheFloater() {
     static Floater floater;
@@ -86,23 +84,12 @@ void Place(KavMaster& master, HWND window, int spinner) {
 }
 
 void OnSpinner(KavMaster& master, HWND window, unsigned message, WPARAM wParam) {
-    bool& isDragged = TheFloater().isDragged;
     const int spinner = LOWORD(wParam);
-    if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) {
-        theHold.Begin();
-        SaveUndo(master, 0);
-    }
-    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
-    if (message == SPINNER_CHANGED) {
-        Place(master, window, spinner);
-        if (!isDragged) AcceptUndo(text::MoveAll);
-    }
-    if (message == SPINNER_BUTTON_UP) {
-        isDragged = false;
-        HIWORD(wParam) ? AcceptUndo(spinner == TurnSpinner ? text::TurnAll : text::MoveAll)
-                       : theHold.Cancel();
-        RedrawNow();
-    }
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = [&] { Place(master, window, spinner); },
+                   .undoText = spinner == TurnSpinner ? text::TurnAll : text::MoveAll,
+                   .show = RedrawNow});
     UpdateMoveAllDialog(master);
 }
 
@@ -131,13 +118,10 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
             floater.place.Close(window);
             CloseMoveAllDialog(false);
             return 0;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
+        default:
+            if (!IsSpinnerMessage(message)) return 0;
             OnSpinner(*master, window, message, wParam);
             return 1;
-        default:
-            return 0;
     }
 }
 
@@ -154,8 +138,6 @@ void CloseMoveAllDialog(bool post) {
         SendMessage(floater.window, WM_CLOSE, 0, 0);
         return;
     }
-    if (floater.isDragged) theHold.Cancel();
-    floater.isDragged = false;
     SetWindowMaster(floater.window, 0);
     floater.window = nullptr;
 }
