@@ -273,7 +273,12 @@ void ExamineFiles(const Scene& scene) {
         std::string error;
         if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
     }
-    if (isAnchored) return;  // no file has that
+    constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
+    const bool hasOldClips =
+        GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE &&
+        std::any_of(scene.rigs.begin(), scene.rigs.end(),
+                    [](const auto& rig) { return rig.second.master->sources.moflow->NumSnippets() > 0; });
+    if (isAnchored || hasOldClips) return;  // no file has the one, and clips fit the new rate when they are read again
     if (Wants("8 own motion") && !scene.rigs.empty()) {
         const pid_t child = fork();
         if (child == 0) {

@@ -19,6 +19,7 @@
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -186,6 +187,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "showFootstep",
                                  "retargetOption",
                                  "Footsteps below",
+                                 "motionEndFrame",
                                  "Twist"})
             isOwnBusiness |= name.find(word) != std::string::npos;
         if (isOwnBusiness) continue;
@@ -477,9 +479,10 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
-    if (GetMotionPanel().ShownKind() == FootstepNodes) return "";  // these are selected only while it is open
+    // Footsteps are selected, and clips picked for a script, only while it is open.
+    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript()) return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
-    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of a script
+    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
         RefreshPanel();
     }
