@@ -23,6 +23,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
@@ -211,10 +212,7 @@ class DestinationFileDialog {
 
     std::string Path() const {
         char text[1024] = "";
-        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, File))) {
-            edit->GetText(text, sizeof text);
-            ReleaseICustEdit(edit);
-        }
+        if (const HeldControl<ICustEdit> edit{dialog, File}) edit->GetText(text, sizeof text);
         return IPathConfigMgr::Get().Normalise(text);
     }
     bool IsClipFile(const std::string& path) const { return _stricmp(path.c_str(), clipFile.c_str()) == 0; }
