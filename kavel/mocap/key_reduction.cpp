@@ -362,7 +362,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     float ErrorOfPlace(int time) {
         EvaluatePosture(target, time, 1);
         const LimbKeyRecord& wanted = Reference(time);
-        const Point end = limb.linkWorld[4] * limb.current.endPosition;
+        const Point end = limb.baseWorld * limb.current.endPosition;
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
                         AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
     }
