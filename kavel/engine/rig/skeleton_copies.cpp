@@ -44,6 +44,7 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
 
 void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.comMatrix = source.comMatrix;
+    destination.comScaleMatrix = source.comScaleMatrix;  // the ground that it stands on
     destination.comHostMatrix = source.comHostMatrix;
     destination.pelvisLocal = source.pelvisLocal;
     destination.pelvisWorld = source.pelvisWorld;
