@@ -36,7 +36,7 @@ void KeepFeetOnGround(SkeletonRecord& record) {
             if (leg.keys.records[k].footstepPhase >= InAir) continue;
             EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, 0);
             leg.current = leg.keys.records[k];
-            const Matrix toLeg = InverseRigid(leg.linkWorld[4]);
+            const Matrix toLeg = InverseRigid(leg.baseWorld);
             leg.current.endPosition = toLeg * leg.current.ikTarget;
             SolveLimbIK(leg);
             leg.keys.records.Edit(k) = leg.current;
