@@ -45,8 +45,9 @@ Value* pastePosture(Value** args, int count) {
     rig.RefuseWhenLocked();
     const bool opposite = args[2]->as_bool();
     const char* name = args[3]->as_text();
-    rig->PastePosture(kind, opposite, name);
-    return &ok;
+    if (rig->PastePosture(kind, opposite, name)) return &ok;
+    Warn(text::NothingPasted, args[3]);
+    return &false_value;
 }
 
 Value* numCopies(Value** args, int count) {

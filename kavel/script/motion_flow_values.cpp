@@ -600,12 +600,12 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
     if (quiet->class_tag != &Boolean_class) throw TypeError("loadMoFlowFile quiet:", quiet, &Boolean_class);
     const bool isLoaded = flow.LoadMoFlowFile(args[0]->as_text(), quiet == &true_value, 1, kAskUser) != 0;
     UpdateMotionFlowGraph();
-    return boolean(isLoaded);
+    return FileAnswer(isLoaded, args[0]);
 }
 
 Value* TSMoFlow::save(Value** args, int count) {
     ExpectArguments("saveMoFlowFile", 1, count);
-    return boolean(Flow().SaveMoFlowFile(args[0]->as_text()));
+    return FileAnswer(Flow().SaveMoFlowFile(args[0]->as_text()), args[0]);
 }
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
