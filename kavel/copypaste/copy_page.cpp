@@ -19,8 +19,8 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/edit/animate.h"
@@ -121,13 +121,9 @@ bool OnlyXtrasAreSelected(KavMaster& master) {
 
 template <class Action>
 void WithCopyButton(int id, Action action) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(Page(), copy_page::CopyToolbar));
+    const HeldControl<ICustToolbar> toolbar(Page(), copy_page::CopyToolbar);
     if (!toolbar) return;
-    if (ICustButton* button = toolbar->Button(id)) {
-        action(*button);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(toolbar);
+    if (const HeldControl<ICustButton> button{toolbar->Button(id)}) action(*button);
 }
 
 // ---- The lists.
@@ -326,11 +322,10 @@ void Initialise(HWND page) {
         LoadButtonImages(12, 12, 12, strip::SmallCopyTools, strip::SmallCopyToolsMask);
     static const HIMAGELIST pictureImages = LoadButtonImages(12, 12, 2, strip::Fold, strip::FoldMask);
     for (int type = copy_page::PostureType; type <= copy_page::TrackType; ++type) {
-        ICustButton* button = GetICustButton(GetDlgItem(page, type));
+        const HeldControl<ICustButton> button(page, type);
         if (!button) continue;
         button->SetKind(BUTTON_CHECK);
         button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
-        ReleaseICustButton(button);
     }
     FillPageToolbar(GetDlgItem(page, copy_page::CollectionToolbar), collectionImages, COLLECTION_TOOLBAR);
     FillPageToolbar(GetDlgItem(page, copy_page::CopyToolbar), CopyImages(), COPY_TOOLBAR);
@@ -343,10 +338,8 @@ void Initialise(HWND page) {
 void ShowType(HWND page) {
     const int type = CurrentType();
     for (int i = 0; i < CopyTypeCount; ++i) {
-        if (ICustButton* button = GetICustButton(GetDlgItem(page, copy_page::PostureType + i))) {
+        if (const HeldControl<ICustButton> button{page, copy_page::PostureType + i})
             button->SetChecked(i == type);
-            ReleaseICustButton(button);
-        }
     }
     ShowText(page, copy_page::CopyFrame, LoadResourceCStr(text::CopiedPostures + type).Data());
     for (const TypedButton& typed : TYPED_BUTTONS) {
@@ -372,15 +365,13 @@ void EnableBodyChoice(HWND page) {
 }  // namespace
 
 void CopyPage::ShowPictureButton(HWND page, bool on) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(page, copy_page::Fold));
+    const HeldControl<ICustToolbar> toolbar(page, copy_page::Fold);
     if (!toolbar) return;
-    if (ICustButton* button = toolbar->Button(copy_page::Fold)) {
+    if (const HeldControl<ICustButton> button{toolbar->Button(copy_page::Fold)}) {
         static const HIMAGELIST images = LoadButtonImages(12, 12, 2, strip::Fold, strip::FoldMask);
         button->SetImages(images, on, on, on, on, 12, 12);
         button->SetTooltip(LoadResourceCStr(on ? text::HidePictures : text::ShowPictures).Data());
-        ReleaseICustButton(button);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void CopyPage::MoveControlsBelowPicture(HWND page, int way) {

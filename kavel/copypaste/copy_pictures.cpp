@@ -7,10 +7,10 @@
 #include "kavel/files/section_io.h"
 #include "kavel/files/stream_pictures.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/picture_images.h"
 #include "kavel/ui/snapshots.h"
-#include "platform/host/panels/buttons.h"
 #include "platform/host/panels/command_panel.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
@@ -88,7 +88,7 @@ void SetupThumbnailPicture(HWND page) {
 void ShowCopyThumbnail(HWND page, const CopyInfo* copy) {
     ThumbnailPicture& picture = GetThumbnailPicture();
     const HWND control = GetDlgItem(page, copy_page::Picture);
-    ICustImage* image = GetICustImage(control);
+    const HeldControl<ICustImage> image(control);
     if (!image) return;
     bool isMade = false;
     if (copy && copy->thumbnail) {
@@ -101,7 +101,6 @@ void ShowCopyThumbnail(HWND page, const CopyInfo* copy) {
                         picture.thumbnailHeight);
     else
         image->ClearImage();
-    ReleaseICustImage(image);
 }
 
 void ApplyThumbnailLayout(HWND page) {

@@ -20,6 +20,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -117,19 +118,15 @@ void ShowLayerDisplay(KavMaster& master) {
     RedrawNow();
 }
 
-void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
-    static bool isDragged = false;
-    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
-    if (message == SPINNER_CHANGED) {
-        int& count =
-            spinner == layers_page::VisibleAfter ? layerDisplay.visibleAfter : layerDisplay.visibleBefore;
-        count = int(ReadSpinner(page, spinner));
-        if (!isDragged) ShowLayerDisplay(master);
-    }
-    if (message == SPINNER_BUTTON_UP) {
-        isDragged = false;
-        if (isAccepted) ShowLayerDisplay(master);
-    }
+void OnSpinner(KavMaster& master, HWND page, unsigned message, WPARAM wParam) {
+    const int spinner = LOWORD(wParam);
+    int& count =
+        spinner == layers_page::VisibleAfter ? layerDisplay.visibleAfter : layerDisplay.visibleBefore;
+    const auto take = [&] {
+        count = ReadWholeSpinner(page, spinner);
+        ShowLayerDisplay(master);
+    };
+    EditBySpinner(message, wParam, {.finish = take, .show = [&] { ShowSpinner(page, spinner, count); }});
 }
 
 void TakeName(KavMaster& master, HWND page) {
@@ -303,12 +300,8 @@ LRESULT LayersRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lPa
         case EDIT_RETURN:
             if (LOWORD(wParam) == layers_page::LayerName) TakeName(*master, page);
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
-            break;
         default:
+            if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
             break;
     }
     return 0;

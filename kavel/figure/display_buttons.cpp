@@ -7,12 +7,12 @@
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/resources.h"
-#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
@@ -32,20 +32,12 @@ constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15;
 class DisplayButton {
   public:
     explicit DisplayButton(int id) {
-        HWND page = GetMotionPanel().pages[PageMain].window;
-        ICustToolbar* toolbar = page ? GetICustToolbar(GetDlgItem(page, DisplayToolbar)) : nullptr;
-        if (!toolbar) return;
-        button_ = toolbar->Button(id);
-        ReleaseICustToolbar(toolbar);
+        const HeldControl<ICustToolbar> toolbar(GetMotionPanel().pages[PageMain].window, DisplayToolbar);
+        if (toolbar) button_ = HeldControl<ICustButton>(toolbar->Button(id));
     }
-    ~DisplayButton() {
-        if (button_) ReleaseICustButton(button_);
-    }
-    DisplayButton(const DisplayButton&) = delete;
-    DisplayButton& operator=(const DisplayButton&) = delete;
 
-    explicit operator bool() const { return button_ != nullptr; }
-    ICustButton* operator->() const { return button_; }
+    explicit operator bool() const { return bool(button_); }
+    ICustButton* operator->() const { return button_.operator->(); }
 
     void Check(bool on) const {
         if (button_) button_->SetChecked(on);
@@ -60,7 +52,7 @@ class DisplayButton {
     }
 
   private:
-    ICustButton* button_ = nullptr;
+    HeldControl<ICustButton> button_;
 };
 
 // The setting follows the nodes, which the user may hide himself, unless these differ.
@@ -146,8 +138,7 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
             break;
         case Trajectories:
             displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            RefreshKeyInfoUI(master);
-            RefreshAllKeyInfo(master);
+            RefreshKeyInfoDialogs(master);
             break;
         case Preferences:
             host->ModalDialog(resourceLibrary, display_preferences::Dialog, host->MainWindow(),

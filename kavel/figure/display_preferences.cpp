@@ -7,9 +7,9 @@
 
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
+#include "kavel/figure/display_settings.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
-#include "kavel/figure/display_settings.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
@@ -17,8 +17,10 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
@@ -47,11 +49,10 @@ void ShowAll() {
 }
 
 void ShowSwatch(HWND dialog, int id, COLORREF colour, int title) {
-    auto* swatch = Take<IColourSwatch>(GetDlgItem(dialog, id));
+    const HeldControl<IColourSwatch> swatch(dialog, id);
     if (!swatch) return;
     swatch->SetTitle(LoadResourceCStr(title).Data());
     swatch->SetColour(colour);
-    Release(swatch);
 }
 
 void FillRigs(HWND dialog, int list, bool onlyPlayed) {
@@ -159,10 +160,9 @@ void TakeRange(HWND dialog, int spinner) {
 }
 
 void TakeColour(KavMaster& master, HWND dialog, int id) {
-    auto* swatch = Take<IColourSwatch>(GetDlgItem(dialog, id));
+    const HeldControl<IColourSwatch> swatch(dialog, id);
     if (!swatch) return;
     master.display.footstepColors[id == RightColour] = swatch->Colour();
-    Release(swatch);
     ShowAll();
 }
 
@@ -176,7 +176,6 @@ LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
     }
     KavMaster* master = GetWindowMaster(dialog);
     if (!master) return 0;
-    static bool isDragged = false;
     const int id = LOWORD(wParam);
     const bool isFinal = HIWORD(wParam) != 0;
     switch (message) {
@@ -194,17 +193,11 @@ LRESULT DisplayPrefsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM
         case SWATCH_CHANGED:
             if (isFinal) TakeColour(*master, dialog, id);
             return 0;
-        case SPINNER_BUTTON_DOWN:
-            isDragged = true;
-            return 0;
-        case SPINNER_CHANGED:
-            if (!isDragged) TakeRange(dialog, id);
-            return 0;
-        case SPINNER_BUTTON_UP:
-            isDragged = false;
-            if (isFinal) TakeRange(dialog, id);
-            return 0;
         default:
+            if (IsSpinnerMessage(message))
+                EditBySpinner(message, wParam,
+                              {.finish = [&] { TakeRange(dialog, id); },
+                               .show = [&] { ShowSettings(dialog, *master); }});
             return 0;
     }
 }

@@ -1,6 +1,7 @@
 #include "kavel/figure/page_controls.h"
 
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -15,23 +16,18 @@ HWND ControlOf(PageWindow page, int control) {
 
 template <class Action>
 void WithSpinner(PageWindow page, int control, Action action) {
-    auto* spinner = Take<ISpinnerControl>(ControlOf(page, control));
+    const HeldControl<ISpinnerControl> spinner(ControlOf(page, control));
     if (!spinner) return;
     action(*spinner);
-    Release(spinner);
 }
 
 }  // namespace
 
 void WithToolbarButton(PageWindow page, int toolbar, int id,
                        const std::function<void(ICustButton&)>& action) {
-    ICustToolbar* bar = GetICustToolbar(ControlOf(page, toolbar));
+    const HeldControl<ICustToolbar> bar(ControlOf(page, toolbar));
     if (!bar) return;
-    if (ICustButton* button = bar->Button(id)) {
-        action(*button);
-        ReleaseICustButton(button);
-    }
-    ReleaseICustToolbar(bar);
+    if (const HeldControl<ICustButton> button{bar->Button(id)}) action(*button);
 }
 
 void ShowCheck(PageWindow page, int control, int state) {

@@ -5,15 +5,14 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -21,6 +20,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
 #include "kavel/ui/resources.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -163,27 +163,31 @@ void OnBodyTypes(KavMaster& master, HWND page, int notification) {
         master.SetBodyType(int(SendMessage(GetDlgItem(page, BodyTypes), CB_GETCURSEL, 0, 0)));
 }
 
-int TakeValue(KavMaster& master, HWND page, int spinner) {
+int UndoTextOf(int spinner) {
+    if (spinner == HeightSpinner) return text::ChangeHeight;
+    if (spinner == AnkleSpinner) return text::ChangeAnkles;
+    for (const CountSpinner& count : COUNTS)
+        if (count.spinner == spinner) return count.undo;
+    return 0;
+}
+
+void TakeValue(KavMaster& master, HWND page, int spinner) {
     const bool hasRig = HasRigToShape(master);
     const float value = ReadSpinner(page, spinner);
     if (spinner == HeightSpinner) {
         structureParams.height = value;
         if (hasRig) master.SetHeight(value, 1);
         if (hasRig && master.life.beingCreated) InitPropRecords(*master.records.record);
-        return text::ChangeHeight;
     }
     if (spinner == AnkleSpinner) {
         structureParams.ankleAttach = value;
         if (hasRig) master.SetAnkleAttach(value);
-        return text::ChangeAnkles;
     }
     for (const CountSpinner& count : COUNTS) {
         if (count.spinner != spinner) continue;
         structureParams.*count.count = int(value);
         if (hasRig) count.apply(master, int(value));
-        return count.undo;
     }
-    return 0;
 }
 
 void LinkCountSpinners(HWND window) {
@@ -217,12 +221,8 @@ LRESULT StructureMessage(KavMaster& master, HWND window, unsigned message, WPARA
     switch (message) {
         case WM_COMMAND:
             return OnStructureCommand(master, window, wParam, lParam);
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            return OnStructureSpinner(master, window, message, wParam, lParam);
         default:
-            return 0;
+            return IsSpinnerMessage(message) && OnStructureSpinner(master, window, message, wParam, lParam);
     }
 }
 
@@ -288,21 +288,20 @@ int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
 }
 
 int OnStructureSpinner(KavMaster& rig, HWND window, unsigned message, WPARAM wParam, LPARAM) {
-    static bool isDragged = false;
     const int spinner = LOWORD(wParam);
-    const bool hasRig = HasRigToShape(rig);
-    if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
-        theHold.Begin();
-        SaveUndo(rig, 0);
+    const auto take = [&] { TakeValue(rig, window, spinner); };
+    const auto show = [&] {
+        ShowRig(rig);
+        RedrawNow();
+    };
+    SpinnerEdit edit = {.undoText = UndoTextOf(spinner), .show = show};
+    if (HasRigToShape(rig)) {
+        edit.save = [&] { SaveUndo(rig, 0); };
+        edit.change = take;
+    } else {
+        edit.finish = take;
     }
-    if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
-    const int undo = isCancelled ? 0 : TakeValue(rig, window, spinner);
-    if (isDragged) return 1;
-    if (hasRig) isCancelled ? theHold.Cancel() : AcceptUndo(undo);
-    ShowRig(rig);
-    RedrawNow();
+    EditBySpinner(message, wParam, edit);
     return 1;
 }
 

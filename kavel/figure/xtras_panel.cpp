@@ -20,13 +20,16 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
@@ -157,27 +160,27 @@ void InOneStep(KavMaster& master, int undo, Action action) {
 }
 
 int OnSpinner(KavMaster& master, HWND panel, unsigned message, WPARAM wParam) {
-    static bool isDragged = false;
     if (LOWORD(wParam) != xtras_section::LinksSpinner) return 0;
-    const bool hasRig = HasRig(master);
-    if (hasRig && (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged))) {
-        theHold.Begin();
-        SaveUndo(master, 0);
+    const auto take = [&](bool isDragged) {
+        const int links = ReadWholeSpinner(panel, xtras_section::LinksSpinner);
+        SetSelectedXtrasLinkCount(master, panel, links, isDragged);
+    };
+    SpinnerEdit edit = {.finish = [&] { take(false); }, .undoText = text::ChangeXtraLinks};
+    if (HasRig(master)) {
+        edit.save = [&] { SaveUndo(master, 0); };
+        edit.change = [&] {
+            take(true);
+            RunForwardKinematics(*master.records.record, true);
+            RedrawNow();
+        };
+        edit.show = [&] {
+            RunForwardKinematics(*master.records.record, true);
+            RefillXtraList(master);
+            UpdateXtraControls(master);
+            RedrawNow();
+        };
     }
-    if (message == SPINNER_BUTTON_DOWN) return isDragged = true;
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    const bool isCancelled = message == SPINNER_BUTTON_UP && !HIWORD(wParam);
-    if (!isCancelled)
-        SetSelectedXtrasLinkCount(master, panel, ReadWholeSpinner(panel, xtras_section::LinksSpinner),
-                                  isDragged);
-    if (!hasRig) return 1;
-    if (!isDragged) isCancelled ? theHold.Cancel() : AcceptUndo(text::ChangeXtraLinks);
-    RunForwardKinematics(*master.records.record, true);
-    if (isCancelled) {
-        RefillXtraList(master);
-        UpdateXtraControls(master);
-    }
-    RedrawNow();
+    EditBySpinner(message, wParam, edit);
     return 1;
 }
 
@@ -199,18 +202,14 @@ void InitXtrasPanel(HWND window) {
         HighlightToolbarButton(window, xtras_section::Toolbar, button,
                                GetColorManager()->Colour(COLOUR_HIGHLIGHT_3));
     ShowCheck(window, xtras_section::TurnWithParent, list.resetOrientation);
-    if (ICustEdit* name = GetICustEdit(GetDlgItem(window, xtras_section::NameField))) {
-        name->ReportReturn(true);
-        ReleaseICustEdit(name);
-    }
+    if (const HeldControl<ICustEdit> name{window, xtras_section::NameField}) name->ReportReturn(true);
     const int show = IsOnCreationPage() ? SW_HIDE : SW_SHOW;
     for (int control : {xtras_section::ParentField, xtras_section::Pick})
         ShowWindow(GetDlgItem(window, control), show);
     if (IsOnCreationPage()) return;
-    ICustToolbar* picks = GetICustToolbar(GetDlgItem(window, xtras_section::Pick));
+    const HeldControl<ICustToolbar> picks(window, xtras_section::Pick);
     picks->SetImageList(FollowImages());
     picks->AddButton(BUTTON_CHECK, xtras_section::Pick, 0, 0, 1, 1, 12, 12, 18, 17);
-    ReleaseICustToolbar(picks);
     HighlightToolbarButton(window, xtras_section::Pick, xtras_section::Pick,
                            GetColorManager()->Colour(COLOUR_HIGHLIGHT));
 }
@@ -226,9 +225,8 @@ void XtrasPanelCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
             return;
         }
         case xtras_section::NameField: {
-            ICustEdit* name = GetICustEdit(GetDlgItem(window, xtras_section::NameField));
+            const HeldControl<ICustEdit> name(window, xtras_section::NameField);
             const bool isTyped = HIWORD(wParam) == EDIT_CHANGED && name->ReturnPressed();
-            ReleaseICustEdit(name);
             if (isTyped) RenameCurrentXtra(rig, window);
             return;
         }
@@ -343,7 +341,6 @@ void CreateOppositesFromPanel(KavMaster& rig, HWND) {
     SaveUndo(rig, 0);
     for (int line : lines) AddOppositeXtra(rig, line);
     SortXtras(rig);
-    rig.evaluation.evalValid = 0;
     FillXtraListBox(rig);
     if (FollowsScene()) SelectXtraNodesInScene(rig);
 }
@@ -361,8 +358,7 @@ void DeleteSelectedXtras(KavMaster& rig, HWND) {
             SelectNone();
             list.xtras[list.current = 0].selected = true;
         }
-        rig.evaluation.evalValid = 0;
-        TellCentreOfMassChanged(rig);
+        TellRigChanged(rig, RigChange::Structure);
     } else {
         DeleteTemplateEntries(lines);
     }
@@ -482,12 +478,8 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
         case WM_COMMAND:
             XtrasPanelCommand(*master, panel, wParam, lParam);
             return 1;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            return OnSpinner(*master, panel, message, wParam);
         default:
-            return 0;
+            return IsSpinnerMessage(message) && OnSpinner(*master, panel, message, wParam);
     }
 }
 

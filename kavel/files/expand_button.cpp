@@ -3,6 +3,7 @@
 #include "kavel/files/motion_open_panel.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -21,15 +22,13 @@ HIMAGELIST Images() {
 }
 
 void ShowState(HWND panel) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_open_panel::Expand));
+    const HeldControl<ICustToolbar> toolbar(panel, motion_open_panel::Expand);
     if (!toolbar) return;
-    if (ICustButton* button = toolbar->Button(motion_open_panel::Expand)) {
+    if (const HeldControl<ICustButton> button{toolbar->Button(motion_open_panel::Expand)}) {
         const int image = isExpanded;
         button->SetImages(Images(), image, image, image, image, IMAGE_SIZE, IMAGE_SIZE);
         button->SetTooltip(LoadResourceCStr(isExpanded ? text::FewerOptions : text::MoreOptions).Data());
-        ReleaseICustButton(button);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 int BottomOf(HWND window) {
@@ -55,12 +54,11 @@ void FitDialog(HWND panel, int lowestControl) {
 }  // namespace
 
 void AddExpandButton(HWND panel) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_open_panel::Expand));
+    const HeldControl<ICustToolbar> toolbar(panel, motion_open_panel::Expand);
     if (!toolbar) return;
     toolbar->SetImageList(Images());
     toolbar->AddButton(BUTTON_PUSH, motion_open_panel::Expand, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE,
                        BUTTON_SIZE, BUTTON_SIZE);
-    ReleaseICustToolbar(toolbar);
     ShowState(panel);
 }
 

@@ -3,6 +3,7 @@
 
 #include "kavel/files/motion_file_info.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/picture_images.h"
 #include "kavel/ui/snapshots.h"
 #include "platform/host/core/scene_time.h"
@@ -36,10 +37,7 @@ void ImageListDeleter::operator()(HIMAGELIST images) const {
 }
 
 void MotionPreview::Clear() {
-    if (ICustImage* image = GetICustImage(control)) {
-        image->ClearImage();
-        ReleaseICustImage(image);
-    }
+    if (const HeldControl<ICustImage> image{control}) image->ClearImage();
     images.reset();
     control = nullptr;
     for (auto& frame : frames) frame.reset();
@@ -87,10 +85,8 @@ void MotionPreview::AttachToControl(HWND image, HWND slider) {
 
 void MotionPreview::ShowFrame(int frame) {
     if (!images || frame < 0 || frame >= ImageList_GetImageCount(images.get())) return;
-    if (ICustImage* image = GetICustImage(control)) {
+    if (const HeldControl<ICustImage> image{control})
         image->SetImage(images.get(), frame, shownWidth, shownHeight);
-        ReleaseICustImage(image);
-    }
 }
 
 }  // namespace kavel

@@ -16,6 +16,7 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -27,6 +28,7 @@ namespace kavel {
 namespace {
 
 KavMaster* rig = nullptr;
+Interval beforeDrag;
 
 HostObjectAnims& Table() {
     return *rig->sources.hostObjects;
@@ -39,12 +41,15 @@ void ShowSegment(HWND panel) {
     for (const auto& [id, value] :
          {std::pair(motion_save_panel::StartSpinner, motionSaveOptions.SegmentStart),
           {motion_save_panel::EndSpinner, motionSaveOptions.SegmentEnd}}) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(panel, id));
+        const HeldControl<ISpinnerControl> spinner(panel, id);
         if (!spinner) continue;
         spinner->SetRange(motion.Start(), motion.End());
         spinner->ShowValue(value);
-        ReleaseISpinner(spinner);
     }
+}
+
+Interval Segment() {
+    return Interval(motionSaveOptions.SegmentStart, motionSaveOptions.SegmentEnd);
 }
 
 void TakeSegment(HWND panel, const Interval& range) {
@@ -192,12 +197,11 @@ void AddPickButton(HWND panel) {
     constexpr int IMAGE_SIZE = 12;
     static const HIMAGELIST images =
         LoadButtonImages(IMAGE_SIZE, IMAGE_SIZE, 2, strip::PickNode, strip::PickNodeMask);
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(panel, motion_save_panel::PickObjects));
+    const HeldControl<ICustToolbar> toolbar(panel, motion_save_panel::PickObjects);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     toolbar->AddButton(BUTTON_CHECK, motion_save_panel::PickObjects, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, 18,
                        17);
-    ReleaseICustToolbar(toolbar);
 }
 
 void Open(HWND panel) {
@@ -206,10 +210,9 @@ void Open(HWND panel) {
     AddPickButton(panel);
     for (const auto& [id, edit] : {std::pair(motion_save_panel::StartSpinner, motion_save_panel::StartEdit),
                                    {motion_save_panel::EndSpinner, motion_save_panel::EndEdit}}) {
-        if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(panel, id))) {
+        if (const HeldControl<ISpinnerControl> spinner{panel, id}) {
             spinner->SetStep(10);
             spinner->AttachEdit(GetDlgItem(panel, edit), SPINNER_TIME);
-            ReleaseISpinner(spinner);
         }
     }
     TakeSegment(panel, Interval(options.SegmentStart, options.SegmentEnd));
@@ -313,11 +316,14 @@ LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM l
         case WM_COMMAND:
             if (Command(panel, LOWORD(wParam))) return 1;
             break;
+        case SPINNER_BUTTON_DOWN:
+            beforeDrag = Segment();
+            return 1;
         case SPINNER_CHANGED:
             FollowSpinner(panel, LOWORD(wParam));
             return 1;
         case SPINNER_BUTTON_UP:
-            TakeSegment(panel, Interval(motionSaveOptions.SegmentStart, motionSaveOptions.SegmentEnd));
+            TakeSegment(panel, HIWORD(wParam) ? Segment() : beforeDrag);
             return 1;
         case WM_CLOSE:
             DestroyWindow(panel);

@@ -8,7 +8,9 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -30,20 +32,18 @@ constexpr PageButton BUTTONS[] = {{AppendFootsteps, BUTTON_CHECK, 0, text::Appen
 // Fewest and most frames, as ticks.
 void SetTimeRange(HWND page, int id, int fewest) {
     constexpr int MOST = 10000;
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    const HeldControl<ISpinnerControl> spinner(page, id);
     if (!spinner) return;
     const int frame = KavGetTicksPerFrame();
     spinner->SetRange(fewest * frame, MOST * frame, 0);
-    ReleaseISpinner(spinner);
 }
 
 void LinkTimeSpinner(HWND page, int id, int edit) {
     constexpr float STEP = 10;
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(page, id));
+    const HeldControl<ISpinnerControl> spinner(page, id);
     if (!spinner) return;
     spinner->SetStep(STEP);
     spinner->AttachEdit(GetDlgItem(page, edit), SPINNER_TIME);
-    ReleaseISpinner(spinner);
 }
 
 void OpenPage(HWND page) {
@@ -57,6 +57,12 @@ void OpenPage(HWND page) {
     LinkTimeSpinner(page, AirSpinner, AirEdit);
     SetTimeRange(page, GroundSpinner, SHORTEST_GROUND);
     UpdateGaitControls();
+}
+
+void TakeTime(KavMaster& master, HWND page, int spinner) {
+    const int ticks = ReadWholeSpinner(page, spinner);
+    if (spinner == GroundSpinner) master.SetFSGroundDuration(ticks);
+    if (spinner == AirSpinner) master.SetFSAirDuration(ticks);
 }
 
 void Command(KavMaster& master, int id) {
@@ -98,11 +104,10 @@ LRESULT FootstepCreationRolloutProc(HWND page, unsigned message, WPARAM wParam, 
     KavMaster* master = GetMasterForMessage(PageFootstepCreation, page, message, wParam, lParam);
     if (!master) return 0;
     if (message == WM_COMMAND) Command(*master, LOWORD(wParam));
-    if (message == SPINNER_CHANGED) {
-        const int spinner = LOWORD(wParam), ticks = int(ReadSpinner(page, spinner));
-        if (spinner == GroundSpinner) master->SetFSGroundDuration(ticks);
-        if (spinner == AirSpinner) master->SetFSAirDuration(ticks);
-    }
+    if (IsSpinnerMessage(message))
+        EditBySpinner(
+            message, wParam,
+            {.finish = [&] { TakeTime(*master, page, LOWORD(wParam)); }, .show = UpdateGaitControls});
     return 0;
 }
 

@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -21,7 +20,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -29,6 +27,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -72,14 +71,6 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
             ShowSpinner(dialog, paste_footsteps_dialog::FootstepSpinner, target);
             return 1;
         }
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (ISpinnerControl* spinner =
-                    GetISpinner(GetDlgItem(dialog, paste_footsteps_dialog::FootstepSpinner))) {
-                target = spinner->IntValue();
-                ReleaseISpinner(spinner);
-            }
-            return 1;
         case WM_COMMAND:
             if (LOWORD(wParam) == IDCANCEL) target = -1;
             if (LOWORD(wParam) == IDOK || LOWORD(wParam) == IDCANCEL) EndDialog(dialog, LOWORD(wParam));
@@ -88,8 +79,15 @@ LRESULT PasteTargetProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
             target = -1;
             EndDialog(dialog, IDCANCEL);
             return 1;
+        default: {
+            if (!IsSpinnerMessage(message)) return 0;
+            const int spinner = paste_footsteps_dialog::FootstepSpinner;
+            EditBySpinner(message, wParam,
+                          {.finish = [&] { target = ReadWholeSpinner(dialog, spinner); },
+                           .show = [&] { ShowSpinner(dialog, spinner, target); }});
+            return 1;
+        }
     }
-    return 0;
 }
 
 // Until the user names a footstep of the same foot, or gives up.
@@ -167,7 +165,6 @@ void FootprintControl::FinishTrackEdit(int t) {
     if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
     MarkClipEdited(*master);
     ShowFootstepMotion(*master, t, firstChanged, lastChanged);
-    NotifyAllControllersChanged(*master);
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {

@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -37,7 +38,7 @@ HIMAGELIST EdgeImages() {
 
 void FillToolbar(HWND dialog) {
     constexpr int IMAGE_WIDTH = 16, IMAGE_HEIGHT = 15, WIDTH = 24, HEIGHT = 23, GAP = 8;
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, Toolbar));
+    const HeldControl<ICustToolbar> toolbar(dialog, Toolbar);
     if (!toolbar) return;
     toolbar->SetImageList(EdgeImages());
     for (int i = 0; i < 3; ++i) {
@@ -45,24 +46,17 @@ void FillToolbar(HWND dialog) {
         if (i > 0) toolbar->AddSeparator(GAP);
         toolbar->AddButton(BUTTON_PUSH, id, enabled, enabled, disabled, disabled, IMAGE_WIDTH, IMAGE_HEIGHT,
                            WIDTH, HEIGHT);
-        if (ICustButton* button = toolbar->Button(id)) {
+        if (const HeldControl<ICustButton> button{toolbar->Button(id)})
             button->SetTooltip(LoadResourceCStr(text::SelectStartOfFootsteps + i).Data());
-            ReleaseICustButton(button);
-        }
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void EnableToolbar(HWND dialog, bool on) {
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, Toolbar));
+    const HeldControl<ICustToolbar> toolbar(dialog, Toolbar);
     if (!toolbar) return;
     for (int id = StartEdges; id <= EndEdges; ++id) {
-        if (ICustButton* button = toolbar->Button(id)) {
-            button->Enable(on);
-            ReleaseICustButton(button);
-        }
+        if (const HeldControl<ICustButton> button{toolbar->Button(id)}) button->Enable(on);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void OpenDialog(HWND dialog, FootprintControl& control) {

@@ -17,8 +17,8 @@ void DeactivateFootsteps(KavMaster& master);  // from the first selected one to 
 // (SaveFootstepComOffsets): each change starts from there, so that a drag can go to and fro.
 void BendSelectedFootsteps(KavMaster& master, float angle);
 void ScaleSelectedFootsteps(KavMaster& master, float factor);
-enum class FootstepEdit { Bend, Scale };
-void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit);  // the rig follows; ends the caller's undo step
+void FinishFootstepShaping(KavMaster& master);  // the rig follows
+bool HasSelectedFootsteps(const KavMaster& master);
 
 // After footsteps moved, some of them or all: everything that hangs from them is solved anew, and the rig
 // shows the pose of the time.

@@ -6,21 +6,18 @@
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "platform/host/edit/hold.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {
@@ -88,47 +85,38 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor) {
     ShowMovedFootsteps(master);
 }
 
-void ApplyFootstepEdit(KavMaster& master, FootstepEdit edit) {
-    if (!master.records.record) return;
+bool HasSelectedFootsteps(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    return record && (record->footsteps.startSelected.AnySet() || record->footsteps.endSelected.AnySet());
+}
+
+void FinishFootstepShaping(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     const FootprintTrack& track = record.footsteps;
-    if (!track.startSelected.AnySet() && !track.endSelected.AnySet()) return;
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
         if (track.count > 0 && !track.HasInactiveFootsteps())
             UpdateFootstepMotion(record, 0, track.count - 1);
-        master.evaluation.evalValid = 0;
-        EvaluatePosture(record, host.GetTime(), 1);
-        if (!record.figureMode) {
-            RunForwardKinematics(record, true);
-            TellChanged(GetNodeControl(master, part::Horizontal, 0));
-        }
+        TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());
-    AcceptUndo(edit == FootstepEdit::Bend ? text::BendFootsteps : text::ScaleFootsteps);
-}
-
-// A step that ends with ApplyFootstepEdit.
-static bool BeginShaping(KavMaster& master) {
-    SkeletonRecord* record = master.records.record;
-    if (!record || !(record->footsteps.startSelected.AnySet() || record->footsteps.endSelected.AnySet())) return false;
-    theHold.Begin();
-    SaveUndo(master, 0);
-    SaveFootstepComOffsets(*record);
-    return true;
 }
 
 void KavMaster::BendFootprints(float angle) {
-    if (!BeginShaping(*this)) return;
+    if (!HasSelectedFootsteps(*this)) return;
+    const RigEdit step(*this, text::BendFootsteps);
+    SaveFootstepComOffsets(*records.record);
     BendSelectedFootsteps(*this, angle);
-    ApplyFootstepEdit(*this, FootstepEdit::Bend);
+    FinishFootstepShaping(*this);
 }
 
 void KavMaster::ScaleFootprints(float factor) {
-    if (!BeginShaping(*this)) return;
+    if (!HasSelectedFootsteps(*this)) return;
+    const RigEdit step(*this, text::ScaleFootsteps);
+    SaveFootstepComOffsets(*records.record);
     ScaleSelectedFootsteps(*this, factor);
-    ApplyFootstepEdit(*this, FootstepEdit::Scale);
+    FinishFootstepShaping(*this);
 }
 
 }  // namespace kavel

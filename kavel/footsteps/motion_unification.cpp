@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/motion_baking.h"
@@ -21,6 +22,8 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -38,43 +41,33 @@ constexpr float kRadians = 3.14159f / 180;
 struct CheckBox {
     int id;
     int UnifyMotionParams::*value;
-    UnifyMotionParams::Field UnifyMotionParams::*field;  // what the box switches on
+    int spinner, edit;  // that the box switches on; 0: none
 };
 constexpr CheckBox kCheckBoxes[] = {
-    {KeyAllParts, &UnifyMotionParams::keyAllParts, nullptr},
-    {FixTransitionLegs, &UnifyMotionParams::fixTransitionLegs, &UnifyMotionParams::span},
-    {FixKnees, &UnifyMotionParams::fixKnees, &UnifyMotionParams::knee},
+    {KeyAllParts, &UnifyMotionParams::keyAllParts, 0, 0},
+    {FixTransitionLegs, &UnifyMotionParams::fixTransitionLegs, SpanSpinner, SpanEdit},
+    {FixKnees, &UnifyMotionParams::fixKnees, KneeSpinner, KneeEdit},
 };
 
-void EnableField(UnifyMotionParams& params, const CheckBox& box) {
-    if (box.field) SetCustomControlEnabled((params.*box.field).spinner, params.*box.value);
+void EnableField(HWND dialog, const UnifyMotionParams& params, const CheckBox& box) {
+    EnableControl(dialog, box.spinner, params.*box.value != 0);
 }
 
-void ShowValue(const UnifyMotionParams& params, const UnifyMotionParams::Field& field) {
-    field.spinner->ShowValue(&field == &params.span ? params.transitionSpan
-                                                    : params.kneeLimit * kDegreesPerRadian);
-}
-
-ISpinnerControl* OpenSpinner(HWND dialog, int spinner, int edit, int kind, float step, float high) {
-    ISpinnerControl* control = GetISpinner(GetDlgItem(dialog, spinner));
-    if (!control) return nullptr;
-    control->AttachEdit(GetDlgItem(dialog, edit), kind);
-    control->SetStep(step);
-    control->SetRange(0, high);
-    return control;
+void ShowValues(HWND dialog, const UnifyMotionParams& params) {
+    ShowSpinner(dialog, SpanSpinner, params.transitionSpan);
+    ShowSpinner(dialog, KneeSpinner, params.kneeLimit * kDegreesPerRadian);
 }
 
 void Open(HWND dialog, UnifyMotionParams& params) {
     PlaceWindowNearCursor(dialog);
-    params.span = {OpenSpinner(dialog, SpanSpinner, SpanEdit, SPINNER_POSITIVE_INT, 1, 100), false};
-    params.knee = {OpenSpinner(dialog, KneeSpinner, KneeEdit, SPINNER_POSITIVE_FLOAT, 0.1f, 180), false};
-    for (const UnifyMotionParams::Field* field : {&params.span, &params.knee})
-        if (field->spinner) ShowValue(params, *field);
+    SetUpSpinner(dialog, SpanSpinner, SpanEdit, 0, 100, 1, SPINNER_POSITIVE_INT);
+    SetUpSpinner(dialog, KneeSpinner, KneeEdit, 0, 180, 0.1f, SPINNER_POSITIVE_FLOAT);
+    ShowValues(dialog, params);
     int* before = params.checksBefore;
     for (const CheckBox& box : kCheckBoxes) {
         *before++ = params.*box.value;
         CheckDlgButton(dialog, box.id, params.*box.value != 0);
-        EnableField(params, box);
+        EnableField(dialog, params, box);
     }
 }
 
@@ -82,7 +75,7 @@ void Click(HWND dialog, UnifyMotionParams& params, int id) {
     for (const CheckBox& box : kCheckBoxes)
         if (box.id == id) {
             params.*box.value = IsDlgButtonChecked(dialog, id) != 0;
-            EnableField(params, box);
+            EnableField(dialog, params, box);
         }
     if (id == IDOK) {
         SaveSettingsFile();
@@ -94,25 +87,9 @@ void Click(HWND dialog, UnifyMotionParams& params, int id) {
     }
 }
 
-void Spin(UnifyMotionParams& params, unsigned message, int id, bool accepted) {
-    if (id != SpanSpinner && id != KneeSpinner) return;
-    UnifyMotionParams::Field& field = id == SpanSpinner ? params.span : params.knee;
-    if (message != SPINNER_CHANGED) field.held = message == SPINNER_BUTTON_DOWN;
-    if (!field.spinner || field.held) return;
-    if (message == SPINNER_BUTTON_UP && !accepted)
-        ShowValue(params, field);
-    else if (&field == &params.span)
-        params.transitionSpan = field.spinner->IntValue();
-    else
-        params.kneeLimit = field.spinner->FloatValue() * kRadians;
-}
-
-void Close(HWND dialog, UnifyMotionParams& params) {
-    for (UnifyMotionParams::Field* field : {&params.span, &params.knee}) {
-        ReleaseISpinner(field->spinner);
-        *field = {};
-    }
-    SetWindowLong(dialog, GWL_USERDATA, 0);
+void TakeValue(HWND dialog, UnifyMotionParams& params, int spinner) {
+    if (spinner == SpanSpinner) params.transitionSpan = ReadWholeSpinner(dialog, spinner);
+    if (spinner == KneeSpinner) params.kneeLimit = ReadSpinner(dialog, spinner) * kRadians;
 }
 
 bool AskForParams(UnifyMotionParams& params) {
@@ -171,19 +148,19 @@ LRESULT UnifyMotionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM 
         case WM_COMMAND:
             if (HIWORD(wParam) == 0) Click(dialog, *params, LOWORD(wParam));
             return 1;
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_BUTTON_UP:
-            Spin(*params, message, LOWORD(wParam), HIWORD(wParam) != 0);
-            return 1;
         case WM_CLOSE:
             EndDialog(dialog, -1);
             return 1;
         case WM_DESTROY:
-            Close(dialog, *params);
+            SetWindowLong(dialog, GWL_USERDATA, 0);
+            return 1;
+        default:
+            if (!IsSpinnerMessage(message)) return 0;
+            EditBySpinner(message, wParam,
+                          {.finish = [&] { TakeValue(dialog, *params, LOWORD(wParam)); },
+                           .show = [&] { ShowValues(dialog, *params); }});
             return 1;
     }
-    return 0;
 }
 
 }  // namespace kavel

@@ -4,8 +4,6 @@
 #include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
-class ISpinnerControl;
-
 namespace kavel {
 
 struct UnifyMotionParams {
@@ -15,14 +13,7 @@ struct UnifyMotionParams {
     int keyAllParts = 1;        // every part at every frame
     int fixTransitionLegs = 1;  // key the legs anew where one clip goes over into the next
 
-    // While the dialog is open.
-    struct Field {
-        ISpinnerControl* spinner = nullptr;
-        bool held = false;
-    };
-    Field span;
-    Field knee;
-    int checksBefore[3] = {};  // for Cancel
+    int checksBefore[3] = {};  // for Cancel, while the dialog is open
 };
 
 // One for the program, until it ends.

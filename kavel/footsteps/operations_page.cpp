@@ -10,11 +10,11 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -29,8 +29,6 @@ constexpr PageButton BUTTONS[] = {
     {footsteps_page::DeleteFootsteps, BUTTON_PUSH, 4, text::DeleteFootsteps, true},
     {footsteps_page::CopyFootsteps, BUTTON_PUSH, 6, text::CopyFootsteps, true},
     {footsteps_page::PasteFootsteps, BUTTON_CHECK, 8, text::PasteFootsteps}};
-
-bool isDragged = false;
 
 // Both say how much more, so they rest at no change.
 void ResetSpinners(HWND page) {
@@ -87,50 +85,34 @@ void Command(KavMaster& master, HWND page, int id) {
 void Reshape(KavMaster& master, HWND page, int spinner) {
     constexpr float DEGREE = std::numbers::pi_v<float> / 180;
     const float value = ReadSpinner(page, spinner);
-    SaveUndo(master, 0);
     if (spinner == footsteps_page::BendSpinner)
         BendSelectedFootsteps(master, value * DEGREE);
     else
         ScaleSelectedFootsteps(master, value);
 }
 
-bool MayReshape(int spinner) {
-    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    return spinner == footsteps_page::BendSpinner || settings.scaleLength || settings.scaleWidth;
-}
-
-void Begin(KavMaster& master) {
-    SaveFootstepComOffsets(*master.records.record);
-    theHold.Begin();
-}
-
-void Finish(KavMaster& master, HWND page, int spinner, bool isAccepted) {
-    ResetSpinners(page);
-    if (isAccepted && MayReshape(spinner))
-        return ApplyFootstepEdit(
-            master, spinner == footsteps_page::BendSpinner ? FootstepEdit::Bend : FootstepEdit::Scale);
-    theHold.Cancel();
-    RedrawNow();
-}
-
 // A drag is one step, and each of its values counts from where the footsteps were before.
-void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
-    if (spinner != footsteps_page::BendSpinner && spinner != footsteps_page::ScaleSpinner) return;
-    if (message == SPINNER_BUTTON_DOWN) {
-        isDragged = true;
-        Begin(master);
-    } else if (message == SPINNER_BUTTON_UP) {
-        isDragged = false;
-        Finish(master, page, spinner, isAccepted);
-    } else if (isDragged) {
-        Reshape(master, page, spinner);
-    } else if (MayReshape(spinner)) {
-        Begin(master);
-        Reshape(master, page, spinner);
-        Finish(master, page, spinner, true);
-    } else {
+void OnSpinner(KavMaster& master, HWND page, unsigned message, WPARAM wParam) {
+    const int spinner = LOWORD(wParam);
+    const bool isBend = spinner == footsteps_page::BendSpinner;
+    if (!isBend && spinner != footsteps_page::ScaleSpinner) return;
+    const FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    const bool mayReshape =
+        HasSelectedFootsteps(master) && (isBend || settings.scaleLength || settings.scaleWidth);
+    const auto show = [&] {
         ResetSpinners(page);
+        RedrawNow();
+    };
+    SpinnerEdit edit = {.undoText = isBend ? text::BendFootsteps : text::ScaleFootsteps, .show = show};
+    if (mayReshape) {
+        edit.save = [&] {
+            SaveUndo(master, 0);
+            SaveFootstepComOffsets(*master.records.record);
+        };
+        edit.change = [&] { Reshape(master, page, spinner); };
+        edit.finish = [&] { FinishFootstepShaping(master); };
     }
+    EditBySpinner(message, wParam, edit);
 }
 
 }  // namespace
@@ -147,12 +129,8 @@ LRESULT FootstepOperationsRolloutProc(HWND page, unsigned message, WPARAM wParam
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam));
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
-            break;
         default:
+            if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
             break;
     }
     return 0;

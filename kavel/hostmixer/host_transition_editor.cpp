@@ -7,6 +7,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -67,17 +68,15 @@ constexpr PageButton kSubBlendButtons[] = {{ChooseWhatStays, BUTTON_PUSH, 0, tex
 
 // Each button has one image for all its states.
 void FillNodeToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons) {
-    ICustToolbar* toolbar = GetICustToolbar(window);
+    const HeldControl<ICustToolbar> toolbar(window);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     for (const PageButton& button : buttons) {
         const int image = button.firstImage;
         toolbar->AddButton(button.kind, button.id, image, image, image, image, 21, 19, 24, 23);
-        ICustButton* added = toolbar->Button(button.id);
+        const HeldControl<ICustButton> added(toolbar->Button(button.id));
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
-        ReleaseICustButton(added);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 // Apart from that of rigs and of commands.

@@ -9,6 +9,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
@@ -22,18 +23,12 @@ namespace {
 using namespace objects_dialog;
 
 void SetField(HWND dialog, int id, const char* text) {
-    if (ICustEdit* field = Take<ICustEdit>(GetDlgItem(dialog, id))) {
-        field->SetText(text);
-        Release(field);
-    }
+    if (const HeldControl<ICustEdit> field{dialog, id}) field->SetText(text);
 }
 
 std::string FieldText(HWND dialog, int id) {
     std::string text;
-    if (ICustEdit* field = Take<ICustEdit>(GetDlgItem(dialog, id))) {
-        text = field->Text();
-        Release(field);
-    }
+    if (const HeldControl<ICustEdit> field{dialog, id}) text = field->Text();
     return text;
 }
 

@@ -7,7 +7,6 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -16,9 +15,9 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"
-#include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
@@ -34,8 +33,6 @@ constexpr PageButton BUTTONS[] = {
     {chains_page::ZeroAll, BUTTON_PUSH, 10, text::ZeroAll},
 };
 
-bool biasIsDragged = false;
-
 HIMAGELIST ChainTwistImages() {
     static const HIMAGELIST images = LoadButtonImages(16, 15, 12, strip::Chains, strip::ChainsMask);
     return images;
@@ -49,35 +46,26 @@ void OpenPage(HWND page) {
     UpdateChainTwistButtons(master);
 }
 
-void TakeBias() {
-    keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, chains_page::BiasSpinner);
-}
-
 // Typing only sets the bias; a drag smooths the selected chains with it when it ends.
-void OnBiasSpinner(KavMaster& master, unsigned message, bool isAccepted) {
-    if (message == SPINNER_BUTTON_DOWN) {
-        biasIsDragged = true;
-        theHold.Begin();
-        SaveUndo(master, 0);
-    } else if (message == SPINNER_CHANGED) {
-        if (!biasIsDragged) theHold.Begin();
-        SaveUndo(master, 0);
-        TakeBias();
+void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
+    const bool isDragged = IsSpinnerDragged();
+    const auto smooth = [&] {
+        if (ApplyChainTwistToSelection(master, chains_page::SmoothTwist) && Animating())
+            KeyWholeChains(master, -1);
+    };
+    const auto take = [] {
+        keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, chains_page::BiasSpinner);
+    };
+    const auto show = [&] {
+        UpdateChainTwistButtons(master);
         RedrawNow();
-        if (!biasIsDragged) AcceptUndo(text::TwistBias);
-    } else {
-        biasIsDragged = false;
-        if (isAccepted) {
-            TakeBias();
-            if (ApplyChainTwistToSelection(master, chains_page::SmoothTwist) && Animating())
-                KeyWholeChains(master, -1);
-            RedrawNow();
-            AcceptUndo(text::TwistBias);
-        } else {
-            theHold.Cancel();
-            UpdateChainTwistButtons(master);
-        }
-    }
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = take,
+                   .finish = isDragged ? smooth : std::function<void()>(),
+                   .undoText = text::TwistBias,
+                   .show = show});
 }
 
 }  // namespace
@@ -139,13 +127,9 @@ LRESULT ChainTwistRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM
         case WM_COMMAND:
             ChainTwistCommand(*master, LOWORD(wParam));
             return 0;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == chains_page::BiasSpinner)
-                OnBiasSpinner(*master, message, HIWORD(wParam) != 0);
-            return 0;
         default:
+            if (IsSpinnerMessage(message) && LOWORD(wParam) == chains_page::BiasSpinner)
+                OnBiasSpinner(*master, message, wParam);
             return 0;
     }
 }

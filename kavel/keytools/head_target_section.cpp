@@ -5,22 +5,18 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/controllers/control.h"
-#include "platform/host/edit/hold.h"
-#include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
-#include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -29,11 +25,6 @@ namespace kavel {
 namespace {
 
 using namespace head_target_section;
-
-void OnHeadBlendChanged(KavMaster& rig, int control);
-void OnHeadBlendAccepted(KavMaster& rig, int control);
-
-bool blendIsDragged = false;
 
 bool MayEditHead(const KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
@@ -48,25 +39,6 @@ bool IsKeyedNow(const SkeletonRecord& record) {
 const HeadKeyRecord* CurrentKey(const SkeletonRecord& record) {
     const int key = keyInfoSelection.currentKey;
     return key >= 0 && key < int(record.headKeys.records.size()) ? &record.headKeys.records[key] : nullptr;
-}
-
-// What a spinner tells. One undo step for a drag, or for a value that was typed.
-void OnBlend(KavMaster& master, unsigned message, bool isAccepted) {
-    if (message == SPINNER_BUTTON_DOWN) {
-        blendIsDragged = true;
-        theHold.Begin();
-    } else if (message == SPINNER_CHANGED) {
-        if (!blendIsDragged) theHold.Begin();
-        OnHeadBlendChanged(master, HeadSpinner);
-        if (!blendIsDragged) OnHeadBlendAccepted(master, HeadSpinner);
-    } else {
-        blendIsDragged = false;
-        if (isAccepted) return OnHeadBlendAccepted(master, HeadSpinner);
-        theHold.Cancel();
-        NotifyAllControllersChanged(master);
-        UpdateHeadTargetRollout(master);
-        RedrawNow();
-    }
 }
 
 void InitHeadTargetRollout(HWND window) {
@@ -84,23 +56,18 @@ void StartHeadTargetPick(KavMaster& rig) {
     current = std::move(next);
 }
 
-void OnHeadBlendChanged(KavMaster& rig, int control) {
-    if (control != HeadSpinner || !rig.records.record || keyInfoSelection.selectedPart != part::Head) return;
-    SaveUndo(rig, 0);
+void SetHeadBlend(KavMaster& rig) {
+    if (keyInfoSelection.selectedPart != part::Head) return;
     const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
     rig.records.record->headCurrent.headBlend = blend;
     if (CurrentKey(*rig.records.record)) {
         rig.records.record->headKeys.records.Edit(keyInfoSelection.currentKey).headBlend = blend;
     }
-    RefreshPartKeyInfo(rig, part::Head, 0);
+    RefreshKeyInfoDialogs(rig);
 }
 
-void OnHeadBlendAccepted(KavMaster& rig, int control) {
-    if (control != HeadSpinner) return;
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(text::EditKey);
-    RedrawNow();
+void FinishHeadBlend(KavMaster& rig) {
+    TellRigChanged(rig, RigChange::Motion);
 }
 
 }  // namespace
@@ -140,12 +107,11 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
             else
                 GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
             return 0;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == HeadSpinner) OnBlend(*master, message, HIWORD(wParam) != 0);
-            return 0;
         default:
+            if (IsSpinnerMessage(message) && LOWORD(wParam) == HeadSpinner)
+                EditWithKeySpinner(
+                    *master, message, wParam, [=] { SetHeadBlend(*master); },
+                    [=] { FinishHeadBlend(*master); });
             return 0;
     }
 }

@@ -17,6 +17,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -104,12 +105,11 @@ bool HasPivot(const KavMaster& master) {
 }
 
 void SetUpButton(HWND section, int id, int kind, int tooltip) {
-    ICustButton* button = GetICustButton(GetDlgItem(section, id));
+    const HeldControl<ICustButton> button(section, id);
     if (!button) return;
     button->SetKind(kind);
     button->SetTooltip(LoadResourceCStr(tooltip).Data());
     button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
-    ReleaseICustButton(button);
 }
 
 HIMAGELIST FloaterImages() {
@@ -128,27 +128,22 @@ void InitIKKeyRollout(HWND window) {
     SetUpButton(window, PivotButton, BUTTON_CHECK, text::ChoosePivot);
     ShowText(window, PivotButton, LoadResourceCStr(text::ChoosePivot).Data());
     SetUpButton(window, FloaterButton, BUTTON_PUSH, text::Pivots);
-    if (ICustButton* button = GetICustButton(GetDlgItem(window, FloaterButton))) {
+    if (const HeldControl<ICustButton> button{window, FloaterButton})
         button->SetImages(FloaterImages(), 0, 0, 1, 1, 15, 14);
-        ReleaseICustButton(button);
-    }
 }
 
 void UpdateIKKeyRollout(KavMaster& rig) {
     if (!IsKeyInfoPageOpen() || !keyInfoSections.ikKeys) return;
     RefreshIKKeyControls(rig);
-    if (ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PivotButton))) {
+    if (const HeldControl<ICustButton> button{keyInfoSections.ikKeys, PivotButton})
         if (button->Checked()) button->Enable();
-        ReleaseICustButton(button);
-    }
 }
 
 void ShowPivotButton(bool checked) {
-    ICustButton* button = GetICustButton(GetDlgItem(keyInfoSections.ikKeys, PivotButton));
+    const HeldControl<ICustButton> button(keyInfoSections.ikKeys, PivotButton);
     if (!button) return;
     if (checked) button->Enable();
     button->SetChecked(checked);
-    ReleaseICustButton(button);
 }
 
 void RefreshIKKeyControls(KavMaster& rig) {

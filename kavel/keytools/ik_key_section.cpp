@@ -12,9 +12,11 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/dialog.h"
@@ -39,9 +41,8 @@ void SwitchPick(KavMaster& master, HWND section) {
 }
 
 void SwitchPivotSelection(KavMaster& master, HWND section) {
-    ICustButton* button = GetICustButton(GetDlgItem(section, ik_key_section::PivotButton));
+    const HeldControl<ICustButton> button(section, ik_key_section::PivotButton);
     const bool isOn = button && button->Checked();
-    if (button) ReleaseICustButton(button);
     if (isOn && StartPivotSelection(master)) return;
     if (isOn) ShowPivotButton(false);
     EndPivotSelection();
@@ -83,7 +84,7 @@ LRESULT IKKeyRolloutProc(HWND section, unsigned message, WPARAM wParam, LPARAM l
     if (message == WM_COMMAND) Command(*master, section, id);
     if (IsSpinnerMessage(message))
         EditWithKeySpinner(
-            *master, message, HIWORD(wParam) != 0, [=] { OnIKSpinnerChanged(*master, id); },
+            *master, message, wParam, [=] { OnIKSpinnerChanged(*master, id); },
             [=] { OnIKSpinnerReleased(*master, id); });
     return 0;
 }

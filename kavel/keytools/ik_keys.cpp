@@ -12,11 +12,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -128,7 +128,7 @@ void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int 
             UpdateIKObjectMatrixForPart(rig, part, t);
         });
     }
-    rig.evaluation.evalValid = 0;
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -209,18 +209,17 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
         return;
     float LimbKeyRecord::*const field =
         control == ik_key_section::BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
-    ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
+    ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (limb.keys.records.empty()) return;
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
         limb.current.*field = limb.keys.records.Edit(key).*field = value;
-        RefreshPartKeyInfo(rig, part, 0);
     });
+    RefreshKeyInfoDialogs(rig);
 }
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {
     if (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner) return;
     KeySelectedParts(rig, true, 0, -1, -1);
-    AcceptUndo(text::EditKey);
 }
 
 }  // namespace kavel

@@ -12,11 +12,14 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -139,10 +142,8 @@ void TVKeyInfo::InitDialog(HWND dialog) {
                     {11, 9, 16, 18});
     LoadDisplayImageList();
     FillPageToolbar(GetDlgItem(dialog, key_info_page::Trajectories), displayImages, TRAJECTORIES);
-    if (ICustStatus* number = GetICustStatus(GetDlgItem(dialog, key_info_page::Number))) {
+    if (const HeldControl<ICustStatus> number{dialog, key_info_page::Number})
         number->SetFormat(ICustStatus::CENTRED);
-        ReleaseICustStatus(number);
-    }
     SetUpSpinner(dialog, key_info_page::TimeSpinner, key_info_page::TimeEdit, 0, LATEST, 10, SPINNER_TIME);
     SetUpTCBSpinners(dialog);
     SetUpKindControls();
@@ -170,8 +171,8 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
             const int id = LOWORD(wParam);
             if (dialog->controller && dialog->controller->master)
                 EditWithKeySpinner(
-                    *dialog->controller->master, message, HIWORD(wParam) != 0,
-                    [=] { dialog->ApplySpinner(id); }, [=] { dialog->FinishSpinner(id); });
+                    *dialog->controller->master, message, wParam, [=] { dialog->ApplySpinner(id); },
+                    [=] { dialog->FinishSpinner(id); });
             return message == SPINNER_BUTTON_UP;
         }
         case WM_CLOSE:
@@ -185,6 +186,23 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
         default:
             return 0;
     }
+}
+
+static std::vector<TVKeyInfo*> ListKeyInfoDialogs(KavMaster& rig) {
+    std::vector<TVKeyInfo*> dialogs;
+    ForEachLink(rig, [&](int part, int link) {
+        const KavSlaveControl* control = GetTrackControl(rig, part, link);
+        if (control && control->keyInfoDialog) dialogs.push_back(control->keyInfoDialog);
+    });
+    return dialogs;
+}
+
+void RefreshKeyInfoDialogs(KavMaster& rig) {
+    for (TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) dialog->UpdateDialog();
+}
+
+void CloseKeyInfoDialogs(KavMaster& rig) {
+    for (const TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) PostMessage(dialog->window, WM_CLOSE, 0, 0);
 }
 
 }  // namespace kavel

@@ -5,7 +5,6 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -13,17 +12,15 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/look.h"
@@ -151,10 +148,8 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     if (!keys.record->freeForm) keys.record->footsteps.GetTimeRange(&first, &last);
     if (key > 0) first = track.keys[key - 1].time + frame;
     if (key + 1 < track.GetNumKeys()) last = track.keys[key + 1].time - frame;
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, key_info_page::TimeSpinner))) {
+    if (const HeldControl<ISpinnerControl> spinner{window, key_info_page::TimeSpinner})
         spinner->SetRange(first, last, 0);
-        ReleaseISpinner(spinner);
-    }
     ShowSpinner(window, key_info_page::TimeSpinner, track.keys[key].time);
     EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit,
                   mayEdit && !track.keys[key].footstepLocked);
@@ -311,15 +306,13 @@ void TVKeyInfo::ApplySpinner(int control) {
         if (control == BlendSpinner) limb->current.ikBlend = value;
         if (control == TensionSpinner) limb->current.ikAnkleTension = value;
     }
-    RefreshKeyInfoUI(*controller->master);
-    RefreshPartKeyInfo(*controller->master, controller->part, 1);
+    RefreshKeyInfoDialogs(*controller->master);
 }
 
 void TVKeyInfo::FinishSpinner(int control) {
     const bool hasChanged = controller->master->Flags() & FLAG_RECORDED;
     if (hasChanged && (control == BlendSpinner || control == TensionSpinner)) SetLimbKeysAgain(control);
     if (hasChanged) TellEdited();
-    AcceptUndo(text::EditKey);
 }
 
 // The pose of a held limb depends on how firmly it is held: each key starts from its former pose.
@@ -341,12 +334,7 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
 void TVKeyInfo::TellEdited() {
     KavMaster& master = *controller->master;
     FollowPartBetweenKeys(master, controller->part);
-    EvaluatePosture(*master.records.record, interface->GetTime(), 1);
-    master.evaluation.evalValid = 0;
-    UpdateDependentIKObjectKeys(master, 0, true);
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    RefreshKeyInfoUI(master);
-    RefreshPartKeyInfo(master, controller->part, 1);
+    TellRigChanged(master, RigChange::Motion);
     interface->Redraw(interface->GetTime());
 }
 

@@ -8,7 +8,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
@@ -21,6 +20,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
 #include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
@@ -29,19 +29,19 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/selected_part.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/resources.h"
-#include "platform/host/edit/hold.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -152,13 +152,11 @@ void InitKeyInfoRollout(KavMaster& rig, HWND window) {
     FillPageToolbar(GetDlgItem(window, key_info_page::StepToolbar), KeyStepImages(), STEP_BUTTONS,
                     {11, 9, 16, 18});
     FillPageToolbar(GetDlgItem(window, key_info_page::CommandToolbar), KeyToolImages(), COMMAND_BUTTONS);
-    ICustToolbar* bar = GetICustToolbar(GetDlgItem(window, key_info_page::CommandToolbar));
+    const HeldControl<ICustToolbar> bar(window, key_info_page::CommandToolbar);
     for (int kind : {PlantedKey, SlidingKey, FreeKey}) {
-        ICustButton* button = bar->Button(kind);
+        const HeldControl<ICustButton> button(bar->Button(kind));
         button->ReportRightClick(true);
-        ReleaseICustButton(button);
     }
-    ReleaseICustToolbar(bar);
     SetUpSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit, 0, LATEST, STEP, SPINNER_TIME);
 }
 
@@ -192,22 +190,18 @@ void GoToAdjacentKey(KavMaster& rig, bool previous) {
     GetCOREInterface()->SetTime(near ? *near : wrapped.value_or(now));
 }
 
-void SetCurrentKeyTime(KavMaster& rig, int control) {
-    if (control != key_info_page::TimeSpinner || !rig.records.record || keyInfoSelection.selectedPart < 0)
-        return;
+void SetCurrentKeyTime(KavMaster& rig) {
+    if (!rig.records.record || keyInfoSelection.selectedPart < 0) return;
     KeyTrack* track = GetPartKeyTrack(*rig.records.record, keyInfoSelection.selectedPart);
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
     track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
-    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+    RefreshKeyInfoDialogs(rig);
 }
 
-void FinishKeyTimeEdit(KavMaster& rig, int control) {
-    if (control != key_info_page::TimeSpinner) return;
+void FinishKeyTimeEdit(KavMaster& rig) {
     const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(text::EditKey);
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->SetTime(time);
 }
 
@@ -215,9 +209,7 @@ void FinishKeyTimeEdit(KavMaster& rig, int control) {
 
 void ShowTrajectories(KavMaster& master, bool on) {
     displayOptions.trajectoriesShown = on;
-    RefreshDisplayButtons(master);
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
+    RefreshKeyInfoDialogs(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
@@ -238,29 +230,19 @@ KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LP
     return master && master->records.record ? master : nullptr;
 }
 
-bool IsSpinnerMessage(unsigned message) {
-    return message == SPINNER_BUTTON_DOWN || message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP;
-}
-
-void EditWithKeySpinner(KavMaster& master, unsigned message, bool isAccepted,
+void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
                         const std::function<void()>& change, const std::function<void()>& finish) {
-    static bool isDragged = false;
-    if (message == SPINNER_BUTTON_DOWN) {
-        isDragged = true;
-        theHold.Begin();
-    } else if (message == SPINNER_CHANGED) {
-        if (!isDragged) theHold.Begin();
-        SaveUndo(master, 0);
-        change();
-        if (!isDragged) finish();
-    } else {
-        isDragged = false;
-        if (isAccepted) return finish();
-        theHold.Cancel();
+    const auto show = [&] {
         NotifyAllControllersChanged(master);
         RefreshKeyInfoUI(master);
         RedrawNow();
-    }
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = change,
+                   .finish = finish,
+                   .undoText = text::EditKey,
+                   .show = show});
 }
 
 void RefreshKeyInfoUI(KavMaster& rig) {
@@ -319,9 +301,8 @@ void UpdateKeyTimeSpinner(KavMaster& rig) {
         if (key > 0) first = track->keys[key - 1].time + frame;
         if (key + 1 < track->GetNumKeys()) last = track->keys[key + 1].time - frame;
     }
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(Page(), key_info_page::TimeSpinner))) {
+    if (const HeldControl<ISpinnerControl> spinner{Page(), key_info_page::TimeSpinner}) {
         spinner->SetRange(std::min(first, now), std::max(last, now), 0);  // it shows the time in any case
-        ReleaseISpinner(spinner);
     }
     ShowSpinner(PageKeyInfo, key_info_page::TimeSpinner, now);
 }
@@ -358,16 +339,11 @@ LRESULT KeyInfoRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lP
         case WM_COMMAND:
             Command(*master, LOWORD(wParam), HIWORD(wParam));
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP: {
-            const int id = LOWORD(wParam);
-            EditWithKeySpinner(
-                *master, message, HIWORD(wParam) != 0, [=] { SetCurrentKeyTime(*master, id); },
-                [=] { FinishKeyTimeEdit(*master, id); });
-            break;
-        }
         default:
+            if (IsSpinnerMessage(message) && LOWORD(wParam) == key_info_page::TimeSpinner)
+                EditWithKeySpinner(
+                    *master, message, wParam, [=] { SetCurrentKeyTime(*master); },
+                    [=] { FinishKeyTimeEdit(*master); });
             break;
     }
     return 0;

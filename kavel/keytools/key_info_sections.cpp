@@ -2,6 +2,7 @@
 
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
@@ -28,15 +29,13 @@ HIMAGELIST KeyStepImages() {
 
 void FillFollowToolbar(HWND section, int tooltip) {
     constexpr int SIZE = 16;
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(section, ik_key_section::Follow));
+    const HeldControl<ICustToolbar> toolbar(section, ik_key_section::Follow);
     if (!toolbar) return;
     toolbar->SetImageList(FollowImages());
     toolbar->AddButton(BUTTON_CHECK, ik_key_section::Follow, 0, 0, 1, 1, IMAGE_SIZE, IMAGE_SIZE, SIZE, SIZE);
-    ICustButton* button = toolbar->Button(ik_key_section::Follow);
+    const HeldControl<ICustButton> button(toolbar->Button(ik_key_section::Follow));
     button->SetTooltip(LoadResourceCStr(tooltip).Data());
     button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
-    ReleaseICustButton(button);
-    ReleaseICustToolbar(toolbar);
 }
 
 bool IsFollowButtonChecked(HWND section) {

@@ -31,9 +31,8 @@ HIMAGELIST KeyStepImages();
 
 // What every section does with messages: the rig for those which it has to answer itself, else null.
 KavMaster* GetKeySectionMaster(HWND section, unsigned message, WPARAM wParam, LPARAM lParam);
-// A spinner's messages. A drag is one undo step, as is a value that was typed; finish ends it.
-bool IsSpinnerMessage(unsigned message);
-void EditWithKeySpinner(KavMaster& master, unsigned message, bool isAccepted,
+// An edit of keys by one of their spinners.
+void EditWithKeySpinner(KavMaster& master, unsigned message, WPARAM wParam,
                         const std::function<void()>& change, const std::function<void()>& finish);
 
 // The motion is the rig's own, and its keys may be changed.

@@ -4,20 +4,22 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/tcb_controls.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
@@ -122,15 +124,14 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
     if (!values) return;
     for (const auto& [spinner, edit, value] : TCB_SPINNERS)
         if (spinner == id) values->*value = ReadSpinner(section, id);
-    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+    RefreshKeyInfoDialogs(rig);
     ShowTCBGraph(section, values);
 }
 
 void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     KeySelectedParts(rig, true, 0, -1, -1);
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    AcceptUndo(text::EditKey);
+    TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }
 
@@ -160,7 +161,7 @@ LRESULT KeyParamsSectionProc(HWND section, unsigned message, WPARAM wParam, LPAR
     if (message == WM_DESTROY) keyInfoSections.keyParams = nullptr;
     if (!master || !IsSpinnerMessage(message)) return 0;
     EditWithKeySpinner(
-        *master, message, HIWORD(wParam) != 0, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
+        *master, message, wParam, [=] { ApplyKeyParamsSpinner(*master, wParam, section); },
         [=] { FinishKeyParamsEdit(*master, wParam); });
     return 0;
 }

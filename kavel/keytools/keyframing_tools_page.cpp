@@ -22,6 +22,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -142,29 +143,27 @@ void Command(KavMaster& master, HWND page, int id, int notification) {
 }
 
 // The spinner tells the whole angle since the press; the path takes each step of it.
-void OnBend(KavMaster& master, unsigned message, bool isAccepted) {
+void OnBend(KavMaster& master, unsigned message, WPARAM wParam) {
     constexpr float DEGREE = std::numbers::pi_v<float> / 180;
-    static bool isDragged = false;
     static float bent = 0;
-    if (message == SPINNER_BUTTON_DOWN) {
-        isDragged = true;
+    const auto save = [&] {
         bent = 0;
-        return theHold.Begin();
-    }
-    if (message == SPINNER_CHANGED) {
-        if (!isDragged) theHold.Begin();
-        const float angle = ReadSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner),
-                    former = isDragged ? bent : 0;
         SaveUndo(master, 0);
-        BendHorizontalKeys(master, (angle - former) * DEGREE);
-        bent = angle;
-        if (isDragged) return;
-    }
-    isDragged = false;
-    ShowSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner, 0);
-    if (message == SPINNER_CHANGED || isAccepted) return FinishPathBend(master);
-    theHold.Cancel();
-    RedrawNow();
+    };
+    const auto bend = [&] {
+        const float angle = ReadSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner);
+        BendHorizontalKeys(master, (angle - std::exchange(bent, angle)) * DEGREE);
+    };
+    const auto show = [] {
+        ShowSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner, 0);
+        RedrawNow();
+    };
+    EditBySpinner(message, wParam,
+                  {.save = save,
+                   .change = bend,
+                   .finish = [&] { FinishPathBend(master); },
+                   .undoText = text::BendPath,
+                   .show = show});
 }
 
 // Undefined for other parts than limbs and their digits.
@@ -255,10 +254,6 @@ void UpdateKeyframingToolsRollout(KavMaster& rig) {
     FillXtraTracksCombo(rig, page);
 }
 
-void UpdateKeyframingButtonsEnable(KavMaster& rig) {
-    UpdateKeyInfoRollout(rig);
-}
-
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageKeyframingTools, page);
@@ -272,13 +267,9 @@ LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, L
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam), HIWORD(wParam));
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == keyframing_tools_page::BendSpinner)
-                OnBend(*master, message, HIWORD(wParam) != 0);
-            break;
         default:
+            if (IsSpinnerMessage(message) && LOWORD(wParam) == keyframing_tools_page::BendSpinner)
+                OnBend(*master, message, wParam);
             break;
     }
     return 0;

@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -46,9 +45,7 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
     MarkClipEdited(rig);
-    rig.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    TellRigChanged(rig, RigChange::Motion);
     Interface* host = GetCOREInterface();
     host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(rig, part::Footprints, 0));
 }
@@ -63,10 +60,8 @@ void FinishPathBend(KavMaster& rig) {
     MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
-    NotifyAllControllersChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
-    AcceptUndo(text::BendPath);
 }
 
 }  // namespace kavel

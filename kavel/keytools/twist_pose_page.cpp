@@ -16,6 +16,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -131,22 +132,14 @@ void TakeValue(KavMaster& master, HWND page, int spinner) {
     Apply(master, shown.part, true);
 }
 
-void OnSpinner(KavMaster& master, HWND page, unsigned message, int spinner, bool isAccepted) {
-    static bool isDragged = false;
+void OnSpinner(KavMaster& master, HWND page, unsigned message, WPARAM wParam) {
+    const int spinner = LOWORD(wParam);
     if (spinner != TwistSpinner && spinner != BiasSpinner) return;
-    if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) theHold.Begin();
-    if (message == SPINNER_BUTTON_DOWN) {
-        isDragged = true;
-        return;
-    }
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    if (message == SPINNER_BUTTON_UP && !isAccepted) {
-        theHold.Cancel();
-        return UpdateTwistPoseRollout(master);
-    }
-    SaveUndo(master, 0);
-    TakeValue(master, page, spinner);
-    if (!isDragged) AcceptUndo(spinner == TwistSpinner ? text::ChangeTwist : text::ChangeTwistBias);
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = [&] { TakeValue(master, page, spinner); },
+                   .undoText = spinner == TwistSpinner ? text::ChangeTwist : text::ChangeTwistBias,
+                   .show = [&] { UpdateTwistPoseRollout(master); }});
 }
 
 void OpenPage(HWND page) {
@@ -205,12 +198,8 @@ LRESULT TwistPoseRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
             else
                 Command(*master, LOWORD(wParam));
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            OnSpinner(*master, page, message, LOWORD(wParam), HIWORD(wParam) != 0);
-            break;
         default:
+            if (IsSpinnerMessage(message)) OnSpinner(*master, page, message, wParam);
             break;
     }
     return 0;

@@ -1,5 +1,6 @@
 // How the mix of a rig keeps its balance. The small window stays with the mixer that it was opened for.
 #include "kavel/mixer/balance_dialog.h"
+#include "kavel/figure/page_controls.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -10,6 +11,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -27,14 +29,6 @@ constexpr Field kFields[] = {
     {balance_dialog::LateralRatioSpinner, balance_dialog::LateralRatioEdit, &BaseMixer::balanceLateralRatio},
     {balance_dialog::PropagationSpinner, balance_dialog::PropagationEdit, &BaseMixer::balancePropagation}};
 
-template <class Action>
-void WithSpinner(HWND dialog, const Field& field, Action action) {
-    if (ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.spinner))) {
-        action(*spinner);
-        ReleaseISpinner(spinner);
-    }
-}
-
 // A rig's mixer, as long as the editor shows it.
 BaseMixer* MixerOf(HWND dialog) {
     const int id = int(GetWindowLong(dialog, GWL_USERDATA));
@@ -46,21 +40,11 @@ BaseMixer* MixerOf(HWND dialog) {
 }
 
 void ShowValues(HWND dialog, const BaseMixer& mixer) {
-    for (const Field& field : kFields)
-        WithSpinner(dialog, field, [&](ISpinnerControl& spinner) { spinner.ShowValue(mixer.*field.value); });
+    for (const Field& field : kFields) ShowSpinner(dialog, field.spinner, mixer.*field.value);
 }
 
-// The value reaches the mix when the drag ends.
-void Spin(HWND dialog, BaseMixer& mixer, const Field& field, unsigned message, bool accepted) {
-    static bool isHeld = false;
-    if (message != SPINNER_CHANGED) isHeld = message == SPINNER_BUTTON_DOWN;
-    if (isHeld) return;
-    if (message == SPINNER_BUTTON_UP && !accepted) {
-        ShowValues(dialog, mixer);
-        return;
-    }
-    float value = 0;
-    WithSpinner(dialog, field, [&](const ISpinnerControl& spinner) { value = spinner.FloatValue(); });
+void TakeValue(HWND dialog, BaseMixer& mixer, const Field& field) {
+    const float value = ReadSpinner(dialog, field.spinner);
     if (value == mixer.*field.value) return;
     theHold.Begin();
     mixer.PutUndo();
@@ -86,7 +70,9 @@ LRESULT BalanceDialogProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
         case SPINNER_BUTTON_UP:
             for (const Field& field : kFields)
                 if (BaseMixer* mixer = LOWORD(wParam) == field.spinner ? MixerOf(dialog) : nullptr)
-                    Spin(dialog, *mixer, field, message, HIWORD(wParam) != 0);
+                    EditBySpinner(message, wParam,
+                                  {.finish = [&] { TakeValue(dialog, *mixer, field); },
+                                   .show = [&] { ShowValues(dialog, *mixer); }});
             return 1;
         case WM_SYSCOMMAND:
             if (wParam != SC_CLOSE) return 0;
@@ -124,10 +110,8 @@ void UpdateBalanceDialog(MixerMain& editor) {
         return;
     }
     for (const Field& field : kFields) {
-        WithSpinner(dialog, field, [](ISpinnerControl& spinner) {
-            spinner.SetNoValue(true);
-            spinner.Disable();
-        });
+        ShowNoValue(dialog, field.spinner);
+        EnableControl(dialog, field.spinner, false);
     }
     SetWindowText(dialog, LoadResourceCStr(text::SelectOneMixerForBalance).Data());
 }

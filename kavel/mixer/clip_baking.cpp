@@ -23,6 +23,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
@@ -63,6 +64,12 @@ bool IsSameMaterial(MXclip& a, MXclip& b) {
                       });
 }
 
+bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end, BakeOptions options) {
+    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
+    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
+    return bake(posed, master, keys, start, end, options);
+}
+
 void RemoveClip(MXtrack& track, const MXclip& clip) {
     for (ClipRow* row : {&track.rowA, &track.rowB})
         std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
@@ -78,10 +85,9 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     CopyStructureAndPosture(posed, clip.Motion(), true);
     BakeOptions options;
     options.from = BakeSource::Clip;
-    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
     options.trackgroup = &trackgroup;
     options.clip = &clip;
-    if (!BakeMotionSourceToKeys(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
+    if (!Bake(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
     if (path.empty()) return false;
@@ -105,13 +111,11 @@ bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& fro
     if (!master || times.length <= 0) return false;
     BakeOptions options;
     options.from = BakeSource::Track;
-    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
     options.trackgroup = &trackgroup;
     options.track = &track;
-    EvaluateMix(times.start, false, false);
+    EvaluateMix(times.start);
     MixAnim().flowPath = track.path;
-    return BakeMotionSourceToKeys(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(),
-                                  times.start + times.length, options);
+    return Bake(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(), times.start + times.length, options);
 }
 
 // The clip before the transition is replaced by one that ends where it begins, and the one behind it goes.
@@ -211,10 +215,7 @@ class DestinationFileDialog {
 
     std::string Path() const {
         char text[1024] = "";
-        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, File))) {
-            edit->GetText(text, sizeof text);
-            ReleaseICustEdit(edit);
-        }
+        if (const HeldControl<ICustEdit> edit{dialog, File}) edit->GetText(text, sizeof text);
         return IPathConfigMgr::Get().Normalise(text);
     }
     bool IsClipFile(const std::string& path) const { return _stricmp(path.c_str(), clipFile.c_str()) == 0; }

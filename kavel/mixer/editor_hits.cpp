@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "kavel/mixer/dragged_pane.h"
 #include "kavel/mixer/editor_hits.h"
 #include "kavel/mixer/mixer_walks.h"
-#include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"
 
 namespace kavel {

@@ -5,6 +5,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/drag_feedback.h"
+#include "kavel/mixer/dragged_pane.h"
 #include "kavel/mixer/editor_drops.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/left_pane.h"
@@ -15,8 +16,6 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/mixer_selection.h"
-#include "kavel/mixer/named_selections.h"
-#include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"
@@ -28,55 +27,16 @@ namespace kavel {
 namespace {
 
 void HitLeftPane(MixerMain& editor, POINT point, bool acts);
-void PressLeftPane(MixerMain& editor, POINT point, unsigned mouseFlags);
-void ReleaseLeftPane(MixerMain& editor, POINT point);
-void ShowLeftPaneMenu(MixerMain& editor, POINT point);
 
-void OnLeftPaneMessage(MixerMain& editor, unsigned message, WPARAM wParam, LPARAM lParam) {
-    ForgetLostItems(editor);
-    POINT point;
-    const unsigned held = MakeMouseState(editor, wParam, lParam, point);
-    switch (message) {
-        case WM_MOUSEMOVE:
-            editor.drag.currentPoint = point;
-            if (!(held & MouseLeft)) {
-                HitLeftPane(editor, point, false);
-            } else if (editor.drag.dragState == EditDrag && editor.drag.buttonState == NormalButtons) {
-                UpdateDragTarget(editor, point, editor.drag.dragKind);
-                InvalidateTrackPane(editor);
-            }
-            SetTrackPaneCursor(editor, false, true);
-            return;
-        case WM_LBUTTONDOWN:
-            editor.drag.buttonState = NormalButtons;
-            editor.drag.buttonDown = true;
-            SetCapture(editor.windows.leftPane);
-            PressLeftPane(editor, point, held);
-            break;
-        case WM_RBUTTONDOWN:
-            if (held & MouseLeft) {
-                editor.drag.buttonState = CancelledByButton;
-            } else {
-                editor.drag.buttonState = NormalButtons;
-                ShowLeftPaneMenu(editor, point);
-            }
-            break;
-        default:  // a button is released
-            if (editor.drag.buttonState == SwallowRelease) {
-                editor.drag.buttonState = NormalButtons;
-                return;
-            }
-            if (editor.drag.buttonState == CancelledByButton) {
-                editor.drag.buttonState = SwallowRelease;
-                editor.drag.dropKind = DropKind::Nowhere;
-            } else if (message != WM_LBUTTONUP || !editor.drag.buttonDown) {
-                break;
-            }
-            editor.drag.buttonDown = false;
-            ReleaseCapture();
-            ReleaseLeftPane(editor, point);
+void MoveInLeftPane(MixerMain& editor, POINT point, unsigned held) {
+    editor.drag.currentPoint = point;
+    if (!(held & MouseLeft)) {
+        HitLeftPane(editor, point, false);
+    } else if (editor.drag.dragState == EditDrag && editor.drag.buttonState == NormalButtons) {
+        UpdateDragTarget(editor, point, editor.drag.dragKind);
+        InvalidateTrackPane(editor);
     }
-    SyncSelectionCombo(editor);
+    SetTrackPaneCursor(editor, false, true);
 }
 
 // acts: a box that is hit changes what it stands for. An edit forgets the hit, so it is noted afterwards.
@@ -158,7 +118,7 @@ void PressLeftPane(MixerMain& editor, POINT point, unsigned held) {
     UpdateModeMenu(editor);
 }
 
-void ReleaseLeftPane(MixerMain& editor, POINT point) {
+void ReleaseLeftPane(MixerMain& editor, POINT point, unsigned) {
     editor.drag.currentPoint = point;
     int text = text::Select;
     if (editor.drag.dragState == EditDrag) {
@@ -177,6 +137,12 @@ void ReleaseLeftPane(MixerMain& editor, POINT point) {
     ResetDrag(editor);
     UpdateLayout(editor, false);
     if (text != text::Select) GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+// What the press has selected stays so.
+void CancelLeftPaneDrag(MixerMain& editor, POINT point) {
+    editor.drag.dropKind = DropKind::Nowhere;
+    ReleaseLeftPane(editor, point, 0);
 }
 
 void ShowLeftPaneMenu(MixerMain& editor, POINT point) {
@@ -198,34 +164,9 @@ void ShowLeftPaneMenu(MixerMain& editor, POINT point) {
 }  // namespace
 
 LRESULT LeftPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::leftPane);
-    if (!editor) return 0;
-    switch (message) {
-        case WM_PAINT:
-            PaintLeftPane(*editor);
-            return 1;
-        case WM_MOUSEMOVE:
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONUP:
-        case WM_RBUTTONDOWN:
-        case WM_RBUTTONUP:
-            OnLeftPaneMessage(*editor, message, wParam, lParam);
-            return 1;
-        default:
-            return message == WM_INITDIALOG;
-    }
-}
-
-// ---- Mouse
-
-unsigned MakeMouseState(const MixerMain& editor, WPARAM keys, LPARAM position, POINT& point) {
-    point = {GET_X_LPARAM(position), GET_Y_LPARAM(position)};
-    unsigned held = GetKeyState(VK_MENU) < 0 ? MouseAlt : 0;
-    if (keys & MK_CONTROL) held |= MouseCtrl;
-    if (keys & MK_SHIFT) held |= MouseShift;
-    if (editor.drag.buttonDown && keys & MK_LBUTTON) held |= MouseLeft;
-    if (editor.drag.buttonDown && keys & MK_MBUTTON) held |= MouseMiddle;
-    return held;
+    constexpr DraggedPane PANE = {&MixerWindows::leftPane, PaintLeftPane,      MoveInLeftPane,  PressLeftPane,
+                                  ReleaseLeftPane,         CancelLeftPaneDrag, ShowLeftPaneMenu};
+    return HandlePane(PANE, window, message, wParam, lParam);
 }
 
 // ---- Where rows are dropped: in the gaps between others

@@ -5,7 +5,6 @@
 
 namespace kavel {
 
-unsigned MakeMouseState(const MixerMain& editor, WPARAM keys, LPARAM position, POINT& point);  // MouseFlag
 void UpdateDragTarget(MixerMain& editor, POINT point, DragKind kind);
 
 }  // namespace kavel

@@ -1,4 +1,5 @@
 #include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/dragged_pane.h"
 #include "kavel/mixer/mixer_layout.h"
 
 #include "kavel/files/settings_file.h"
@@ -8,7 +9,6 @@
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/structure_commands.h"
-#include "kavel/mixer/track_pane.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/workbench/workbench_settings.h"
 #include "platform/windows/window.h"

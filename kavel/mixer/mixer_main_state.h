@@ -149,9 +149,6 @@ struct EditorDrag {
     int dropMixerIndex = -1;  // these are -1 at the end
     int dropTrackgroupIndex = -1;
     int dropTrackIndex = -1;
-
-    bool spinnerDragged = false;  // of the right pane
-    float relativeValue = 0;
 };
 
 // ---- What is selected

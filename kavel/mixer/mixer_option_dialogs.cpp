@@ -11,6 +11,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
@@ -91,20 +92,13 @@ class OptionsDialog {
         switch (message) {
             case WM_COMMAND:
                 return Command(LOWORD(wParam));
-            case SPINNER_BUTTON_DOWN:
-                isHeld = true;
-                return 1;
-            case SPINNER_BUTTON_UP:
-                isHeld = false;
-                HIWORD(wParam) ? TakeValue(LOWORD(wParam)) : Show();
-                return 1;
-            case SPINNER_CHANGED:
-                if (!isHeld) TakeValue(LOWORD(wParam));
-                return 1;
             case WM_CLOSE:
                 return Command(editor ? IDOK : IDCANCEL);
             default:
-                return 0;
+                if (!IsSpinnerMessage(message)) return 0;
+                EditBySpinner(message, wParam,
+                              {.finish = [&] { TakeValue(LOWORD(wParam)); }, .show = [&] { Show(); }});
+                return 1;
         }
     }
 
@@ -141,7 +135,6 @@ class OptionsDialog {
     const MixdownOptions mixdownBefore = mixdown;
     const MixerOptions shownBefore = mixerOptions;
     HWND window = nullptr;
-    bool isHeld = false;
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/displayed_rigs.h"
+#include "kavel/mixer/dragged_pane.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_layout.h"
@@ -20,11 +21,11 @@
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/time_view.h"
-#include "kavel/mixer/track_pane.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
@@ -102,7 +103,7 @@ struct ToolbarLook {
 };
 
 void FillToolbar(HWND window, std::span<const ToolbarButton> buttons, HIMAGELIST images, ToolbarLook look) {
-    ICustToolbar* toolbar = GetICustToolbar(window);
+    const HeldControl<ICustToolbar> toolbar(window);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     for (const ToolbarButton& entry : buttons) {
@@ -114,7 +115,7 @@ void FillToolbar(HWND window, std::span<const ToolbarButton> buttons, HIMAGELIST
         if (entry.id == mixer_window::AllCurves) toolbar->SetImageList(nullptr);
         toolbar->AddButton(entry.kind, entry.id, image.outEnabled, image.inEnabled, image.outDisabled,
                            image.inDisabled, look.imageSize, look.imageSize, look.width, look.height);
-        ICustButton* button = toolbar->Button(entry.id);
+        const HeldControl<ICustButton> button(toolbar->Button(entry.id));
         button->SetTooltip(LoadResourceCStr(entry.tooltip).Data());
         button->SetHighlight(GetColorManager()->Colour(COLOUR_HIGHLIGHT));
         if (entry.id == mixer_window::AllCurves) {
@@ -123,9 +124,7 @@ void FillToolbar(HWND window, std::span<const ToolbarButton> buttons, HIMAGELIST
         }
         button->ReportRelease(entry.id == mixer_window::Options);
         button->ReportRightClick(entry.id == mixer_window::Options);
-        ReleaseICustButton(button);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void FillToolbars(HWND window) {
@@ -441,10 +440,9 @@ void CloseDialogs(MixerMain& editor, bool post) {
 void SetStatus(MixerMain& editor, const char* first, const char* second) {
     for (const auto& [id, text] :
          {std::pair(mixer_window::FirstStatus, first), std::pair(mixer_window::SecondStatus, second)}) {
-        ICustStatus* status = Take<ICustStatus>(GetDlgItem(editor.windows.window, id));
+        const HeldControl<ICustStatus> status(editor.windows.window, id);
         if (!status) continue;
         if (status->Text() != text) status->SetText(text);
-        Release(status);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -25,7 +26,7 @@ void AddToolbarButtons(HWND dialog) {
     constexpr int kImageWidth = 16, kImageHeight = 15;
     static const HIMAGELIST images =
         LoadButtonImages(kImageWidth, kImageHeight, 14, strip::Reservoir, strip::ReservoirMask);
-    ICustToolbar* toolbar = GetICustToolbar(GetDlgItem(dialog, reservoir_window::Toolbar));
+    const HeldControl<ICustToolbar> toolbar(dialog, reservoir_window::Toolbar);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     int image = 0;
@@ -33,12 +34,9 @@ void AddToolbarButtons(HWND dialog) {
         toolbar->AddButton(BUTTON_PUSH, command.id, image, image, image + 1, image + 1, kImageWidth, kImageHeight,
                            24, 23);
         image += 2;
-        if (ICustButton* button = toolbar->Button(command.id)) {
+        if (const HeldControl<ICustButton> button{toolbar->Button(command.id)})
             button->SetTooltip(LoadResourceCStr(command.tooltip).Data());
-            ReleaseICustButton(button);
-        }
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void Place(HWND dialog, int control, int x, int y, int width, int height) {
@@ -126,10 +124,8 @@ void ReservoirWindow::Refresh() {
 
 void ReservoirWindow::SetStatusText(const std::string& text) {
     if (!window || !isReading) return;
-    if (ICustStatus* status = GetICustStatus(GetDlgItem(window, reservoir_window::Status))) {
+    if (const HeldControl<ICustStatus> status{window, reservoir_window::Status})
         status->SetText(text.c_str());
-        ReleaseICustStatus(status);
-    }
 }
 
 ReadingFromWindow::~ReadingFromWindow() {
@@ -352,10 +348,7 @@ void ReservoirWindow::ShowPreview(const AssetUser& file) {
 
 void ReservoirWindow::ClearPreview() {
     info.Clear();
-    if (ICustImage* image = GetICustImage(GetDlgItem(window, reservoir_window::Picture))) {
-        image->ClearImage();
-        ReleaseICustImage(image);
-    }
+    if (const HeldControl<ICustImage> image{window, reservoir_window::Picture}) image->ClearImage();
 }
 
 // ---- From the mixer editor

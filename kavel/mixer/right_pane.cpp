@@ -2,17 +2,20 @@
 // their curves.
 #include <algorithm>
 
+#include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_painting.h"
+#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/track_pane.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -101,39 +104,38 @@ void OnCurveButton(MixerMain& editor, HWND button) {
     UpdateToolbar(editor);
 }
 
-// A drag is one undo step, as is a number that is typed.
-void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, bool accepted) {
+void TakeWeight(const WeightRow& row, float& former) {
+    const RowControls& controls = *row.Controls();
+    const float value = controls.spinner->FloatValue(), weight = std::clamp(value, 0.0f, 1.0f);
+    if (!row.ShowsCurve()) {
+        int t = SnapTimeToFrame(GetCOREInterface()->GetTime());
+        if (WeightCurve* curve = row.CurveAt(t)) curve->SetWeightAtTime(weight, t);
+    } else if (controls.relativeEdit && IsSpinnerDragged()) {
+        row.ForEachCurve([&](WeightCurve& curve) { curve.AddToWeights(value - former, true); });
+        former = value;
+    } else {
+        row.ForEachCurve([&](WeightCurve& curve) { curve.SetSelectedWeights(weight); });
+    }
+    row.mixer->SetDirty(false);
+}
+
+void OnWeightSpinner(MixerMain& editor, HWND spinner, unsigned message, WPARAM wParam) {
+    static float former = 0;  // of a value that counts from the press
     const WeightRow row = FindRow(editor, spinner);
-    if (!row.mixer) return;
-    if (message == SPINNER_BUTTON_DOWN) {
-        BeginDragStep(editor, false);
-        editor.drag.spinnerDragged = true;
-        editor.drag.relativeValue = 0;
-        return;
-    }
-    const bool isTyped = !editor.drag.spinnerDragged;
-    if (isTyped) BeginDragStep(editor, false);
-    if (message == SPINNER_CHANGED || accepted) {
-        const RowControls& controls = *row.Controls();
-        const float value = controls.spinner->FloatValue();
-        if (!row.ShowsCurve()) {
-            int t = SnapTimeToFrame(GetCOREInterface()->GetTime());
-            if (WeightCurve* curve = row.CurveAt(t)) curve->SetWeightAtTime(std::clamp(value, 0.0f, 1.0f), t);
-        } else if (controls.relativeEdit && !isTyped) {
-            row.ForEachCurve(
-                [&](WeightCurve& curve) { curve.AddToWeights(value - editor.drag.relativeValue, true); });
-            editor.drag.relativeValue = value;
-        } else {
-            row.ForEachCurve(
-                [&](WeightCurve& curve) { curve.SetSelectedWeights(std::clamp(value, 0.0f, 1.0f)); });
-        }
-        row.mixer->SetDirty(false);
-    }
-    if (message == SPINNER_CHANGED && !isTyped) return;
-    editor.drag.spinnerDragged = false;
-    isTyped || accepted ? EndDragStep(editor, text::ChangeWeight) : CancelDragStep(editor);
-    UpdateAtTime(editor);
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    if (!row.mixer) return CancelSpinnerEdit();
+    const auto save = [&] {
+        former = 0;
+        PutMixMainRest(editor, UndoMixes);
+    };
+    const auto show = [&] {
+        UpdateAtTime(editor);
+        GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+    };
+    EditBySpinner(message, wParam,
+                  {.save = save,
+                   .change = [&] { TakeWeight(row, former); },
+                   .undoText = text::ChangeWeight,
+                   .show = show});
 }
 
 void ReleaseRowControls(MixerMain& editor) {
@@ -159,18 +161,15 @@ LRESULT RightPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
         case WM_COMMAND:
             OnCurveButton(*editor, control);
             return 1;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            OnWeightSpinner(*editor, control, message, HIWORD(wParam));
-            return 1;
         default:
-            return message == WM_INITDIALOG;
+            if (!IsSpinnerMessage(message)) return message == WM_INITDIALOG;
+            OnWeightSpinner(*editor, control, message, wParam);
+            return 1;
     }
 }
 
 void UpdateAtTime(MixerMain& editor) {
-    if (!editor.windows.rightPane || editor.drag.spinnerDragged) return;
+    if (!editor.windows.rightPane || IsSpinnerDragged()) return;
     const int now = GetCOREInterface()->GetTime();
     const RECT visible = VisiblePart(editor, editor.windows.rightPane);
     ForEachWeightRow(editor, [&](const WeightRow& row) {

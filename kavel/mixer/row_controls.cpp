@@ -25,13 +25,15 @@ RowControls::RowControls(HWND parent, int buttonText, int tooltip) {
     editWindow = make("CustEdit", "", kVisible | WS_TABSTOP, 22);
     spinnerWindow = make("SpinnerControl", "", kVisible, 7);
     buttonWindow = make("CustButton", LoadResourceCStr(text::WeightLetter).Data(), kVisible | WS_TABSTOP, 10);
-    if ((spinner = GetISpinner(spinnerWindow))) {
+    spinner = HeldControl<ISpinnerControl>(spinnerWindow);
+    if (spinner) {
         spinner->SetStep(0.01f);
         spinner->AttachEdit(editWindow, SPINNER_FLOAT);
         spinner->ShowValue(0);
         spinner->SetRange(0, 1, 0);
     }
-    if ((button = GetICustButton(buttonWindow))) {
+    button = HeldControl<ICustButton>(buttonWindow);
+    if (button) {
         button->SetText(LoadResourceCStr(buttonText).Data());
         button->SetKind(BUTTON_CHECK);
         button->SetHighlight(kCurveColour);
@@ -40,8 +42,6 @@ RowControls::RowControls(HWND parent, int buttonText, int tooltip) {
 }
 
 RowControls::~RowControls() {
-    ReleaseISpinner(spinner);
-    ReleaseICustButton(button);
     for (HWND window : {spinnerWindow, editWindow, buttonWindow}) DestroyWindow(window);
 }
 

@@ -2,6 +2,7 @@
 // the row's weight curve.
 #pragma once
 
+#include "kavel/ui/held_control.h"
 #include "platform/windows/handles.h"
 
 class ICustButton;
@@ -19,8 +20,8 @@ class RowControls {
     void Place(int y);
 
     HWND spinnerWindow = nullptr, editWindow = nullptr, buttonWindow = nullptr;
-    ISpinnerControl* spinner = nullptr;
-    ICustButton* button = nullptr;
+    HeldControl<ISpinnerControl> spinner;
+    HeldControl<ICustButton> button;
     bool relativeEdit = false;  // selected keys differ: the spinner changes them all by the same amount
 
   private:

@@ -26,6 +26,7 @@
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/files/anim_files.h"
@@ -278,10 +279,8 @@ class SaveSourcesDialog {
 
     std::string TypedFolder() const {
         char text[260] = "";
-        if (ICustEdit* edit = GetICustEdit(GetDlgItem(dialog, save_sources_dialog::Folder))) {
+        if (const HeldControl<ICustEdit> edit{dialog, save_sources_dialog::Folder})
             edit->GetText(text, sizeof text);
-            ReleaseICustEdit(edit);
-        }
         return text;
     }
 

@@ -7,6 +7,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/mixer/drag_feedback.h"
+#include "kavel/mixer/dragged_pane.h"
 #include "kavel/mixer/editor_drags.h"
 #include "kavel/mixer/editor_drops.h"
 #include "kavel/mixer/editor_hits.h"
@@ -17,24 +18,20 @@
 #include "kavel/mixer/mixer_menus.h"
 #include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/mixer_selection.h"
-#include "kavel/mixer/mixer_undo.h"
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/named_selections.h"
-#include "kavel/mixer/pane_editor.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/mixer/transition_editor.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/areas.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
-#include "platform/host/edit/hold.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"
@@ -42,16 +39,10 @@
 namespace kavel {
 namespace {
 
-void OnTrackPanePress(MixerMain& editor, POINT point, unsigned mouseFlags);
 void PressItem(MixerMain& editor, unsigned mouseFlags);
 void PressSelectable(MixerMain& editor, unsigned mouseFlags);
 void PressWeightCurve(MixerMain& editor);
 void PressTimeWarpLine(MixerMain& editor);
-void OnTrackPaneMiddlePress(MixerMain& editor, POINT point);
-void OnTrackPaneMove(MixerMain& editor, POINT point, unsigned mouseFlags);
-void OnTrackPaneRelease(MixerMain& editor, POINT point, unsigned mouseFlags);
-void OnTrackPaneContextMenu(MixerMain& editor, POINT point);
-void CancelTrackPaneDrag(MixerMain& editor);
 void Pan(MixerMain& editor);
 void DrawSelectionBand(MixerMain& editor, bool moves);
 void ReleaseBand(MixerMain& editor, unsigned mouseFlags);
@@ -85,65 +76,6 @@ bool IsViewTool(Tool tool) {
 
 int SelectionActionOf(unsigned mouseFlags) {
     return mouseFlags & MouseAlt ? Deselect : mouseFlags & MouseCtrl ? ToggleSelection : SelectAlone;
-}
-
-void OnTrackPaneMessage(MixerMain& editor, unsigned message, WPARAM wParam, LPARAM lParam) {
-    ForgetLostItems(editor);
-    const bool isPress = message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
-    if (isPress && message != WM_RBUTTONDOWN) {
-        editor.drag.buttonDown = true;
-        SetCapture(editor.windows.trackPane);
-    }
-    POINT point;
-    const unsigned mouseFlags = MakeMouseState(editor, wParam, lParam, point);
-    switch (message) {
-        case WM_MOUSEMOVE:
-            OnTrackPaneMove(editor, point, mouseFlags);
-            return;
-        case WM_LBUTTONDOWN:
-            editor.drag.buttonState = NormalButtons;
-            OnTrackPanePress(editor, point, mouseFlags);
-            break;
-        case WM_MBUTTONDOWN:
-            editor.drag.buttonState = NormalButtons;
-            OnTrackPaneMiddlePress(editor, point);
-            SetFocus(editor.windows.trackPane);
-            break;
-        case WM_RBUTTONDOWN:
-            if (wParam & MK_LBUTTON) {
-                editor.drag.buttonState = CancelledByButton;
-            } else {
-                editor.drag.buttonState = NormalButtons;
-                editor.drag.buttonDown = false;
-                ReleaseCapture();
-                OnTrackPaneContextMenu(editor, point);
-            }
-            break;
-        case WM_LBUTTONUP:
-        case WM_RBUTTONUP:
-            if (editor.drag.buttonState == CancelledByButton) {
-                CancelTrackPaneDrag(editor);
-                ReleaseCapture();
-                editor.drag.buttonDown = false;
-                editor.drag.buttonState = SwallowRelease;
-            } else if (editor.drag.buttonState == SwallowRelease) {
-                editor.drag.buttonState = NormalButtons;
-            } else if (message == WM_LBUTTONUP && editor.drag.buttonDown) {
-                ReleaseCapture();
-                OnTrackPaneRelease(editor, point, mouseFlags);
-                editor.drag.buttonDown = false;
-            }
-            break;
-        case WM_MBUTTONUP:
-            editor.drag.pressSelected = editor.drag.plainClick = editor.drag.panning =
-                editor.drag.buttonDown = false;
-            ReleaseCapture();
-            SetStatus(editor, "", "");
-            break;
-        default:
-            break;
-    }
-    SyncSelectionCombo(editor);
 }
 
 void OnTrackPanePress(MixerMain& editor, POINT point, unsigned mouseFlags) {
@@ -299,16 +231,28 @@ void PressTimeWarpLine(MixerMain& editor) {
     InvalidateTrackPane(editor);
 }
 
-void OnTrackPaneMiddlePress(MixerMain& editor, POINT point) {
-    editor.drag.panning = true;
-    editor.drag.pressPoint = editor.drag.currentPoint = point;
+// It moves the view.
+void OnMiddleButton(MixerMain& editor, bool isPressed, POINT point) {
+    ForgetLostItems(editor);
+    editor.drag.panning = editor.drag.buttonDown = isPressed;
     editor.drag.plainClick = false;
-    editor.drag.pressVScrollPos = editor.view.vScrollPos;
-    editor.drag.pressHScrollPos = editor.view.hScrollPos;
-    TrackPaneHitTest(editor, point);
-    GetCursorPos(&editor.drag.pressCursor);
-    editor.drag.currentCursor = editor.drag.pressCursor;
-    SetTrackPaneCursor(editor, false, true);
+    if (isPressed) {
+        SetCapture(editor.windows.trackPane);
+        editor.drag.buttonState = NormalButtons;
+        editor.drag.pressPoint = editor.drag.currentPoint = point;
+        editor.drag.pressVScrollPos = editor.view.vScrollPos;
+        editor.drag.pressHScrollPos = editor.view.hScrollPos;
+        TrackPaneHitTest(editor, point);
+        GetCursorPos(&editor.drag.pressCursor);
+        editor.drag.currentCursor = editor.drag.pressCursor;
+        SetTrackPaneCursor(editor, false, true);
+        SetFocus(editor.windows.trackPane);
+    } else {
+        editor.drag.pressSelected = false;
+        ReleaseCapture();
+        SetStatus(editor, "", "");
+    }
+    SyncSelectionCombo(editor);
 }
 
 void OnTrackPaneMove(MixerMain& editor, POINT point, unsigned mouseFlags) {
@@ -409,7 +353,7 @@ void OnTrackPaneContextMenu(MixerMain& editor, POINT point) {
 }
 
 // The other button was pressed: everything is as before the press.
-void CancelTrackPaneDrag(MixerMain& editor) {
+void CancelTrackPaneDrag(MixerMain& editor, POINT) {
     CancelDragStep(editor);
     editor.drag.pressSelected = editor.drag.plainClick = editor.drag.panning = false;
     ResetDrag(editor);
@@ -590,56 +534,15 @@ void DropSplitter(MixerMain& editor) {
 // ---- Messages
 
 LRESULT TrackPaneProc(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
-    MixerMain* editor = PaneEditor(window, message, lParam, &MixerWindows::trackPane);
-    if (!editor) return 0;
-    switch (message) {
-        case WM_PAINT:
-            PaintTrackPane(*editor);
-            return 1;
-        case WM_MOUSEMOVE:
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONUP:
-        case WM_RBUTTONDOWN:
-        case WM_RBUTTONUP:
-        case WM_MBUTTONDOWN:
-        case WM_MBUTTONUP:
-            OnTrackPaneMessage(*editor, message, wParam, lParam);
-            return 1;
-        default:
-            return message == WM_INITDIALOG;
-    }
+    constexpr DraggedPane PANE = {&MixerWindows::trackPane, PaintTrackPane,     OnTrackPaneMove,
+                                  OnTrackPanePress,         OnTrackPaneRelease, CancelTrackPaneDrag,
+                                  OnTrackPaneContextMenu};
+    if (message != WM_MBUTTONDOWN && message != WM_MBUTTONUP)
+        return HandlePane(PANE, window, message, wParam, lParam);
+    if (auto* editor = reinterpret_cast<MixerMain*>(GetWindowLong(window, GWL_USERDATA)))
+        OnMiddleButton(*editor, message == WM_MBUTTONDOWN, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
+    return 1;
 }
-
-// ---- The undo step of a drag
-
-void BeginDragStep(MixerMain& editor, bool withSources) {
-    EndDragStep(editor, text::Select);
-    theHold.Begin();
-    PutMixMainRest(editor, withSources ? UndoSources : UndoMixes);
-    editor.drag.holds = true;
-}
-
-void EndDragStep(MixerMain& editor, int textId) {
-    if (std::exchange(editor.drag.holds, false)) AcceptUndo(textId);
-}
-
-void CancelDragStep(MixerMain& editor) {
-    if (std::exchange(editor.drag.holds, false)) theHold.Cancel();
-}
-
-// When its window goes meanwhile, or what it drags.
-void EndDrag(MixerMain& editor) {
-    CancelDragStep(editor);
-    if (editor.drag.buttonDown) ReleaseCapture();
-    editor.drag = {};
-    editor.hit = {};
-}
-
-// ---- Press
-
-// ---- Move
-
-// ---- Release
 
 bool IsBelowDragThreshold(const MixerMain& editor) {
     const int dx = std::abs(editor.drag.currentPoint.x - editor.drag.pressPoint.x);

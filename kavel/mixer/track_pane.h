@@ -6,11 +6,7 @@
 namespace kavel {
 
 RECT GetSelectionBand(const MixerMain& editor);
-void EndDrag(MixerMain& editor);  // as if it had not begun
 
-void BeginDragStep(MixerMain& editor, bool withSources);
-void EndDragStep(MixerMain& editor, int textId);
-void CancelDragStep(MixerMain& editor);
 void ResetDrag(MixerMain& editor);
 bool IsBelowDragThreshold(const MixerMain& editor);
 void ShowContextMenu(MixerMain& editor, HMENU menu);

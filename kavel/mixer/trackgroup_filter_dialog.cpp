@@ -11,6 +11,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/controls.h"
@@ -59,10 +60,8 @@ class FilterDialog {
         PartButtonPanel::Parts exists = {};
         for (int part = 0; part < PartButtonPanel::kParts; ++part) exists[part] = GetLinkCount(record, part) > 0;
         panel = std::make_unique<PartButtonPanel>(window, exists, trackgroup.filter, colour);
-        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, trackgroup_dialog::Name))) {
+        if (const HeldControl<ICustEdit> name{window, trackgroup_dialog::Name})
             name->SetText(trackgroup.name.c_str());
-            Release(name);
-        }
         for (int i = 0; i < int(record.xtras.size()); ++i) {
             const std::string line = std::string(2 * (record.xtras[i]->treeLevel - 1), ' ') + record.xtras[i]->name;
             SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
@@ -82,10 +81,8 @@ class FilterDialog {
     }
 
     void TakeNameAndXtras() {
-        if (ICustEdit* name = Take<ICustEdit>(GetDlgItem(window, trackgroup_dialog::Name))) {
+        if (const HeldControl<ICustEdit> name{window, trackgroup_dialog::Name})
             trackgroup.name = name->Text().substr(0, 255);
-            Release(name);
-        }
         for (int i = 0; i < int(record.xtras.size()); ++i)
             trackgroup.filter.Set(kFirstXtra + i, SendMessage(List(), LB_GETSEL, i, 0) > 0);
     }

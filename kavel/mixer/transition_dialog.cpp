@@ -14,7 +14,9 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/panels/spinner.h"
@@ -75,15 +77,14 @@ LRESULT TransitionDialog::Procedure(HWND dialog, unsigned message, WPARAM wParam
         self->Forget();
         return 1;
     }
-    const bool isSpinner =
-        message == SPINNER_BUTTON_DOWN || message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP;
+    const bool isSpinner = IsSpinnerMessage(message);
     if (message != WM_COMMAND && !isSpinner) return self->OnOther(message, wParam, lParam);
     const int id = LOWORD(wParam);
     if (message == WM_COMMAND && (id == IDOK || id == IDCANCEL)) return DestroyWindow(dialog);
     const EditorPlace at = self->Shown();
     if (!at.mixer) return 0;
     if (isSpinner) {
-        self->OnSpinner(at, id, message, HIWORD(wParam) != 0);
+        self->OnSpinner(at, message, wParam);
         return 1;
     }
     return self->OnCommand(at, id, HIWORD(wParam));
@@ -108,12 +109,11 @@ void TransitionDialog::Open(HWND dialog) {
     for (const ToolButton& tool : layout.buttons)
         FillPageToolbar(GetDlgItem(dialog, tool.bar), images, std::span(&tool.button, 1));
     for (const Spinner& field : layout.spinners) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.id));
+        const HeldControl<ISpinnerControl> spinner(dialog, field.id);
         if (!spinner) continue;
         spinner->AttachEdit(GetDlgItem(dialog, field.edit), field.kind);
         spinner->SetStep(field.step);
         if (field.fitsStep) spinner->SetAutoStep();
-        ReleaseISpinner(spinner);
     }
     SetUp();
     Refresh(true);
@@ -127,8 +127,6 @@ void TransitionDialog::Close(bool post) {
 }
 
 void TransitionDialog::Forget() {
-    if (isDragging) theHold.Cancel();
-    isDragging = false;
     BeforeLeaving();
     const EditorPlace at = Shown();
     window = nullptr;
@@ -205,13 +203,12 @@ void TransitionDialog::FillFields(const EditorPlace& at) {
 }
 
 void TransitionDialog::ShowSpinnerInRange(int id, double low, double high, double value) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
+    const HeldControl<ISpinnerControl> spinner(window, id);
     if (!spinner) return;
     spinner->Enable();
     spinner->SetNoValue(false);
     spinner->SetRange(low, std::max(low, high), 0);
     spinner->ShowValue(value);
-    ReleaseISpinner(spinner);
 }
 
 void TransitionDialog::GoToStart(const EditorPlace& at) {
@@ -225,10 +222,14 @@ void TransitionDialog::GoToStart(const EditorPlace& at) {
 
 // ---- Edits
 
-void TransitionDialog::BeginEdit(const EditorPlace& at) {
-    theHold.Begin();
+void TransitionDialog::SaveMix(const EditorPlace& at) {
     PutMixMainRest(GetMixerMain(), UndoMixes);
     at.track->ForEachClip([](MXclip& clip) { clip.TakeSnapshot(); });
+}
+
+void TransitionDialog::BeginEdit(const EditorPlace& at) {
+    theHold.Begin();
+    SaveMix(at);
 }
 
 void TransitionDialog::EndEdit(const EditorPlace& at) {
@@ -273,29 +274,24 @@ void TransitionDialog::Change(const EditorPlace& at, int control, double value) 
     InvalidateTrackPane(GetMixerMain());
 }
 
-// A drag is one step, and so is a value that is typed.
-void TransitionDialog::OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) {
+void TransitionDialog::OnSpinner(const EditorPlace& at, unsigned message, WPARAM wParam) {
+    const int control = LOWORD(wParam);
     const bool isTime = control == transition_editor::StartInFromSpinner ||
                         control == transition_editor::StartInToSpinner ||
                         control == transition_editor::LengthSpinner;
-    const double value = isTime ? ReadWholeSpinner(window, control) : ReadSpinner(window, control);
-    if (message == SPINNER_BUTTON_DOWN) {
-        isDragging = true;
-        BeginEdit(at);
-    } else if (message == SPINNER_CHANGED) {
-        if (!isDragging) BeginEdit(at);
-        Change(at, control, value);
-        if (!isDragging) EndEdit(at);
-    } else if (isDragging) {
-        isDragging = false;
-        if (accepted) {
-            Change(at, control, value);
-            EndEdit(at);
-        } else {
-            theHold.Cancel();
-            ShowChangedMixes(GetMixerMain());
-        }
-    }
+    const auto take = [&] {
+        Change(at, control, isTime ? ReadWholeSpinner(window, control) : ReadSpinner(window, control));
+    };
+    const auto finish = [&] {
+        at.mixer->SetDirty(true);
+        AfterEdit(at);
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveMix(at); },
+                   .change = take,
+                   .finish = finish,
+                   .undoText = text::ChangeTransition,
+                   .show = [] { ShowChangedMixes(GetMixerMain()); }});
 }
 
 bool TransitionDialog::OnCommand(const EditorPlace& at, int control, int) {

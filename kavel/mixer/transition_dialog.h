@@ -54,7 +54,7 @@ class TransitionDialog {
     virtual void AfterEdit(const EditorPlace&) {}
     virtual void Forgotten() {}  // the window is gone
     virtual void Change(const EditorPlace& at, int control, double value);
-    virtual void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted);
+    virtual void OnSpinner(const EditorPlace& at, unsigned message, WPARAM wParam);
     virtual bool OnCommand(const EditorPlace& at, int control, int notification);
     virtual LRESULT OnOther(unsigned message, WPARAM wParam, LPARAM lParam);  // the tooltip of the start
 
@@ -74,9 +74,9 @@ class TransitionDialog {
     static int StartOfTo(const EditorPlace& at);
 
     HWND window = nullptr;
-    bool isDragging = false;
 
   private:
+    void SaveMix(const EditorPlace& at);  // for undo
     static LRESULT Procedure(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam);
     void Open(HWND dialog);
     void Forget();

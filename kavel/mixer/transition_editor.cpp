@@ -135,15 +135,12 @@ void MixTransitionEditor::Change(const EditorPlace& at, int control, double valu
     TransitionDialog::Change(at, control, value);
 }
 
-void MixTransitionEditor::OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) {
-    RangePreview& preview = GetRangePreview();
-    if (RangePreview::IsSpinnerId(control)) {
-        preview.OnSpinnerChange(control);
-        if (message != SPINNER_BUTTON_DOWN) preview.RestartWithRange(PreviewRange(at));
-        return;
-    }
+void MixTransitionEditor::OnSpinner(const EditorPlace& at, unsigned message, WPARAM wParam) {
+    const int control = LOWORD(wParam);
+    if (RangePreview::IsSpinnerId(control))
+        return GetRangePreview().OnSpinner(message, wParam, [&] { return PreviewRange(at); });
     if (control != transition_editor::InspectFromSpinner && control != transition_editor::InspectToSpinner)
-        return TransitionDialog::OnSpinner(at, control, message, accepted);
+        return TransitionDialog::OnSpinner(at, message, wParam);
     if (message != SPINNER_CHANGED) return;
     Ghost& ghost = ghosts[control == transition_editor::InspectToSpinner];
     ghost.follows = false;

@@ -32,7 +32,7 @@ class MixTransitionEditor : public TransitionDialog {
     void AfterEdit(const EditorPlace& at) override;
     void Forgotten() override;
     void Change(const EditorPlace& at, int control, double value) override;
-    void OnSpinner(const EditorPlace& at, int control, unsigned message, bool accepted) override;
+    void OnSpinner(const EditorPlace& at, unsigned message, WPARAM wParam) override;
     bool OnCommand(const EditorPlace& at, int control, int notification) override;
 
     void ShowLegStates(const EditorPlace& at);

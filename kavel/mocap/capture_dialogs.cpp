@@ -9,6 +9,7 @@
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -149,10 +150,7 @@ struct BatchDialog {
 
 std::string FolderIn(HWND window) {
     char text[260] = "";
-    if (ICustEdit* edit = GetICustEdit(GetDlgItem(window, batch_dialog::Folder))) {
-        edit->GetText(text, sizeof text);
-        ReleaseICustEdit(edit);
-    }
+    if (const HeldControl<ICustEdit> edit{window, batch_dialog::Folder}) edit->GetText(text, sizeof text);
     return text;
 }
 

@@ -19,11 +19,14 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 
@@ -38,11 +41,10 @@ Interval MotionRange(const Snippet& clip) {
 }
 
 void ShowTime(HWND dialog, int id, Interval range, int value) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    const HeldControl<ISpinnerControl> spinner(dialog, id);
     if (!spinner) return;
     spinner->SetRange(range.Start(), range.End(), 0);
     spinner->ShowValue(value);
-    ReleaseISpinner(spinner);
 }
 
 void ShowClipRange(const Snippet& clip) {
@@ -108,25 +110,32 @@ void ReplaceFile(MoFlow& flow, Snippet& clip) {
 
 // The range never turns round: one end takes the other along.
 void OnSpinner(MoFlow& flow, HWND dialog, unsigned message, WPARAM wParam) {
-    static SpinnerDrag drag;
     const int id = LOWORD(wParam), value = ReadWholeSpinner(dialog, id);
-    Snippet& shown = *ShownClip(flow);
+    const Snippet& shown = *ShownClip(flow);
     const int present = id == StartSpinner ? shown.start
                         : id == EndSpinner ? shown.end
                                            : shown.randomStartProbability;
-    if (message == SPINNER_CHANGED && !drag.IsDragged() && value == present) return;
-    drag.Handle(flow, message, wParam, false, text::ChangeClip, [&](bool isFinal) {
+    if (message == SPINNER_CHANGED && !IsSpinnerDragged() && value == present) return;
+    const auto take = [&] {
         Snippet& clip = *ShownClip(flow);
         if (id == StartWeightSpinner) {
             clip.randomStartProbability = value;
-            if (isFinal && moflowGraphSettings.displayMode == ProbabilityLabels) flow.UpdateGraph();
             return;
         }
         (id == StartSpinner ? clip.start : clip.end) = value;
         if (clip.start > clip.end) (id == StartSpinner ? clip.end : clip.start) = value;
         ShowClipRange(clip);
-        if (isFinal) ShowChangedClip(flow);
-    });
+    };
+    const auto finish = [&] {
+        if (id != StartWeightSpinner) return ShowChangedClip(flow);
+        if (moflowGraphSettings.displayMode == ProbabilityLabels) flow.UpdateGraph();
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { flow.PutUndo(0, 0); },
+                   .change = take,
+                   .finish = finish,
+                   .undoText = text::ChangeClip,
+                   .show = RefreshClipDialog});
 }
 
 void Rename(MoFlow& flow, Snippet& clip, HWND dialog) {
@@ -168,7 +177,7 @@ LRESULT ClipDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam)
     MoFlow* flow = shown.window == dialog ? shown.flow.Get() : nullptr;
     Snippet* clip = flow ? ShownClip(*flow) : nullptr;
     if (!clip) return 0;
-    if (SpinnerDrag::IsSpinnerMessage(message)) {
+    if (IsSpinnerMessage(message)) {
         OnSpinner(*flow, dialog, message, wParam);
     } else if (message == EDIT_RETURN && LOWORD(wParam) == NameField) {
         Rename(*flow, *clip, dialog);

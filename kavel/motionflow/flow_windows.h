@@ -5,7 +5,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
 #include "platform/host/edit/hold.h"
-#include "platform/host/panels/spinner.h"
 #include "platform/host/scene/references.h"
 #include "platform/windows/window.h"
 
@@ -41,34 +40,6 @@ class FlowEdit {
 
   private:
     bool isOpen = true;
-};
-
-// A spinner from press to release, or a typed value, is one step. The change is told whether it is final.
-class SpinnerDrag {
-  public:
-    static bool IsSpinnerMessage(unsigned message) {
-        return message == SPINNER_CHANGED || message == SPINNER_BUTTON_DOWN || message == SPINNER_BUTTON_UP;
-    }
-
-    template <class Change>
-    void Handle(MoFlow& flow, unsigned message, WPARAM wParam, bool placementOnly, int undoText,
-                Change change) {
-        const bool isTyped = message == SPINNER_CHANGED && !isDragged;
-        if (message == SPINNER_BUTTON_DOWN || isTyped) {
-            theHold.Begin();
-            flow.PutUndo(0, placementOnly);
-        }
-        if (message != SPINNER_CHANGED) isDragged = message == SPINNER_BUTTON_DOWN;
-        if (message == SPINNER_BUTTON_DOWN) return;
-        if (message == SPINNER_BUTTON_UP && !HIWORD(wParam)) return theHold.Cancel();
-        change(!isDragged);
-        if (!isDragged) AcceptUndo(undoText);
-    }
-
-    bool IsDragged() const { return isDragged; }
-
-  private:
-    bool isDragged = false;
 };
 
 // After a command that changes what the active script plays.

@@ -4,7 +4,6 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
@@ -20,9 +19,11 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"
@@ -223,26 +224,32 @@ void OnScriptBox(MoFlow& flow, HWND box, int notification) {
 
 // The script moves with the spinner; when it begins is told in the end only.
 void OnPlace(MoFlow& flow, HWND page, unsigned message, WPARAM wParam) {
-    static SpinnerDrag drag;
     const int id = LOWORD(wParam);
     if (!flow.activeScript) return;
-    drag.Handle(flow, message, wParam, id != motion_flow_page::StartTimeSpinner, text::MoveScript,
-                [&](bool isFinal) {
-                    Script& script = *flow.activeScript;
-                    const float value = ReadSpinner(page, id);
-                    if (id == motion_flow_page::StartXSpinner) script.startPos.x = value;
-                    if (id == motion_flow_page::StartYSpinner) script.startPos.y = value;
-                    if (id == motion_flow_page::StartZSpinner) script.startPos.z = value;
-                    if (id == motion_flow_page::StartRotationSpinner) script.startRot = value;
-                    if (id != motion_flow_page::StartTimeSpinner) {
-                        flow.ComputeAnimation(1, 0);
-                        return RedrawNow();
-                    }
-                    if (!isFinal) return;
-                    script.startFrame = ReadWholeSpinner(page, id);
-                    ShowChangedScript(flow);
-                    flow.UpdateGraph();
-                });
+    const bool isTime = id == motion_flow_page::StartTimeSpinner;
+    const auto place = [&] {
+        Script& script = *flow.activeScript;
+        const float value = ReadSpinner(page, id);
+        if (id == motion_flow_page::StartXSpinner) script.startPos.x = value;
+        if (id == motion_flow_page::StartYSpinner) script.startPos.y = value;
+        if (id == motion_flow_page::StartZSpinner) script.startPos.z = value;
+        if (id == motion_flow_page::StartRotationSpinner) script.startRot = value;
+        flow.ComputeAnimation(1, 0);
+        RedrawNow();
+    };
+    const auto begin = [&] {
+        flow.activeScript->startFrame = ReadWholeSpinner(page, id);
+        ShowChangedScript(flow);
+        flow.UpdateGraph();
+    };
+    SpinnerEdit edit = {.save = [&] { flow.PutUndo(0, !isTime); },
+                        .undoText = text::MoveScript,
+                        .show = [] { RefreshFlowPage(), RedrawNow(); }};
+    if (isTime)
+        edit.finish = begin;
+    else
+        edit.change = place;
+    EditBySpinner(message, wParam, edit);
 }
 
 bool HasTransitionFrom(const Script& script, int item) {
@@ -331,14 +338,12 @@ void MoFlow::UpdateRolloutButtons() {
 
 void MoFlow::UpdateSharedButtonImage() {
     const HWND page = GetFlowPage(*this);
-    ICustToolbar* bar = page ? GetICustToolbar(GetDlgItem(page, motion_flow_page::FileToolbar)) : nullptr;
+    const HeldControl<ICustToolbar> bar(page, motion_flow_page::FileToolbar);
     if (!bar) return;
-    if (ICustButton* button = bar->Button(motion_flow_page::ShareFlow)) {
+    if (const HeldControl<ICustButton> button{bar->Button(motion_flow_page::ShareFlow)}) {
         const int image = sharedFlow ? 0 : 1;
         button->SetImages(SharedImages(), image, image, image, image, 24, 23);
-        ReleaseICustButton(button);
     }
-    ReleaseICustToolbar(bar);
 }
 
 LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -351,7 +356,7 @@ LRESULT MoFlowRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
     if (!master) return 0;
     MoFlow& flow = *master->sources.moflow;
     const int id = LOWORD(wParam);
-    if (SpinnerDrag::IsSpinnerMessage(message)) {
+    if (IsSpinnerMessage(message)) {
         OnPlace(flow, page, message, wParam);
     } else if (message == WM_COMMAND && id == motion_flow_page::ScriptBox) {
         OnScriptBox(flow, GetDlgItem(page, id), HIWORD(wParam));

@@ -20,14 +20,17 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/range_preview.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 
@@ -100,11 +103,10 @@ HIMAGELIST Images() {
 }
 
 void SetRange(HWND dialog, int id, double low, double high, double value) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, id));
+    const HeldControl<ISpinnerControl> spinner(dialog, id);
     if (!spinner) return;
     spinner->SetRange(low, high, 0);
     spinner->ShowValue(value);
-    ReleaseISpinner(spinner);
 }
 
 void SetMotionRange(HWND dialog, int id, const Snippet* clip, int value) {
@@ -344,7 +346,6 @@ void StoreValue(Transition& transition, HWND dialog, int id) {
 }
 
 void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned message, WPARAM wParam) {
-    static SpinnerDrag drag;
     const int id = LOWORD(wParam);
     for (int i = 0; i < 2; ++i) {
         if (id != kGhosts[i].spinner) continue;
@@ -356,23 +357,23 @@ void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned messa
         ShowGhostLegStates(flow);
         return RedrawNow();
     }
-    if (RangePreview::IsSpinnerId(id)) {
-        static bool isHeld = false;
-        if (message != SPINNER_CHANGED) isHeld = message == SPINNER_BUTTON_DOWN;
-        GetRangePreview().OnSpinnerChange(id);
-        if (!isHeld) GetRangePreview().RestartWithRange(GetTransitionPreviewRange(flow, transition));
-        return;
-    }
+    if (RangePreview::IsSpinnerId(id))
+        return GetRangePreview().OnSpinner(message, wParam,
+                                           [&] { return GetTransitionPreviewRange(flow, transition); });
     Transition typed;
     typed = transition;
     StoreValue(typed, dialog, id);
-    if (message == SPINNER_CHANGED && !drag.IsDragged() && typed == transition) return;
-    drag.Handle(flow, message, wParam, false, text::ChangeTransition, [&](bool isFinal) {
-        StoreValue(transition, dialog, id);
-        if (!isFinal) return;
+    if (message == SPINNER_CHANGED && !IsSpinnerDragged() && typed == transition) return;
+    const auto finish = [&] {
         transition.TransitionToInfo(transition.currentTranInfo);
         ShowChangedTransition(flow, transition);
-    });
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { flow.PutUndo(0, 0); },
+                   .change = [&] { StoreValue(transition, dialog, id); },
+                   .finish = finish,
+                   .undoText = text::ChangeTransition,
+                   .show = [&] { FillTransitionDialog(flow); }});
 }
 
 void TakeNote(MoFlow& flow, Transition& transition, HWND dialog) {
@@ -385,17 +386,15 @@ void Initialise(HWND dialog, MoFlow& flow) {
     GetTransitionEditor().window = dialog;
     SetDlgFont(dialog);
     for (const ToolButtons& tool : kButtons)
-        if (ICustToolbar* bar = GetICustToolbar(GetDlgItem(dialog, tool.bar))) {
-            ReleaseICustToolbar(bar);
+        if (const HeldControl<ICustToolbar> bar{dialog, tool.bar}) {
             FillPageToolbar(GetDlgItem(dialog, tool.bar), Images(), {&tool.button, 1});
         }
     for (const EditorSpinner& control : kSpinners) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, control.id));
+        const HeldControl<ISpinnerControl> spinner(dialog, control.id);
         if (!spinner) continue;
         spinner->AttachEdit(GetDlgItem(dialog, control.edit), control.kind);
         spinner->SetStep(control.step);
         spinner->SetAutoStep(control.id == AngleSpinner);
-        ReleaseISpinner(spinner);
     }
     GetRangePreview().InitControls(dialog);
     ShowToolbarCheck(dialog, PreviewToolbar, Preview, GetRangePreview().IsPlaying());
@@ -442,7 +441,7 @@ LRESULT TransitionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM l
     const int id = LOWORD(wParam);
     if (message == WM_NOTIFY && reinterpret_cast<NMHDR*>(lParam)->code == TTN_NEEDTEXT)
         return TellTooltip(*reinterpret_cast<TOOLTIPTEXT*>(lParam));
-    if (SpinnerDrag::IsSpinnerMessage(message)) {
+    if (IsSpinnerMessage(message)) {
         OnSpinner(*flow, *transition, dialog, message, wParam);
     } else if (message == EDIT_RETURN && id == flow_transition_editor::NoteField) {
         TakeNote(*flow, *transition, dialog);

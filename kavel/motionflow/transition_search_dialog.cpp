@@ -4,6 +4,7 @@
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -33,12 +34,11 @@ void EnableRanges(HWND dialog) {
 void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {
     PlaceWindowNearCursor(dialog);
     for (const Field& field : kFields) {
-        ISpinnerControl* spinner = GetISpinner(GetDlgItem(dialog, field.spinner));
+        const HeldControl<ISpinnerControl> spinner(dialog, field.spinner);
         if (!spinner) continue;
         spinner->AttachEdit(GetDlgItem(dialog, field.edit), SPINNER_INT);
         spinner->SetRange(0, 99999999);
         spinner->ShowValue(settings.*field.value);
-        ReleaseISpinner(spinner);
     }
     CheckRadioButton(dialog, WholeClip, Ranges, settings.searchEntireClip ? WholeClip : Ranges);
     EnableRanges(dialog);

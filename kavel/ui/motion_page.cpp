@@ -3,6 +3,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/toolbar_icons.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -58,7 +59,7 @@ KavMaster* GetWindowMaster(HWND window) {
 
 void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton> buttons,
                      const PageButtonSize& size) {
-    ICustToolbar* toolbar = GetICustToolbar(window);
+    const HeldControl<ICustToolbar> toolbar(window);
     if (!toolbar) return;
     toolbar->SetImageList(images);
     for (const PageButton& button : buttons) {
@@ -67,20 +68,17 @@ void FillPageToolbar(HWND window, HIMAGELIST images, std::span<const PageButton>
         toolbar->AddButton(button.kind, button.id, enabled, enabled, disabled, disabled, size.imageWidth, size.imageHeight,
                            size.width, size.height);
         if (!button.tooltip) continue;
-        ICustButton* added = toolbar->Button(button.id);
+        const HeldControl<ICustButton> added(toolbar->Button(button.id));
         added->SetTooltip(LoadResourceCStr(button.tooltip).Data());
-        ReleaseICustButton(added);
     }
-    ReleaseICustToolbar(toolbar);
 }
 
 void SetUpSpinner(HWND window, int id, int edit, double low, double high, float step, int kind) {
-    ISpinnerControl* spinner = GetISpinner(GetDlgItem(window, id));
+    const HeldControl<ISpinnerControl> spinner(window, id);
     if (!spinner) return;
     spinner->SetRange(low, high, 0);
     spinner->SetStep(step);
     spinner->AttachEdit(GetDlgItem(window, edit), kind);
-    ReleaseISpinner(spinner);
 }
 
 void SetUpWeightSpinner(HWND window, int id, int edit) {

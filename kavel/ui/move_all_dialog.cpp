@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -20,8 +21,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/move_all_collapse.h"
 #include "kavel/ui/resources.h"
-#include "platform/host/edit/hold.h"
-#include "platform/host/panels/buttons.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -44,7 +44,6 @@ constexpr float DEGREES = 180 / std::numbers::pi_v<float>;
 struct Floater {
     HWND window = nullptr;
     FloaterPlace place;
-    bool isDragged = false;
 };
 Floater& TheFloater() {
     static Floater floater;
@@ -81,28 +80,17 @@ void Place(KavMaster& master, HWND window, int spinner) {
     if (spinner == ZSpinner) MoveWholeRig(master, Point3(0, 0, value - at.z));
     if (spinner == TurnSpinner)
         RotateWholeRig(master, Quat(RotateZMatrix((value - TurnOf(world)) / DEGREES)));
-    master.evaluation.evalValid = 0;
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 
 void OnSpinner(KavMaster& master, HWND window, unsigned message, WPARAM wParam) {
-    bool& isDragged = TheFloater().isDragged;
     const int spinner = LOWORD(wParam);
-    if (message == SPINNER_BUTTON_DOWN || (message == SPINNER_CHANGED && !isDragged)) {
-        theHold.Begin();
-        SaveUndo(master, 0);
-    }
-    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
-    if (message == SPINNER_CHANGED) {
-        Place(master, window, spinner);
-        if (!isDragged) AcceptUndo(text::MoveAll);
-    }
-    if (message == SPINNER_BUTTON_UP) {
-        isDragged = false;
-        HIWORD(wParam) ? AcceptUndo(spinner == TurnSpinner ? text::TurnAll : text::MoveAll)
-                       : theHold.Cancel();
-        RedrawNow();
-    }
+    EditBySpinner(message, wParam,
+                  {.save = [&] { SaveUndo(master, 0); },
+                   .change = [&] { Place(master, window, spinner); },
+                   .undoText = spinner == TurnSpinner ? text::TurnAll : text::MoveAll,
+                   .show = RedrawNow});
     UpdateMoveAllDialog(master);
 }
 
@@ -131,13 +119,10 @@ LRESULT MoveAllDialogProc(HWND window, unsigned message, WPARAM wParam, LPARAM l
             floater.place.Close(window);
             CloseMoveAllDialog(false);
             return 0;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
+        default:
+            if (!IsSpinnerMessage(message)) return 0;
             OnSpinner(*master, window, message, wParam);
             return 1;
-        default:
-            return 0;
     }
 }
 
@@ -154,8 +139,6 @@ void CloseMoveAllDialog(bool post) {
         SendMessage(floater.window, WM_CLOSE, 0, 0);
         return;
     }
-    if (floater.isDragged) theHold.Cancel();
-    floater.isDragged = false;
     SetWindowMaster(floater.window, 0);
     floater.window = nullptr;
 }

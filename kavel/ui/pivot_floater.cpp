@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/resources.h"
@@ -190,12 +191,11 @@ void ForEachButton(KavMaster& master, int limb, Action action) {
 }
 
 void ShowButton(HWND window, int id, bool isOnSole, int image, bool isEnabled) {
-    ICustButton* button = GetICustButton(GetDlgItem(window, id));
+    const HeldControl<ICustButton> button(window, id);
     if (!button) return;
     const int size = isOnSole ? 12 : 7;
     button->SetImages(isOnSole ? SoleImages() : DigitImages(), image, image, image, image, size, size);
     button->Enable(isEnabled);
-    ReleaseICustButton(button);
 }
 
 bool IsPosedOtherwise(KavMaster& master) {

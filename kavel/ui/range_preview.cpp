@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
@@ -144,10 +145,14 @@ bool RangePreview::IsSpinnerId(int id) {
     return id == BeforeSpinner || id == AfterSpinner;
 }
 
-int RangePreview::OnSpinnerChange(int id) {
-    if (!IsSpinnerId(id) || !controls) return 0;
-    (id == BeforeSpinner ? timeBefore : timeAfter) = ReadWholeSpinner(controls, id);
-    return 1;
+void RangePreview::OnSpinner(unsigned message, WPARAM wParam, const std::function<Interval()>& range) {
+    const int id = LOWORD(wParam);
+    int& time = id == BeforeSpinner ? timeBefore : timeAfter;
+    const auto take = [&] {
+        time = ReadWholeSpinner(controls, id);
+        RestartWithRange(range());
+    };
+    EditBySpinner(message, wParam, {.finish = take, .show = [&] { ShowSpinner(controls, id, time); }});
 }
 
 int RangePreview::OnCommand(HWND dialog, int id) {

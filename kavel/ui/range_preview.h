@@ -2,6 +2,7 @@
 // back afterwards. The editors of transitions share one, whose controls stand in their dialogs.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/host/base/interval.h"
@@ -30,7 +31,8 @@ class RangePreview {
     void InitControls(HWND dialog);
     void ReleaseControls();
     static bool IsSpinnerId(int id);
-    int OnSpinnerChange(int id);
+    void OnSpinner(unsigned message, WPARAM wParam,
+                   const std::function<Interval()>& range);  // that then plays
     int OnCommand(HWND dialog, int id);
 
     // Ticks before and after the stretch that an editor wants to show.

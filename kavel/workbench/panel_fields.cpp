@@ -6,6 +6,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -14,25 +15,34 @@
 
 namespace kavel {
 
+static void ShowValue(HWND panel, const PanelField& field) {
+    std::visit([&](const auto* value) { ShowSpinner(panel, field.spinner, *value); }, field.value);
+}
+
 void ShowPanelFields(HWND panel, std::span<const PanelField> fields, bool enabled) {
     for (const PanelField& field : fields) {
-        int* const* whole = std::get_if<int*>(&field.value);
+        const bool isWhole = std::holds_alternative<int*>(field.value);
         SetUpSpinner(panel, field.spinner, field.edit, field.low, field.high, field.step,
-                     whole ? SPINNER_POSITIVE_INT : SPINNER_POSITIVE_FLOAT);
+                     isWhole ? SPINNER_POSITIVE_INT : SPINNER_POSITIVE_FLOAT);
         EnableControl(panel, field.spinner, enabled);
-        ShowSpinner(panel, field.spinner, whole ? **whole : *std::get<float*>(field.value));
+        ShowValue(panel, field);
     }
 }
 
 bool StorePanelField(HWND panel, std::span<const PanelField> fields, unsigned message, WPARAM wParam) {
-    if (message != SPINNER_CHANGED) return false;
+    if (!IsSpinnerMessage(message)) return false;
     const auto field = std::ranges::find(fields, int(LOWORD(wParam)), &PanelField::spinner);
     if (field == fields.end()) return false;
-    if (int* const* whole = std::get_if<int*>(&field->value))
-        **whole = ReadWholeSpinner(panel, field->spinner);
-    else
-        *std::get<float*>(field->value) = ReadSpinner(panel, field->spinner);
-    return true;
+    bool isStored = false;
+    const auto store = [&] {
+        if (int* const* whole = std::get_if<int*>(&field->value))
+            **whole = ReadWholeSpinner(panel, field->spinner);
+        else
+            *std::get<float*>(field->value) = ReadSpinner(panel, field->spinner);
+        isStored = true;
+    };
+    EditBySpinner(message, wParam, {.finish = store, .show = [&] { ShowValue(panel, *field); }});
+    return isStored;
 }
 
 void FillDropList(HWND panel, int id, std::span<const int> texts, int current) {

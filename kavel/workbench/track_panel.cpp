@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/panel_fields.h"
 #include "kavel/workbench/panel_layout.h"
@@ -258,10 +259,7 @@ LRESULT TrackPanelProc(HWND page, unsigned message, WPARAM wParam, LPARAM) {
     if (message == WM_COMMAND) OnCommand(page, LOWORD(wParam), HIWORD(wParam));
     if (message == EDIT_RETURN && LOWORD(wParam) == NamePattern) {
         char pattern[512] = "";
-        if (ICustEdit* edit = GetICustEdit(GetDlgItem(page, NamePattern))) {
-            edit->GetText(pattern, sizeof pattern);
-            ReleaseICustEdit(edit);
-        }
+        if (const HeldControl<ICustEdit> edit{page, NamePattern}) edit->GetText(pattern, sizeof pattern);
         SelectTracksByName(pattern);
         return 1;
     }

@@ -12,6 +12,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
 #include "kavel/workbench/curve_display.h"
@@ -48,10 +49,9 @@ constexpr int kKinds[] = {text::RotationKind,
 
 template <class Action>
 void WithButton(int id, Action action) {
-    ICustButton* button = GetICustButton(GetDlgItem(workbenchWindow.toolbar, id));
+    const HeldControl<ICustButton> button(workbenchWindow.toolbar, id);
     if (!button) return;
     action(*button);
-    ReleaseICustButton(button);
 }
 
 void FillToolbars(HWND toolbar) {

@@ -10,6 +10,7 @@
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -22,9 +23,11 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -287,6 +290,17 @@ class SubAnimApplication {
             Move(control, node);
     }
 
+    void Add(const ExtraTrackEffect& added) {
+        INode* node = master.GetNode(added.part, added.link);
+        if (!node) return;
+        Quat turn = added.turn;
+        RemapAxes(*master.records.record, added.part, added.link, turn);
+        const Quat parent = GetParentRotation(master, added.part, *node, t);
+        if (!IsIdentity(turn)) SetRotation(added.part, added.link, GetTurn(added.part, *node) * turn * parent);
+        if (added.move != Point3(0, 0, 0) && !MovesBase(added.part, added.link))
+            MoveBy(added.part, added.link, added.move);
+    }
+
     void TakeOff(const ExtraTrackEffect& effect) {
         INode* node = master.GetNode(effect.part, effect.link);
         if (!node) return;
@@ -330,7 +344,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, false, true, false);
+            SetLinkValue(master, request, t, track, link, false, true);
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
@@ -454,6 +468,15 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     rig.evaluation.extraTrackEnable = 1;
 }
 
+void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added) {
+    const bool wasBeingPosed = std::exchange(rig.evaluation.beingPosed, true);
+    RunForwardKinematics(*rig.records.record, true);
+    PoseRigAt(rig, t);
+    SubAnimApplication application(rig, t);
+    for (const ExtraTrackEffect& effect : added) application.Add(effect);
+    rig.evaluation.beingPosed = wasBeingPosed;
+}
+
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     const auto isConcerned = [part](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
@@ -474,12 +497,12 @@ static OnlyExtraTrack* onlyTrack = nullptr;
 
 OnlyExtraTrack::OnlyExtraTrack(KavMaster& master, const Control* track)
     : master(master), track(track), former(std::exchange(onlyTrack, this)) {
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 OnlyExtraTrack::~OnlyExtraTrack() {
     onlyTrack = former;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {

@@ -8,6 +8,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
@@ -32,16 +33,12 @@ void SetType(KavMaster& master, int type) {
 }
 
 // The motion is made anew only once, at the end of a drag.
-void OnGravity(KavMaster& master, unsigned message, bool isAccepted) {
-    static bool isDragged = false;
-    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    if (isDragged) return;
-    if (message == SPINNER_CHANGED || isAccepted) {
+void OnGravity(KavMaster& master, unsigned message, WPARAM wParam) {
+    const auto take = [&] {
         const RigEdit step(master, text::Gravity);
         master.SetGravAccel(ReadSpinner(PageDynamics, GravitySpinner));
-    }
-    UpdateDynamicsRollout(master);
+    };
+    EditBySpinner(message, wParam, {.finish = take, .show = [&] { UpdateDynamicsRollout(master); }});
 }
 
 void Command(KavMaster& master, HWND page, int id) {
@@ -81,12 +78,9 @@ LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARA
         case WM_COMMAND:
             Command(*master, page, LOWORD(wParam));
             break;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            if (LOWORD(wParam) == GravitySpinner) OnGravity(*master, message, HIWORD(wParam) != 0);
-            break;
         default:
+            if (IsSpinnerMessage(message) && LOWORD(wParam) == GravitySpinner)
+                OnGravity(*master, message, wParam);
             break;
     }
     return 0;

@@ -1,5 +1,7 @@
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 
+#include <algorithm>
+
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -15,6 +17,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
@@ -79,15 +82,14 @@ void Open(KavMaster& master, HWND dialog) {
 }
 
 // A factor works once, when the user lets go.
-void OnFactor(KavMaster& master, HWND dialog, unsigned message, int id, bool isAccepted) {
-    static bool isDragged = false;
-    if (message == SPINNER_BUTTON_DOWN) isDragged = true;
-    if (message == SPINNER_BUTTON_UP) isDragged = false;
-    if (isDragged) return;
-    for (int component = 0; component < 3; ++component)
-        if (FACTORS[component].spinner == id && (message == SPINNER_CHANGED || isAccepted))
-            ScaleTailKeys(master, ReadSpinner(dialog, id), component);
-    ShowSpinner(dialog, id, 1);
+void OnFactor(KavMaster& master, HWND dialog, unsigned message, WPARAM wParam) {
+    const int spinner = LOWORD(wParam);
+    const auto factor = std::ranges::find(FACTORS, spinner, &FactorSpinner::spinner);
+    if (factor == std::end(FACTORS)) return;
+    EditBySpinner(
+        message, wParam,
+        {.finish = [&] { ScaleTailKeys(master, ReadSpinner(dialog, spinner), int(factor - FACTORS)); },
+         .show = [&] { ShowSpinner(dialog, spinner, 1); }});
 }
 
 void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
@@ -165,12 +167,8 @@ LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
             if (id == SelectButton || id == DeselectButton) Select(*master, dialog, id == SelectButton);
             EnableSelection(dialog);
             return 0;
-        case SPINNER_BUTTON_DOWN:
-        case SPINNER_CHANGED:
-        case SPINNER_BUTTON_UP:
-            OnFactor(*master, dialog, message, id, HIWORD(wParam) != 0);
-            return 0;
         default:
+            if (IsSpinnerMessage(message)) OnFactor(*master, dialog, message, wParam);
             return 0;
     }
 }

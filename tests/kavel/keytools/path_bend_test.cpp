@@ -4,6 +4,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/path_bend.h"
+#include "kavel/keytools/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -17,8 +18,7 @@ class PathBends : public RigTest {
     static constexpr float DEGREE = 3.14159265f / 180;
 
     static void Bend(KavMaster& rig, float degrees) {
-        theHold.Begin();
-        SaveUndo(rig, 0);
+        const RigEdit step(rig, text::BendPath);
         BendHorizontalKeys(rig, degrees * DEGREE);
         FinishPathBend(rig);
     }
