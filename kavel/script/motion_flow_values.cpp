@@ -114,7 +114,7 @@ constexpr Property<TranInfo> wayProperties[] = {
      [](TranInfo& t, Value* v) { t.destState = v->as_bool(); }},
     {&n_length, "int", "Its length in frames.", [](const TranInfo& t) { return Frames(t.length); },
      [](TranInfo& t, Value* v) { t.length = Ticks(v); }},
-    {&n_angle, "float", "How far the second clip is turned, in degrees.",
+    {&n_angle, "float", "How far the second clip is turned to the right, in degrees.",
      [](const TranInfo& t) -> Value* { return new Float(t.angle); },
      [](TranInfo& t, Value* v) { t.angle = v->as_float(); }},
     {&n_easeFrom, "float", "How slowly it leaves the first clip, from 0 to 1.",

@@ -133,7 +133,7 @@ Analyzer::Analyzer()
             "DoKneeExtensionAnalysis",
             ParamType::Nothing,
             {kNodes, kRange, {"kneeAngle", ParamType::Float}},
-            "Marks where a leg is straighter than so many degrees; 180 is straight."}}) {}
+            "Marks keys that hold a foot with a leg straighter than so many degrees; 180 is straight."}}) {}
 
 int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
     switch (function) {
