@@ -51,9 +51,9 @@ Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& mo
     } else {
         const ChainRecord* chain = GetChainRecord(record, part);
         const LimbRecord* leg = GetLimbRecordOfPart(record, part);
-        inverse = InverseRigid(chain ? chain->baseWorld : leg->linkWorld[4]);
+        inverse = InverseRigid(chain ? chain->baseWorld : leg->baseWorld);
         offset = inverse * offset;
-        offset = (chain ? chain->baseOffset : leg->linkWorld[0]) * offset;
+        offset = (chain ? chain->baseOffset : leg->baseInBody) * offset;
     }
     return {offset.x, offset.y, offset.z};
 }

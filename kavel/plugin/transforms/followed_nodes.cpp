@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -17,6 +18,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -223,6 +225,16 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     RunForwardKinematics(*rig.records.record, true);
 }
 
+void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
+    const auto letGo = [=](SkeletonRecord& motion) {
+        for (SkeletonRecord& layer : LayersOf(motion))
+            part == part::Head ? ClearHeadTargetBlends(layer) : LetGoOfIKObject(layer, part, hasNext);
+    };
+    SkeletonRecord* const own = GetOwnRecord(rig);
+    letGo(*own);
+    if (rig.records.record != own) letGo(*rig.records.record);
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.merging) return;
@@ -238,6 +250,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
             held.push_back(k);
     }
     if (held.empty()) return;
+    // The rig's own motion stands elsewhere then. It is solved when it is shown again.
+    if (IsDrivenByMotionFlow(rig)) return rig.ik.ikObjectValidity[index].SetEmpty();
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
     KeptPosture posture(rig);
