@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -12,8 +11,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/panel_refresh.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_collapse.h"
@@ -36,10 +33,6 @@ namespace {
 
 void Redraw() {
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-}
-
-void TellRigChanged(KavMaster& master) {
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
 void RenumberAbove(SkeletonRecord& record) {
@@ -67,11 +60,6 @@ void KeepFollowingIKObjects(KavMaster& master) {
             if (!layer.layerBelow || follower.keys.records.empty()) follower.retargetState = 1;
         }
     }
-}
-
-void RefreshAfterLayerEdit(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    TellRigChanged(master);
 }
 
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
@@ -103,10 +91,7 @@ std::vector<SkeletonRecord*> CollectLayers(KavMaster& master) {
 }
 
 void TellLayersChanged(KavMaster& master) {
-    UpdateLayersRollout(master);
-    master.evaluation.evalValid = 0;
-    TellRigChanged(master);
-    NotifyAllControllersChanged(master);
+    TellRigChanged(master, RigChange::Motion);
     Redraw();
 }
 
@@ -142,10 +127,7 @@ void InsertLayerAboveCurrent(KavMaster& rig) {
     }
     if (follows) Retarget(rig);
 
-    UpdateLayersRollout(rig);
-    rig.evaluation.evalValid = 0;
-    NotifyAllControllersChanged(rig);
-    TellRigChanged(rig);
+    TellRigChanged(rig, RigChange::Motion);
     Redraw();
 }
 
@@ -164,10 +146,7 @@ void DeleteCurrentLayer(KavMaster& rig) {
         for (int limb : kLimbs) SetLimbRetargetFlag(rig, *GetLimbRecordOfPart(below, limb), false);
     }
     KeepFollowingIKObjects(rig);
-    UpdateLayersRollout(rig);
-    rig.evaluation.evalValid = 0;
-    TellRigChanged(rig);
-    NotifyAllControllersChanged(rig);
+    TellRigChanged(rig, RigChange::Motion);
     Redraw();
 }
 
@@ -176,7 +155,6 @@ void InsertLayer(KavMaster& master) {
     theHold.Begin();
     SaveUndo(master, 0);
     InsertLayerAboveCurrent(master);
-    RefreshAfterLayerEdit(master);
     AcceptUndo(text::InsertLayerUndo);
 }
 
@@ -185,7 +163,6 @@ void DeleteLayer(KavMaster& master) {
     theHold.Begin();
     SaveUndo(master, 0);
     DeleteCurrentLayer(master);
-    RefreshAfterLayerEdit(master);
     AcceptUndo(text::DeleteLayerUndo);
 }
 
@@ -197,8 +174,7 @@ void CollapseLayer(KavMaster& master) {
         const WaitCursor wait;
         KeyLayeredPostureOntoScratch(*master.records.record, &master);
         DeleteCurrentLayer(master);
-        RefreshAfterLayerEdit(master);
-    }
+        }
     AcceptUndo(text::Collapse);
     UpdateAllIKObjectKeys(master);
 }
@@ -235,7 +211,6 @@ void ActivateOnlyCurrentLayer(KavMaster& master) {
     for (SkeletonRecord& layer : LayersOf(*master.records.record))
         layer.layerActive = !layer.layerBelow || &layer == master.records.record;
     TellLayersChanged(master);
-    RefreshKeyInfoUI(master);
 }
 
 void ActivateAllLayers(KavMaster& master) {
@@ -243,7 +218,6 @@ void ActivateAllLayers(KavMaster& master) {
     const RigEdit step(master, text::ChangeLayer);
     for (SkeletonRecord& layer : LayersOf(*master.records.record)) layer.layerActive = 1;
     TellLayersChanged(master);
-    RefreshKeyInfoUI(master);
 }
 
 }  // namespace kavel

@@ -41,7 +41,6 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/selected_links.h"
@@ -60,7 +59,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/euler_settings.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -300,8 +298,6 @@ void Paste::ShowPosture(bool isKeyed) {
     if (isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
-        RefreshWorkbenchCurves(master);
-        UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
     if (record.figureMode || record.talentFigMode) {
@@ -309,13 +305,15 @@ void Paste::ShowPosture(bool isKeyed) {
         UpdateFootObjects(master);  // the ankles may be elsewhere
     }
     if (!isKeyed && !record.figureMode) AddExtraTracks();
-    {
-        const EditScope edit;
-        NotifyAllControllersChanged(master);
-    }
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = !isKeyed;
     master.evaluation.evalTime = now;
+    if (isKeyed) {
+        TellRigChanged(master, RigChange::Motion);
+    } else {
+        const EditScope edit;
+        NotifyAllControllersChanged(master);
+    }
     GetCOREInterface()->Redraw(now);
 }
 
@@ -439,9 +437,6 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     for (const PastedPart& part : parts) changed.push_back(part.target);
     UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
-    UpdateDependentIKObjectKeys(master, 0, true);
-    RefreshKeyInfoUI(master);
-    UpdateEulerRollout();
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
 }
@@ -534,7 +529,6 @@ bool PasteCurrentCopy(KavMaster& rig, bool opposite) {
                    options.pasteVertical, options.pasteTurn, options.comPasteOption, true))
         return false;
     UpdateCopyPasteRollout(rig, true);
-    UpdateKeyInfoRollout(rig);
     return true;
 }
 
@@ -549,7 +543,6 @@ bool PasteCurrentCopyToSelectedXtras(KavMaster& rig) {
                    false, true))
         return false;
     UpdateCopyPasteRollout(rig, true);
-    UpdateKeyInfoRollout(rig);
     return true;
 }
 

@@ -20,8 +20,8 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -103,10 +103,8 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
         }
         RetargetLimbs(rig, *reference);
     }
-    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
-    rig.evaluation.evalValid = 0;
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-    UpdateLayersRollout(rig);
     return 1;
 }
 

@@ -20,12 +20,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/edit/hold.h"
@@ -198,14 +198,11 @@ void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on) {
     LimbRecord& marked = *GetLimbRecordOfPart(record, limb);
     if (!on) KeepWhatLayerAdds(rig, limb);
     SetLimbRetargetFlag(rig, marked, on);
-    rig.evaluation.evalValid = 0;
     if (on) {
         if (record.layerBelow) marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
         marked.retargetState = 0;
-        TellChanged(GetNodeControl(rig, part::Horizontal, 0));
     }
-    UpdateLayersRollout(rig);
-    UpdateKeyInfoRollout(rig);
+    TellRigChanged(rig, RigChange::Motion);
 }
 
 void ToggleLimbRetarget(KavMaster& rig, int limb) {
@@ -264,9 +261,8 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     RetargetProgress progress(keys);
     forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
-    rig.evaluation.evalValid = 0;
-    if (rig.retarget.retargetMaster)
-        rig.retarget.retargetMaster->evaluation.evalValid = 0;  // it was posed, too
+    ForgetPose(rig);
+    if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too
 }
 
 }  // namespace kavel

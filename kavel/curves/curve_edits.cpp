@@ -2,14 +2,12 @@
 
 #include "kavel/curves/quiet_edit.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/keytools/ik_key_controls.h"
-#include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
 #include "platform/host/controllers/part_transform_record.h"
@@ -42,17 +40,14 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
-    SetLinkValue(*track.master, request, t, track.part, track.link, true, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link, true, true);
 }
 
 void MarkCurveTrackChanged(KavSlaveControl& track) {
     KavMaster& master = *track.master;
     track.valuesEdited = master.edits.linksSynced = 1;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     TellChanged(&track);
-    if (track.keyInfoDialog) track.keyInfoDialog->UpdateDialog();
-    RefreshKeyInfoUI(master);
-    UpdateIKKeyRollout(master);
 }
 
 }  // namespace kavel

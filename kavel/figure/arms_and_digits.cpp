@@ -109,7 +109,6 @@ void BuildArms(KavMaster& master, bool changeRecord) {
     if (changeRecord) {
         ChangePartStructure(record, part::LeftArm, 3);
         ChangePartStructure(record, part::RightArm, 3);
-        master.evaluation.evalValid = 0;
     }
     for (int arm : {part::LeftArm, part::RightArm}) {
         if (!master.GetNode(arm, 0))
@@ -214,7 +213,6 @@ void SetDigitStructure(KavMaster& rig, int part, int newDigits, int newLinks, bo
     ApplyBoneObjectDisplay(rig);
     if (!rig.records.record->scaledDisplay) UpdateAllNodeObjectScales(rig, true);
     ResizePartTracks(rig, part);
-    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(hand);
 }
 

@@ -410,9 +410,7 @@ void KavMasterCreationManager::StandOnPlace() {
 }
 
 void KavMasterCreationManager::ShowRig() {
-    master->evaluation.evalValid = 0;
-    master->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    NotifyAllControllersChanged(*master);
+    TellRigChanged(*master, RigChange::Motion);
     host_->Redraw(host_->GetTime());
 }
 

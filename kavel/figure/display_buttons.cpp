@@ -7,9 +7,8 @@
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/resources.h"
-#include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
@@ -139,8 +138,7 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
             break;
         case Trajectories:
             displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            RefreshKeyInfoUI(master);
-            RefreshAllKeyInfo(master);
+            RefreshKeyInfoDialogs(master);
             break;
         case Preferences:
             host->ModalDialog(resourceLibrary, display_preferences::Dialog, host->MainWindow(),

@@ -98,7 +98,6 @@ void ResizeChain(KavMaster& master, int part, int former, int count) {
         ReparentClavicles(master, master.records.record->triangleNeck);
     if (IsXtraId(part)) ShadeXtraNodes(master, part);
     ResizePartTracks(master, part);
-    master.evaluation.evalValid = 0;
     if (part == part::Spine) {
         master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     } else {
@@ -142,7 +141,6 @@ void ResizeLeg(KavMaster& master, int part, int former, int count) {
         if (GetLinkCount(*record, part::LeftLeg) == GetLinkCount(*record, part::RightLeg))
             master.SetSeparateTracks(part, GetSeparateTracks(*record, part));
     }
-    master.evaluation.evalValid = 0;
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
@@ -161,7 +159,6 @@ void ResizeTwistChain(KavMaster& rig, int twistPart, int newCount, bool changeRe
     }
     INode* parent = rig.GetNode(parentPart, parentLink);
     if (oldCount == 0) Adopt(parent, rig.GetNode(twistPart, 0));
-    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(newCount > 0 ? rig.GetNode(twistPart, 0) : parent);
 }
 
@@ -171,7 +168,6 @@ void AddProp(KavMaster& rig, int part, bool changeRecord) {
     INode* prop = CreatePartLinkNode(rig, part, 0, nullptr);
     SetNode(rig, part, 0, prop);
     Adopt(rig.GetNode(part::Horizontal, 0), prop);
-    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(prop);
 }
 
@@ -180,7 +176,6 @@ void RemoveProp(KavMaster& rig, int part, bool changeRecord) {
     if (!rig.GetNode(part, 0)) return;
     DeleteRigNode(rig, rig.GetNode(part, 0), nullptr, part::Horizontal);
     SetNode(rig, part, 0, nullptr);
-    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(rig.GetNode(part::Horizontal, 0));
 }
 

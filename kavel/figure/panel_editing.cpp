@@ -14,6 +14,7 @@
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/keytools/host_tool.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
@@ -263,6 +264,12 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
     sources.moflow->uiShown = IsPageShown(PageMotionFlow);
+}
+
+void KavMaster::TimeChanged(int t) {
+    if (!records.record) return;
+    if (IsDrivenByMotionFlow(*this)) sources.moflow->UpdateGhosts(t);
+    AskPanelRefresh();
 }
 
 void RebuildMotionPanel(KavMaster& rig) {

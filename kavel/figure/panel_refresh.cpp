@@ -12,6 +12,7 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/selected_part.h"
@@ -19,7 +20,6 @@
 #include "kavel/mocap/capture_page.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/keying/dynamics_page.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
@@ -113,7 +113,7 @@ void ShowRig(KavMaster& rig) {
     UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window);
     UpdateFootstepSelectionButtons(rig);
     UpdateFootstepCreationButtons(rig);
-    RefreshAllKeyInfo(rig);
+    RefreshKeyInfoDialogs(rig);
     if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(GetCOREInterface()->GetTime());
     if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(rig);
 }
@@ -177,11 +177,6 @@ void UpdateFootstepSelectionButtons(KavMaster& rig) {
     EnableFootstepButton(footsteps_page::DeactivateFootsteps, !isPasting && MayFree(selected, inactive));
     for (int spinner : {footsteps_page::BendSpinner, footsteps_page::ScaleSpinner})
         EnableControl(PageFootstepOperations, spinner, selected.count > 1);
-}
-
-void UpdateKeyInfoFootstepButton(KavMaster& rig) {
-    if (!IsInPanel(rig) || !IsPageShown(PageKeyframingTools)) return;
-    UpdateKeyframingButtonsEnable(rig);
 }
 
 }  // namespace kavel

@@ -15,6 +15,5 @@ void RefreshPanel();
 
 void UpdateFootstepCreationButtons(KavMaster& rig);
 void UpdateFootstepSelectionButtons(KavMaster& rig);
-void UpdateKeyInfoFootstepButton(KavMaster& rig);
 
 }  // namespace kavel

@@ -239,7 +239,6 @@ INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink) {
     list.xtras[index].selected = true;
     list.current = index;
     SortXtras(rig);
-    rig.evaluation.evalValid = 0;
     INode* node = rig.GetNode(XtraIndexToId(list.current), 0);
     NotifyNodeChanged(node);
     FillXtraListBox(rig);
@@ -290,7 +289,6 @@ bool AddOppositeXtra(KavMaster& rig, int index) {
     for (int link = 0; !record.scaledDisplay && link < links; ++link) UpdateNodeObjectScale(rig, id, link);
     RunForwardKinematics(record, true);
     RefillXtraList(rig);
-    rig.evaluation.evalValid = 0;
     NotifyNodeChanged(rig.GetNode(id, 0));
     return true;
 }
@@ -351,7 +349,6 @@ void AttachXtraToNode(KavMaster& rig, int index, INode* parent, bool resetOrient
     RunXtraForwardKinematics(*rig.records.record);
     NotifyNodeChanged(first);
     NotifyNodeChanged(parent);
-    rig.evaluation.evalValid = 0;
     if (!refresh) return;
     SortXtras(rig);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());

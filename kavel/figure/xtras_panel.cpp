@@ -20,6 +20,7 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
@@ -340,7 +341,6 @@ void CreateOppositesFromPanel(KavMaster& rig, HWND) {
     SaveUndo(rig, 0);
     for (int line : lines) AddOppositeXtra(rig, line);
     SortXtras(rig);
-    rig.evaluation.evalValid = 0;
     FillXtraListBox(rig);
     if (FollowsScene()) SelectXtraNodesInScene(rig);
 }
@@ -358,8 +358,7 @@ void DeleteSelectedXtras(KavMaster& rig, HWND) {
             SelectNone();
             list.xtras[list.current = 0].selected = true;
         }
-        rig.evaluation.evalValid = 0;
-        TellCentreOfMassChanged(rig);
+        TellRigChanged(rig, RigChange::Structure);
     } else {
         DeleteTemplateEntries(lines);
     }

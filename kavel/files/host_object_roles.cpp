@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -35,7 +36,7 @@ void FollowObject(KavMaster& master, int part, INode* object) {
     if (!control || GetFollowedObject(master, part) == object) return;
     control->ReplaceReference(TARGET_REFERENCE, object);
     KeepFollowersKeys(master);
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
@@ -52,13 +53,13 @@ FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             GetLimbRecordOfPart(layer, role.part)->limbMatrix = {};
     }
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 FollowingNothing::~FollowingNothing() {
     std::copy(std::begin(objects), std::end(objects), master.ik.ikObjects);
     master.ik.headTarget = headTarget;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 void KeepFollowersKeys(KavMaster& master) {

@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 
 namespace kavel {
 namespace {
@@ -78,7 +79,7 @@ void AfterMotionLoadUpdate(KavMaster& master) {
     for (LimbRecord& arm : record.Arms()) LimbForwardKinematics(arm);
     for (LimbRecord& leg : record.Legs()) LimbForwardKinematics(leg);
     RunForwardKinematics(record, true);
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 

@@ -45,6 +45,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -222,12 +223,12 @@ class KeptGrips {
                     key.ikSpace = 0;
                 }
             }
-            master.evaluation.evalValid = 0;
+            ForgetPose(master);
         }
         ~Open() {
             for (int limb = 0; limb < 4; ++limb)
                 if (KeysOf(limb).records.size() == held[limb].size()) KeysOf(limb).records = held[limb];
-            master.evaluation.evalValid = 0;
+            ForgetPose(master);
         }
         Open(const Open&) = delete;
         Open& operator=(const Open&) = delete;
@@ -307,9 +308,8 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
     TakeHostObjects(master, grips, path, promptMode);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
-    NotifyControllersStructureChanged(master);
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    RefreshWorkbenchCurves(master);
+    TellRigChanged(master, RigChange::Structure);
     return true;
 }
 

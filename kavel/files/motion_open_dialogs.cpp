@@ -23,6 +23,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -101,8 +102,7 @@ int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool f
     SplitDialogFileName(true);
     if (!isLoaded) return 0;
     if (resetPlacement) rig.records.record->rootMatrix = Matrix();
-    rig.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(rig);
+    TellRigChanged(rig, RigChange::Motion);
     if (waitCursor) RedrawNow();
     return 1;
 }

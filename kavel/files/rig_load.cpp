@@ -10,7 +10,6 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
@@ -26,6 +25,7 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
@@ -78,7 +78,7 @@ RigLoad::~RigLoad() {
     fileReading.readingFile = formerReading;
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     if (undo && succeeded) {
         AcceptUndo(text::LoadFileUndo);
     } else if (undo) {

@@ -24,6 +24,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
@@ -297,7 +298,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     const StepEntry former = step;
     step.start = std::clamp(key.time, 0, kLatestStepTime);
     step.duration = std::clamp(key.duration, 2 * GetTicksPerFrame(), kLatestStepTime);
-    master->evaluation.evalValid = 0;
+    ForgetPose(*master);
     // Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
     // Until then its keys belong to the former ones.
     firstChanged = isFollowed ? i : std::min(firstChanged, i);

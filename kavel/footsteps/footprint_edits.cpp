@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -21,7 +20,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -167,7 +165,6 @@ void FootprintControl::FinishTrackEdit(int t) {
     if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
     MarkClipEdited(*master);
     ShowFootstepMotion(*master, t, firstChanged, lastChanged);
-    NotifyAllControllersChanged(*master);
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {

@@ -14,6 +14,7 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -262,9 +263,7 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
             track->StoreFreeFormPeriods();
             RecordLegKeyTiming(*master->records.record);
         }
-        master->evaluation.evalValid = 0;
-        UpdateFootstepSelectionButtons(*master);
-        TellChanged(GetNodeControl(*master, part::Horizontal, 0));
+        TellRigChanged(*master, RigChange::Motion);
         return;
     }
 

@@ -34,7 +34,6 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -185,9 +184,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         RefreshFootstepButtons(master);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
-    master.evaluation.evalValid = 0;
-    NotifyAllControllersChanged(master);
-    UpdateDependentIKObjectKeys(master, 0, true);
+    TellRigChanged(master, RigChange::Motion);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }
 
@@ -230,9 +227,7 @@ void KavMaster::NewFootprintKeys() {
         SmoothNewKeys(record, from);
     }
 
-    evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    UpdateDependentIKObjectKeys(*this, 0, true);
+    TellRigChanged(*this, RigChange::Motion);
 }
 
 void DeleteFootsteps(KavMaster& master, int flags) {
@@ -273,8 +268,7 @@ void DeactivateFootsteps(KavMaster& master) {
         track->ClearLinkTrackSelection(-1);
     }
     RefreshFootstepButtons(master);
-    master.evaluation.evalValid = 0;
-    NotifyAllControllersChanged(master);
+    TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -300,12 +294,7 @@ void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
         edited = Interval(from, to);
     }
     UpdateAllIKObjectKeys(master, edited);
-    master.evaluation.evalValid = 0;
-    EvaluatePosture(record, t, 1);
-    if (record.figureMode) return;
-    RunForwardKinematics(record, true);
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    UpdateDependentIKObjectKeys(master, 0, true);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 }  // namespace kavel

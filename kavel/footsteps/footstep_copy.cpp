@@ -5,8 +5,6 @@
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -16,10 +14,10 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -182,14 +180,8 @@ void CommitFootstepPaste(KavMaster& master) {
         PreparePastePlacement(master, *copy.tail);
     else
         ApplyPendingFootstepChanges(master);
-    master.evaluation.evalValid = 0;
-    if (!rig.figureMode) {
-        EvaluatePosture(rig, GetCOREInterface()->GetTime(), 1);
-        RunForwardKinematics(rig, true);
-        UpdateDependentIKObjectKeys(master, 0, true);
-    }
     ExtendAnimRangeToMotion(master);
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    TellRigChanged(master, RigChange::Motion);
 }
 
 }  // namespace kavel

@@ -6,8 +6,6 @@
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -15,6 +13,7 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -99,12 +98,7 @@ void FinishFootstepShaping(KavMaster& master) {
         const WaitCursor wait;
         if (track.count > 0 && !track.HasInactiveFootsteps())
             UpdateFootstepMotion(record, 0, track.count - 1);
-        master.evaluation.evalValid = 0;
-        EvaluatePosture(record, host.GetTime(), 1);
-        if (!record.figureMode) {
-            RunForwardKinematics(record, true);
-            TellChanged(GetNodeControl(master, part::Horizontal, 0));
-        }
+        TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());
 }

@@ -1,16 +1,14 @@
 // The section for how the body falls and lands: values of the centre of mass's keys.
 #include "kavel/keytools/body_key_section.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
@@ -54,17 +52,13 @@ void SetBodyKeyValue(KavMaster& rig, int control) {
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::ballisticTension);
     if (control == DynamicsSpinner)
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::dynamicsBlend);
-    RefreshKeyInfo(rig, keyInfoSelection.selectedPart, keyInfoSelection.selectedLink);
+    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishBodyKeyEdit(KavMaster& rig, int control) {
     if (!rig.records.record) return;
-    const int now = GetCOREInterface()->GetTime();
     if (control == DynamicsSpinner) {
-        EvaluatePosture(*rig.records.record, now, 1);
-        RunForwardKinematics(*rig.records.record, true);
-        UpdateDependentIKObjectKeys(rig, 0, true);
-        rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+        TellRigChanged(rig, RigChange::Motion);
     } else {
         KeepVerticalBlendOnKey = control == BalanceSpinner;
         KeySelectedParts(rig, true, 0, -1, -1);

@@ -11,7 +11,6 @@
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"

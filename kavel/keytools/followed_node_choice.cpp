@@ -1,6 +1,5 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
 #include "kavel/keytools/followed_node_choice.h"
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -8,12 +7,11 @@
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"
-#include "kavel/keytools/ik_key_controls.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -40,10 +38,8 @@ void FollowSelection(KavMaster& master) {
     if (!GetMotionPanel().panelInterface) UpdateSelectedPart(master);
 }
 
-void ShowFollowing(KavMaster& master, int part) {
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    UpdateDependentIKObjectKeys(master, 0, true);
-    master.evaluation.evalValid = 0;
+void ShowFollowing(KavMaster& master) {
+    TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -63,10 +59,8 @@ bool FollowIKObject(KavMaster& master, INode* node) {
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             LetGoOfIKObject(layer, limb, node != nullptr);
         UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
-        ShowFollowing(master, limb);
+        ShowFollowing(master);
     }
-    UpdateIKKeyRollout(master);
-    UpdateLayersRollout(master);
     return true;
 }
 
@@ -100,8 +94,7 @@ void KavMaster::SetHeadObject(INode* node) {
     if (!Follow(*this, part::Head, node)) return;
     SaveUndo(*this, 0);
     for (SkeletonRecord& layer : LayersOf(*records.record)) ClearHeadTargetBlends(layer);
-    ShowFollowing(*this, part::Head);
-    RefreshKeyInfoUI(*this);
+    ShowFollowing(*this);
 }
 
 INode* KavMaster::GetHeadObject() {

@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/head_target_section.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -12,7 +13,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/controllers/control.h"
@@ -63,12 +63,11 @@ void SetHeadBlend(KavMaster& rig) {
     if (CurrentKey(*rig.records.record)) {
         rig.records.record->headKeys.records.Edit(keyInfoSelection.currentKey).headBlend = blend;
     }
-    RefreshPartKeyInfo(rig, part::Head, 0);
+    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishHeadBlend(KavMaster& rig) {
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(rig, RigChange::Motion);
 }
 
 }  // namespace

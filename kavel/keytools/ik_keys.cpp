@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -127,7 +128,7 @@ void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int 
             UpdateIKObjectMatrixForPart(rig, part, t);
         });
     }
-    rig.evaluation.evalValid = 0;
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -208,12 +209,12 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
         return;
     float LimbKeyRecord::*const field =
         control == ik_key_section::BlendSpinner ? &LimbKeyRecord::ikBlend : &LimbKeyRecord::ikAnkleTension;
-    ForEachSelectedLimb(rig, [&](int part, LimbRecord& limb) {
+    ForEachSelectedLimb(rig, [&](int, LimbRecord& limb) {
         if (limb.keys.records.empty()) return;
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
         limb.current.*field = limb.keys.records.Edit(key).*field = value;
-        RefreshPartKeyInfo(rig, part, 0);
     });
+    RefreshKeyInfoDialogs(rig);
 }
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {

@@ -12,6 +12,7 @@
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -185,6 +186,23 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
         default:
             return 0;
     }
+}
+
+static std::vector<TVKeyInfo*> ListKeyInfoDialogs(KavMaster& rig) {
+    std::vector<TVKeyInfo*> dialogs;
+    ForEachLink(rig, [&](int part, int link) {
+        const KavSlaveControl* control = GetTrackControl(rig, part, link);
+        if (control && control->keyInfoDialog) dialogs.push_back(control->keyInfoDialog);
+    });
+    return dialogs;
+}
+
+void RefreshKeyInfoDialogs(KavMaster& rig) {
+    for (TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) dialog->UpdateDialog();
+}
+
+void CloseKeyInfoDialogs(KavMaster& rig) {
+    for (const TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) PostMessage(dialog->window, WM_CLOSE, 0, 0);
 }
 
 }  // namespace kavel

@@ -69,4 +69,8 @@ class TVKeyInfo : public ReferenceTarget {
     IObjParam* interface;
 };
 
+// They hear of changed keys by themselves, but not of what the user is about to change, or to see.
+void RefreshKeyInfoDialogs(KavMaster& rig);
+void CloseKeyInfoDialogs(KavMaster& rig);
+
 }  // namespace kavel

@@ -5,7 +5,6 @@
 
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -13,7 +12,6 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/tcb_controls.h"
@@ -21,7 +19,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_steps.h"
@@ -309,8 +306,7 @@ void TVKeyInfo::ApplySpinner(int control) {
         if (control == BlendSpinner) limb->current.ikBlend = value;
         if (control == TensionSpinner) limb->current.ikAnkleTension = value;
     }
-    RefreshKeyInfoUI(*controller->master);
-    RefreshPartKeyInfo(*controller->master, controller->part, 1);
+    RefreshKeyInfoDialogs(*controller->master);
 }
 
 void TVKeyInfo::FinishSpinner(int control) {
@@ -338,12 +334,7 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
 void TVKeyInfo::TellEdited() {
     KavMaster& master = *controller->master;
     FollowPartBetweenKeys(master, controller->part);
-    EvaluatePosture(*master.records.record, interface->GetTime(), 1);
-    master.evaluation.evalValid = 0;
-    UpdateDependentIKObjectKeys(master, 0, true);
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    RefreshKeyInfoUI(master);
-    RefreshPartKeyInfo(master, controller->part, 1);
+    TellRigChanged(master, RigChange::Motion);
     interface->Redraw(interface->GetTime());
 }
 

@@ -8,7 +8,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
@@ -21,6 +20,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
 #include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
@@ -196,13 +196,12 @@ void SetCurrentKeyTime(KavMaster& rig) {
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
     track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
-    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishKeyTimeEdit(KavMaster& rig) {
     const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->SetTime(time);
 }
 
@@ -210,9 +209,7 @@ void FinishKeyTimeEdit(KavMaster& rig) {
 
 void ShowTrajectories(KavMaster& master, bool on) {
     displayOptions.trajectoriesShown = on;
-    RefreshDisplayButtons(master);
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
+    RefreshKeyInfoDialogs(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }

@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -15,6 +16,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/part_moves.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
@@ -122,14 +124,14 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
     if (!values) return;
     for (const auto& [spinner, edit, value] : TCB_SPINNERS)
         if (spinner == id) values->*value = ReadSpinner(section, id);
-    RefreshPartKeyInfo(rig, keyInfoSelection.selectedPart, 1);
+    RefreshKeyInfoDialogs(rig);
     ShowTCBGraph(section, values);
 }
 
 void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     KeySelectedParts(rig, true, 0, -1, -1);
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }
 

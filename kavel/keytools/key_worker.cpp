@@ -11,9 +11,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/selected_links.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
@@ -112,7 +110,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);
         if (IsLegGroupPartId(part)) ReleaseFoot(*GetLimbRecordOfPart(record, part));
         SetPartKeyAtTime(record, part, t, mode, masks.Get(part));
-        NotifyPartControllerChanged(rig, part);
+        TellChanged(GetNodeControl(rig, part == part::Head ? part::Neck : part, 0));
         if (!GetLimbRecordOfPart(record, part))
             restorePosture();  // the motion was followed up at other times
         for (int limb : kRightLimbsFirst) {
@@ -139,7 +137,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
                 RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
         }
     }
-    if (GetMotionPanel().panelMaster) UpdateKeyframingButtonsEnable(rig);
     if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) record.clipEdited = 1;
 }

@@ -255,10 +255,6 @@ void UpdateKeyframingToolsRollout(KavMaster& rig) {
     FillXtraTracksCombo(rig, page);
 }
 
-void UpdateKeyframingButtonsEnable(KavMaster& rig) {
-    UpdateKeyInfoRollout(rig);
-}
-
 LRESULT KeyframingToolsRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         KavMaster& master = OpenMotionPage(PageKeyframingTools, page);

@@ -6,6 +6,5 @@
 namespace kavel {
 
 void UpdateKeyframingToolsRollout(KavMaster& rig);
-void UpdateKeyframingButtonsEnable(KavMaster& rig);
 
 }  // namespace kavel

@@ -88,8 +88,7 @@ void Release(KavMaster& master, LimbRecord& limb, int part) {
         SetPartKeyAtTime(record, part, limb.heldTime, RemoveKey, GetPartAllLinkTracksMask(record, part));
         LeaveFreeFormWithoutKeys(master);
     }
-    master.evaluation.evalValid = 0;
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 

@@ -23,7 +23,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"

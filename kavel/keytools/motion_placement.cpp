@@ -12,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/core/core_interface.h"
@@ -84,7 +85,7 @@ void CollapseMoveAllMode(KavMaster& rig) {
         rig.placement.axisMatrix = Inverse(rig.GetNode(part::Horizontal, 0)->ParentMatrix(now));
     }
     rig.placement.rigFrame = rig.placement.rigFrameInverse = Matrix3();
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm}) {
         if (!PartExists(record, part)) continue;
         const bool followsObject = GetIKObject(rig, part);  // and stays where that is

@@ -5,7 +5,6 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/motionflow/moflow.h"
@@ -95,11 +94,7 @@ int KavMaster::SetMultipleKeys() {
     }
 
     edits.multipleKeys = edits.editedDuringDrag = 0;
-    evaluation.evalValid = 0;
-    UpdateDependentIKObjectKeys(*this, 0, true);
-    EvaluatePostureWithSubAnims(record, *this, now, 1);
-    RefreshKeyInfoUI(*this);
-    RefreshAllKeyInfo(*this);
+    TellRigChanged(*this, RigChange::Motion);
     GetCOREInterface()->Redraw(now);
     return anyKeyed;
 }

@@ -53,9 +53,7 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
     MarkClipEdited(rig);
-    rig.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    TellRigChanged(rig, RigChange::Motion);
     Interface* host = GetCOREInterface();
     host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(rig, part::Footprints, 0));
 }
@@ -70,8 +68,7 @@ void FinishPathBend(KavMaster& rig) {
     MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
-    NotifyAllControllersChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }
 

@@ -12,9 +12,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
@@ -22,6 +20,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "platform/windows/dialog.h"
@@ -191,14 +190,8 @@ void KavMaster::SetSeparateTracks(int part, int on) {
         SetChainSeparateTracks(*record, part, on != 0);
     if (isLayerFile) return;
 
-    evaluation.evalValid = 0;
-    for (int changed : {part, isLimb ? GetOppositePartId(part) : -1}) {
-        if (changed < 0) continue;
-        RefreshPartKeyInfo(*this, changed, 1);
-    }
+    ForgetPose(*this);
     UpdateSelectedPart(*this);
-    RefreshKeyInfoUI(*this);
-    UpdateKeyframingToolsRollout(*this);
     NotifyControllersStructureChanged(*this);
 }
 

@@ -16,7 +16,6 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_painting.h"
 #include "kavel/mixer/mixer_selection.h"
-#include "kavel/mixer/named_selections.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/track_pane.h"
 #include "kavel/ui/areas.h"

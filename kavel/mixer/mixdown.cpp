@@ -18,6 +18,7 @@
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -55,7 +56,7 @@ class MixdownRest : public RestoreObj {
         std::swap(mixer.mixdownValid, isValid);
         std::swap(mixer.mixdownRange, range);
         if (!mixer.mixdownValid) mixer.SetMode(Mixer::RawMix);
-        if (rig->modes.mixerMode) ShowOtherMotion(*rig);
+        if (rig->modes.mixerMode) TellRigChanged(*rig, RigChange::Motion);
     }
 
     WeakReference master;
@@ -115,7 +116,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
             FixKneeExtension(mixdown, leg, 0, int(leg.keys.records.size()), settings.maxKneeAngle);
     mixdownValid = 1;
     mixdownRange = range;
-    if (master->modes.mixerMode && IsPlayingMixdown()) UpdateAfterMotionChange(*master, 0);
+    if (master->modes.mixerMode && IsPlayingMixdown()) TellRigChanged(*master, RigChange::Motion);
     return true;
 }
 
@@ -149,7 +150,9 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
         const RigEdit step(*master, text::CopyUndo);
         TakeMotion(*master, motion, withPlace);
     }
-    UpdateAfterMotionChange(*master, 1);
+    GetFootstepRange(*master, master->footsteps.footstepRange);
+    TellRigChanged(*master, RigChange::Motion);
+    RedrawNow();
 }
 
 void Mixer::CopyClipSourceToKavel(IMXclip* clip) {

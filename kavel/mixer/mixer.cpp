@@ -16,6 +16,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
@@ -251,7 +252,7 @@ void Mixer::RefitSourcesToFigure() {
 
 void Mixer::SetDirty(bool on) {
     if (on) dirty = 1;
-    if (master && master->modes.mixerMode && !IsPlayingMixdown()) ShowOtherMotion(*master);
+    if (master && master->modes.mixerMode && !IsPlayingMixdown()) TellRigChanged(*master, RigChange::Motion);
     InvalidateTrackPane(GetMixerMain());
 }
 
@@ -264,7 +265,7 @@ void Mixer::SetMode(int newMode) {
     mode = newMode;
     if (master && master->modes.mixerMode) {
         master->records.record = GetCurrentAnimation();
-        ShowOtherMotion(*master);
+        TellRigChanged(*master, RigChange::Motion);
     }
     UpdateModeMenu(GetMixerMain());
 }

@@ -16,6 +16,7 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/mode_switches.h"
 
@@ -86,7 +87,8 @@ void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
     for (KavMaster* rig : CollectSceneRigs()) {
         if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
         rig->sources.mixer->SetDirty(true);
-        UpdateAfterMotionChange(*rig, 0);
+        GetFootstepRange(*rig, rig->footsteps.footstepRange);
+        TellRigChanged(*rig, RigChange::Motion);
     }
 }
 

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"

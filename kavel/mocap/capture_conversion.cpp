@@ -386,8 +386,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
     UpdateMocapRolloutButtons(master);
     if (import.bufferOnly) return 1;
-    master.evaluation.evalValid = 0;
-    NotifyAllControllersChanged(master);
+    TellRigChanged(master, RigChange::Structure);
     return 1;
 }
 

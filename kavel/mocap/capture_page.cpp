@@ -4,14 +4,12 @@
 #include <iterator>
 
 #include "kavel/copypaste/resources.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
@@ -22,6 +20,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
@@ -55,7 +54,7 @@ HIMAGELIST CaptureImages() {
 }
 
 void ShowChange(KavMaster& master) {
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 
@@ -100,8 +99,6 @@ void AdjustTalentPose(KavMaster& master) {
     Run(master, text::AdjustTalentPose, [&] {
         return CaptureTalentPose(import, master, now) && ConvertMotionCapture(import, master, false);
     });
-    EvaluatePosture(*master.records.record, now, 1);
-    master.evaluation.evalValid = 0;
     ShowChange(master);
 }
 

@@ -58,7 +58,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
             shared->UpdateParticipants();
         } else {
             flow->ComputeAnimation(0, 1);
-            if (flow->master) UpdateAfterMotionChange(*flow->master, 0);
+            if (flow->master) TellRigChanged(*flow->master, RigChange::Motion);
         }
         clip->UpdateUI();
         return true;

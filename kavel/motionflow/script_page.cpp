@@ -4,7 +4,6 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/flow_file_dialogs.h"

@@ -4,7 +4,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_fitting.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"

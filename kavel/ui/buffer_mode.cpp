@@ -12,8 +12,8 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_copy.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -64,8 +64,7 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 void ShowMotion(KavMaster& master) {
     GetFootstepRange(master, master.footsteps.footstepRange);
     UpdateModeButtons();
-    TellCentreOfMassChanged(master);
-    ShowOtherMotion(master);
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 

@@ -1,5 +1,4 @@
 #include "kavel/ui/euler_settings.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -9,7 +8,6 @@
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -26,8 +24,8 @@ bool IsOrder(int order) {
     return order >= 0 && order < 6;
 }
 
-void InvalidateWithPartner(KavMaster& master, int part) {
-    master.evaluation.evalValid = 0;  // between its keys the part turns another way
+// Between its keys the part turns another way.
+void TellRotationModeChanged(KavMaster& master, int part) {
     RelabelPartCurves(master, part);
     int partner = -1;
     if (IsFingersPartId(part) || IsToesPartId(part)) partner = part & ~2;
@@ -35,6 +33,7 @@ void InvalidateWithPartner(KavMaster& master, int part) {
     if (IsBodyTrackPartId(part)) partner = part == part::Horizontal ? part::Vertical : part::Horizontal;
     if (partner >= 0) RelabelPartCurves(master, partner);
     FollowPartBetweenKeys(master, part);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 bool MaySwitch(KavMaster& master, int part) {
@@ -54,7 +53,6 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
         if (!rig || (!IsStandardPartId(part) && !IsXtraId(part))) continue;
         if (IsBodyTrackPartId(part)) part = part::Turn;
         if (!switchPart(*rig, part)) continue;
-        RefreshKeyInfo(*rig, part, link);
         changed = true;
     }
     if (!changed) {
@@ -62,10 +60,6 @@ bool SwitchSelection(KavMaster& master, Switch switchPart) {
         return false;
     }
     AcceptUndo(text::ChangeRotationKeys);
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
-    master.evaluation.evalValid = 0;
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
     UpdateWorkbenchButtons();
     host->Redraw(host->GetTime());
     return true;
@@ -96,7 +90,7 @@ bool KavMaster::SetEulerActive(int part, int order) {
     if (order == KEEP) order = GetEulerOrder(part);
     SetPartEulerSettings(part, 1, order);
     if (!SetPartRotationMode(*records.record, part, 1, order)) return false;
-    InvalidateWithPartner(*this, part);
+    TellRotationModeChanged(*this, part);
     return true;
 }
 
@@ -105,7 +99,7 @@ bool KavMaster::SetQuaternionActive(int part) {
     SaveUndo(*this, 0);
     SetPartEulerSettings(part, 0, KEEP);
     if (!SetPartRotationMode(*records.record, part, 0, KEEP)) return false;
-    InvalidateWithPartner(*this, part);
+    TellRotationModeChanged(*this, part);
     return true;
 }
 
@@ -116,7 +110,7 @@ bool KavMaster::SetEulerOrder(int part, int order) {
     // Naming the mode makes the keys' angles those of the new order.
     const int mode = GetEulerActive(part) ? 1 : KEEP;
     if (!SetPartRotationMode(*records.record, part, mode, order)) return false;
-    InvalidateWithPartner(*this, part);
+    TellRotationModeChanged(*this, part);
     return true;
 }
 

@@ -20,7 +20,6 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
@@ -32,16 +31,16 @@
 #include "kavel/mixer/mixer_undo.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_modes.h"
@@ -153,8 +152,7 @@ void EnterFigureMode(KavMaster& rig) {
     RestoreFigurePose(record);
     RunForwardKinematics(record, true);
 
-    TellCentreOfMassChanged(rig);
-    RefreshWorkbenchCurves(rig);
+    TellRigChanged(rig, RigChange::Structure);
     RedrawNow();
     UpdateLocalCoordinates(rig);
 }
@@ -199,18 +197,13 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
     if (!rig.sources.moflow->sharedFlow && rig.sources.moflow->NumSnippets() > 0)
         rig.sources.moflow->PutUndo(true, false);
     rig.sources.moflow->RefitClipsToFigure();
     rig.sources.mixer->RefitSourcesToFigure();
 
-    rig.evaluation.evalValid = 0;
-    TellCentreOfMassChanged(rig);
-    if (refresh) {
-        RedrawNow();
-    }
-    RefreshWorkbenchCurves(rig);
+    TellRigChanged(rig, RigChange::Structure);
+    if (refresh) RedrawNow();
     rig.figure.figureResized = rig.figure.figureRestructured = 0;
     CheckSharedFigure(rig);
     UpdateLocalCoordinates(rig);
@@ -239,9 +232,7 @@ void PropagateFigureToLayers(KavMaster& rig) {
             SwayNewTail(layer, hadTail);  // what lies above adds to it
         }
     }
-    rig.evaluation.evalValid = 0;
-    rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    if (GetMotionPanel().panelInterface) RedrawNow();
+    ForgetPose(rig);
 }
 
 }  // namespace kavel

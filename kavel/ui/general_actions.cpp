@@ -24,6 +24,7 @@
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
 #include "kavel/keytools/key_info_page.h"
+#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -118,11 +119,7 @@ void LeaveAllModes(KavMaster& master, int) {
 }
 
 void SwitchTrajectories(KavMaster& master, int) {
-    displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
-    RefreshDisplayButtons(master);
-    TellCentreOfMassChanged(master);
+    ShowTrajectories(master, !displayOptions.trajectoriesShown);
 }
 
 void SwitchNonUniformScale(KavMaster& master, int) {

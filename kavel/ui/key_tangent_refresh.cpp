@@ -7,8 +7,8 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 
 namespace kavel {
 
@@ -17,11 +17,10 @@ bool RecomputeKeyTangentsAndRefresh(KavMaster& master, int part, int link, int k
     if (!track || key < 0 || key >= track->GetNumKeys() ||
         !RecomputeKeyTangentsInRange(*master.records.record, part, link, key, key, sides, false))
         return false;
-    master.evaluation.evalValid = 0;
-    auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
-    if (!control) return false;
+    ForgetPose(master);
+    Control* control = GetPartController(master, part, link);
     TellChanged(control);
-    return true;
+    return control != nullptr;
 }
 
 bool RecomputeSelectedKeyTangents(KavMaster& master, int part, int link) {

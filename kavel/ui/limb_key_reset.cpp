@@ -17,7 +17,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -199,8 +199,7 @@ void KavMaster::ResetAllLimbKeys() {
     if (!records.record) return;
     const RigEdit step(*this, text::ResetLimbKeysUndo);
     kavel::ResetAllLimbKeys(*records.record, this, false);
-    evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    TellRigChanged(*this, RigChange::Motion);
 }
 
 }  // namespace kavel

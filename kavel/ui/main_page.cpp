@@ -8,11 +8,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -120,8 +120,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     else
         base.inPlace = !base.inPlace;
     if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
-    TellCentreOfMassChanged(master);
-    ShowOtherMotion(master);
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 

@@ -67,10 +67,6 @@ void TellMotionSourceChanged(KavMaster& master) {
     TellRigChanged(master, RigChange::Motion);
 }
 
-void ShowOtherMotion(KavMaster& master) {
-    TellRigChanged(master, RigChange::Motion);
-}
-
 void SetFootstepMode(KavMaster& master, bool on) {
     if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
     master.modes.footstepMode = on;

@@ -11,7 +11,6 @@ struct SkeletonRecord;
 void RedrawNow();
 void TellCentreOfMassChanged(KavMaster& master);
 void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
-void ShowOtherMotion(KavMaster& master);          // the rig is posed anew, with the paths of its nodes
 
 void SetFootstepMode(KavMaster& master, bool on);
 void LeaveFootsteps(KavMaster& master);  // the mode, their level and their selection

@@ -18,13 +18,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/display_settings.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -88,11 +86,8 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
 }
 
 void ShowConvertedMotion(KavMaster& master) {
-    UpdateDependentIKObjectKeys(master, 0, true);
-    TellCentreOfMassChanged(master);
-    ShowOtherMotion(master);
+    TellRigChanged(master, RigChange::Structure);
     RedrawNow();
-    RefreshAllKeyInfo(master);
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -19,7 +18,6 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
@@ -36,7 +34,6 @@ bool IsLocked(const CrossReference& xref) {
 
 void ShowMotionSource(KavMaster& master) {
     TellMotionSourceChanged(master);
-    RefreshWorkbenchCurves(master);
 }
 
 }  // namespace

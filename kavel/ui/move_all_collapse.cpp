@@ -5,6 +5,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -36,8 +37,7 @@ int KavMaster::CollapseMoveAllMode(int showMessage) {
         kavel::CollapseMoveAllMode(*this);
     }
     AcceptUndo(text::Collapse);
-    evaluation.evalValid = 0;
-    NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
+    TellRigChanged(*this, RigChange::Motion);
     UpdateMoveAllDialog(*this);
     return 1;
 }

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -79,7 +80,7 @@ void Place(KavMaster& master, HWND window, int spinner) {
     if (spinner == ZSpinner) MoveWholeRig(master, Point3(0, 0, value - at.z));
     if (spinner == TurnSpinner)
         RotateWholeRig(master, Quat(RotateZMatrix((value - TurnOf(world)) / DEGREES)));
-    master.evaluation.evalValid = 0;
+    TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }
 

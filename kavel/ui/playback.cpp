@@ -11,6 +11,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/playback_picture.h"
@@ -125,7 +126,7 @@ void StopRealTimePlayback() {
     playback.isRunning = false;
     for (std::size_t i = 0; i < playback.rigs.size(); ++i) {
         if (!playback.living[i].Get()) continue;
-        playback.rigs[i]->evaluation.evalValid = 0;  // it was posed for another time
+        ForgetPose(*playback.rigs[i]);  // it was posed for another time
         TellCentreOfMassChanged(*playback.rigs[i]);
     }
     playback.rigs.clear();

@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/drawing.h"
@@ -253,7 +254,7 @@ void PlaybackPicture::DrawIn(ViewExp& view, const std::vector<KavMaster*>& rigs,
     for (KavMaster* rig : rigs) {
         if (!isPlayed(rig)) continue;
         Pose(*rig, GetCOREInterface()->GetTime(), false);
-        rig->evaluation.evalValid = 0;
+        ForgetPose(*rig);
     }
     if (displayOptions.ShowTimeInPlayback) {
         constexpr int LEFT = 5, ABOVE_BOTTOM = 18;

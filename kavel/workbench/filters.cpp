@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/filter_kernels.h"
@@ -75,9 +76,7 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
 
 void TellTrackFiltered(KavSlaveControl& track) {
     FollowPartBetweenKeys(*track.master, track.part);
-    track.master->evaluation.evalValid = 0;  // the rig may stand as it does at one of the keys
-    track.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    RefreshKeyDialogs(track);
+    TellRigChanged(*track.master, RigChange::Motion);
 }
 
 // ---- What rotation and position filters have in common.

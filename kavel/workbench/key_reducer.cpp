@@ -12,9 +12,9 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/filters.h"
@@ -127,9 +127,8 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     ReduceRigKeys(rig, *everyFrame.current, reduction);
 
     MarkClipEdited(master);
-    master.evaluation.evalValid = 0;
-    UpdateDependentIKObjectKeys(master, 0, true);
-    for (KavSlaveControl* track : tracks) TellTrackFiltered(*track);
+    for (const KavSlaveControl* track : tracks) FollowPartBetweenKeys(master, track->part);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void KeyReducerFilter::KeyEachFrame(KavSlaveControl& track, const Interval* range) {

@@ -31,6 +31,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/scene/node.h"
@@ -72,7 +73,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
         return;
     }
     if (key.ikSpace == kObjectSpace && key.ikBlend > 0) return;  // its end stays where it is held
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     PoseRigAt(master, t);
     if (record.layerBelow)
         return FollowRotationOnLayer(limb, GetLimbRecordOfPart(*record.layerBelow, part)->current, key);
@@ -150,7 +151,7 @@ void KeyWriter::AddKeys(const std::vector<int>& times) {
         RecomputePropKeyOffsets(record, props, props.track->FindKeyAtOrBeforeTime(missing.front()),
                                 props.track->FindKeyAtOrBeforeTime(missing.back()) + 1);
     }
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 template <typename Change>
@@ -166,7 +167,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
     };
     if (IsLegMovedByItsEnd(record, track.part, track.link)) {
         // Its key may hold turns of any posture.
-        track.master->evaluation.evalValid = 0;
+        ForgetPose(*track.master);
         PoseRigAt(*track.master, t);
         const LimbRecord& leg = *GetLimbRecordOfPart(record, track.part);
         SetLegTurnsOnLayer(leg.current, GetLimbRecordOfPart(*record.layerBelow, track.part)->current,
@@ -195,7 +196,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys);
     else if (track.part == part::Vertical && !record.layerBelow)
         UpdateVerticalKeyHeights(record, i, i);
-    track.master->evaluation.evalValid = 0;
+    ForgetPose(*track.master);
     AddChangedTime(written, t);
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/curves/rig_sample_cache.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/workbench/workbench_window.h"
@@ -47,6 +48,16 @@ void ListNodes(WorkbenchRig& rig) {
 // The track views that show them draw them again.
 void RedrawCurves(const std::vector<KavSlaveControl*>& tracks) {
     for (KavSlaveControl* track : tracks) TellChanged(track);
+}
+
+// Curves of other rigs may show places from this one.
+void RedrawCurvesOfOthers(KavMaster& changed, RigChange) {
+    std::vector<KavSlaveControl*> shown;
+    for (const WeakReference& track : GetWorkbenchRigs().shownTracks) {
+        auto* control = static_cast<KavSlaveControl*>(track.Get());
+        if (control && control->master != &changed) shown.push_back(control);
+    }
+    RedrawCurves(shown);
 }
 
 }  // namespace
@@ -142,6 +153,7 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
         for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN, NOTIFY_HOST_CLOSING})
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
+        ListenToRigs(RedrawCurvesOfOthers);
     }
     const auto rig = std::ranges::find(known.rigs, &master, &WorkbenchRig::master);
     const bool isKnown = rig != known.rigs.end();
@@ -190,16 +202,6 @@ std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly) {
         tracks.insert(tracks.end(), own.begin(), own.end());
     }
     return tracks;
-}
-
-// Curves of other rigs may show places from this one. Most have none: a crowd comes rig by rig.
-void RefreshWorkbenchCurves(KavMaster& changed) {
-    for (const WorkbenchRig& rig : std::vector<WorkbenchRig>(GetWorkbenchRigs().rigs)) {
-        KavMaster* master = GetComNodeMaster(rig.node);
-        if (IsMasterGone(master)) continue;
-        if (master == &changed || !master->evaluation.curveRegistry->IsEmpty())
-            RedrawCurves(CollectRigPartControllers(*master));
-    }
 }
 
 void RebuildAllRigCurves() {

@@ -68,7 +68,6 @@ void RebuildRigTables();       // and tells the window
 void ReleaseWorkbenchRigs();   // the scene is replaced
 
 std::vector<KavSlaveControl*> CollectControllersOfRigs(bool selectedOnly = false);  // the tracks of every rig
-void RefreshWorkbenchCurves(KavMaster& changed);  // the rig shows another motion
-void RebuildAllRigCurves();                       // the extra tracks count from now on, or no longer
+void RebuildAllRigCurves();  // the extra tracks count from now on, or no longer
 
 }  // namespace kavel

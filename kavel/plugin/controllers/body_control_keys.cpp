@@ -11,6 +11,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
@@ -164,7 +165,7 @@ void KavBodyControl::MoveHits(int, Matrix3&, Matrix3& axis, Point3& move, bool) 
     });
     if (!isMoved) return;
     master->edits.comRefitPending = 1;
-    master->evaluation.evalValid = 0;
+    ForgetPose(*master);
     TellChanged(this);
 }
 

@@ -1,7 +1,5 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/figure/node_names.h"
-#include "kavel/keytools/head_target_section.h"
-#include "kavel/keytools/ik_key_controls.h"
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/footsteps/crowd_interfaces.h"
@@ -95,10 +93,8 @@ void KavSlaveControl::SetReference(int i, ReferenceTarget* target) {
             if (node || master->ik.ikObjects[limb] == targetNode) master->ik.ikObjects[limb] = node;
             targetNode = node;
             if (node && link != 0) sceneStorage.misplacedIKObjects[limb] = 1;
-            UpdateIKKeyRollout(*master);
         } else if (part == part::Head) {
             master->ik.headTarget = targetNode = node;
-            UpdateHeadTargetRollout(*master);
         }
     } else if (i == 2) {
         subAnims = dynamic_cast<KavelSubAnims*>(target);

@@ -9,17 +9,15 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/pivot_selection.h"
@@ -88,12 +86,10 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
     if (message == MESSAGE_TARGET_DELETED && target && target == targetNode) {
         ForgetTarget();
     } else if (message == MESSAGE_CHANGED && GetNode()) {
-        const bool isShown = GetMotionPanel().panelInterface != nullptr;
-        if (!isShown || target == targetNode) SetLinkDirty(*master, part, link, 1);
         if (target && target == targetNode) {
             TargetMoved();
         } else if (target == subAnims && subAnimOptions.enableSubAnims && master->evaluation.extraTrackEnable) {
-            master->evaluation.evalValid = 0;
+            ForgetPose(*master);
         }
     }
     return REFERENCE_SUCCEEDED;
@@ -112,7 +108,7 @@ void KavSlaveControl::ForgetTarget() {
         for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearHeadTargetBlends(layer);
     }
     UpdateDependentIKObjectKeys(*master, 0, true);
-    master->evaluation.evalValid = 0;
+    ForgetPose(*master);
 }
 
 // A target that hangs from a rig moves all the time, and that rig tells of its edits.

@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/mocap/mocap_import.h"
@@ -26,7 +25,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -57,7 +55,6 @@ bool RemoveNodeKey(KavSlaveControl& control, const NodeKeys& keys, int i) {
 void FollowKeyCount(KavSlaveControl& control) {
     KavMaster& master = *control.master;
     LeaveFreeFormWithoutKeys(master);
-    UpdateKeyInfoFootstepButton(master);
     GetFootstepRange(master, master.footsteps.footstepRange);
 }
 
@@ -185,7 +182,6 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     }
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
-    UpdateKeyInfoFootstepButton(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
@@ -210,9 +206,6 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         SetPartKey(*master, to, false, true, false, part, link, true);
     }
     MarkClipEdited(*master);
-    UpdateKeyInfoFootstepButton(*master);
-    master->evaluation.evalValid = 0;
-    NotifyAllControllersChanged(*master);
     TellKeysEdited(*this);
 }
 
@@ -272,7 +265,6 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
     TellKeysEdited(*this);
-    NotifyChangedNodes(*master, part, link, nullptr, GetCOREInterface()->GetTime());
 }
 
 void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<int>& removed) {

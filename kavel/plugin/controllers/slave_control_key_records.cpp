@@ -11,15 +11,16 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/keytools/ik_keys.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/key_tangent_refresh.h"
 #include "kavel/ui/pivot_selection.h"
@@ -126,7 +127,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
     if (place == former) return;
     PartTransformRecord move;
     move.InitKind0(node->ParentMatrix(time), Matrix3(), place - former);
-    SetLinkValue(master, move, time, part, 0, true, true, false);
+    SetLinkValue(master, move, time, part, 0, true, true);
 }
 
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
@@ -236,8 +237,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     int start = 0, end = 0;
     keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
     FollowPartBetweenKeys(*master, part, {start, end});
-    RefreshKeyInfoUI(*master);
-    master->evaluation.evalValid = 0;
+    TellRigChanged(*master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 
@@ -262,9 +262,8 @@ void KavSlaveControl::SortKeys() {
     }
     timesEdited = 1;
     master->edits.linksSynced = 1;
-    master->evaluation.evalValid = 0;
+    ForgetPose(*master);
     TellChanged(this);
-    RefreshKeyDialogs(*this);
 }
 
 }  // namespace kavel

@@ -6,7 +6,6 @@
 #include "kavel/curves/curve_handler.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
@@ -29,7 +28,6 @@ void SelectOnCurve(KavSlaveControl& control, int t, int kind, bool on) {
 
 void TellSelectionChanged(KavSlaveControl& control) {
     if (control.part == part::Tail) UpdateTailKeySpinners(*control.master);
-    if (control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
     TellChanged(&control);
 }
 

@@ -12,7 +12,6 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -193,9 +192,8 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     const LayersCopy before(record);
     const auto refuse = [&] {
         master->records.record = &CopyAllLayers(record, *before.current);
-        master->evaluation.evalValid = 0;
         GetFootstepRange(*master, master->footsteps.footstepRange);
-        NotifyAllControllersChanged(*master);
+        TellRigChanged(*master, RigChange::Motion);
     };
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
 
@@ -232,7 +230,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
         RecomputeFootstepMotion(record, false, range.Start(), range.End());
     }
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
-    UpdateKeyInfoFootstepButton(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
     TellKeysEdited(*this);
 }

@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -90,7 +91,7 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     ScaleValue scale(request.point);
     entry->SetValue(t, &scale, commit, method);
     SkeletonRecord& record = *master.records.record;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     PoseRigAt(master, t);
     ShowEditedPosture(master);
     NotifyChangedNodes(master, part, link, &request, t);

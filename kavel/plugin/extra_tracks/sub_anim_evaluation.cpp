@@ -25,6 +25,7 @@
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -330,7 +331,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, false, true, false);
+            SetLinkValue(master, request, t, track, link, false, true);
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
@@ -474,12 +475,12 @@ static OnlyExtraTrack* onlyTrack = nullptr;
 
 OnlyExtraTrack::OnlyExtraTrack(KavMaster& master, const Control* track)
     : master(master), track(track), former(std::exchange(onlyTrack, this)) {
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 OnlyExtraTrack::~OnlyExtraTrack() {
     onlyTrack = former;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {

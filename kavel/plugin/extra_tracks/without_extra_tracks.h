@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 
 namespace kavel {
 
@@ -12,11 +13,11 @@ class WithoutExtraTracks {
   public:
     explicit WithoutExtraTracks(KavMaster& master)
         : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
-        master.evaluation.evalValid = 0;
+        ForgetPose(master);
     }
     ~WithoutExtraTracks() {
         master.evaluation.extraTrackEnable = before;
-        master.evaluation.evalValid = 0;
+        ForgetPose(master);
     }
     WithoutExtraTracks(const WithoutExtraTracks&) = delete;
     WithoutExtraTracks& operator=(const WithoutExtraTracks&) = delete;

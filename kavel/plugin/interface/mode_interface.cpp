@@ -1,26 +1,23 @@
 // Modes of a rig by their bits, for scripts and other plug-ins, and what goes with them.
 #include "kavel/copypaste/pasting.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/buffer_mode.h"
 #include "kavel/ui/editing_aids.h"
 #include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
@@ -76,8 +73,7 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
     base.inPlace = on;
     if (on) base.inPlaceKind = kind;
-    master.evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void FinishModeChange(KavMaster& master, int redraw) {
@@ -247,9 +243,7 @@ void KavMaster::AdjustTalentPose() {
     const int now = GetCOREInterface()->GetTime();
     CaptureTalentPose(GetMocapImport(), *this, now);
     ConvertMotionCapture(GetMocapImport(), *this, false);
-    EvaluatePosture(*records.record, now, 1);
-    evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+    TellRigChanged(*this, RigChange::Motion);
 }
 
 bool KavMaster::IsKavelDeleted() {

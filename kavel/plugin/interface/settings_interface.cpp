@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/copypaste/layer_display.h"
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -13,7 +12,6 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/display_preferences.h"
 #include "kavel/figure/display_settings.h"
@@ -25,8 +23,7 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/keyframing_tools_page.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -53,10 +50,6 @@ namespace {
 enum DisplayBit : int { Bones = 1, Objects = 2, Footsteps = 4, FootstepNumbers = 8, Trajectories = 16 };
 
 constexpr float GRAVITY_UNIT = 900;  // a record's gravity is the user's value over this
-
-void TellRigChanged(KavMaster& master) {
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-}
 
 // Of the gait that new footsteps have; null for none.
 FootstepTiming* CurrentTiming() {
@@ -87,7 +80,7 @@ void KavMaster::SetDisplaySettings(int mask) {
     RunForwardKinematics(*records.record, true);
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
     AskPanelRefresh();
-    RefreshAllKeyInfo(*this);
+    RefreshKeyInfoDialogs(*this);
 }
 
 int KavMaster::DisplayPrefsDlg() {
@@ -146,8 +139,7 @@ void KavMaster::SetGravAccel(float acceleration) {
     SkeletonRecord& base = GetBaseLayer(*records.record);  // has the footsteps
     if (&base != records.record) {
         UpdateFootstepMotion(base, -1, -1);
-        evaluation.evalValid = 0;
-        TellChanged(GetNodeControl(*this, part::Horizontal, 0));
+        TellRigChanged(*this, RigChange::Motion);
     } else if (base.footsteps.count > 0) {
         RecomputeSelectedFootstepMotion(*this, true);
     }
@@ -256,7 +248,7 @@ void KavMaster::SetEnableSubAnims(bool on) {
     if (std::none_of(rigs.begin(), rigs.end(), isTracked)) return;  // nothing looks different
     for (KavMaster* rig : rigs) {
         if (isTracked(rig)) ShowExtraTracks(*rig, on);  // others keep their poses, also those without keys
-        TellRigChanged(*rig);
+        NotifyAllControllersChanged(*rig);
     }
     RebuildAllRigCurves();
 }
@@ -269,7 +261,7 @@ void KavMaster::SetManipSubAnims(bool on) {
     subAnimOptions.manipSubAnims = on;
     const bool isMotionShown = GetCOREInterface()->MotionShown() == 1;
     for (KavMaster* rig : CollectSceneRigs()) {
-        TellRigChanged(*rig);
+        NotifyAllControllersChanged(*rig);
         for (KavSlaveControl* control : CollectRigPartControllers(*rig)) {
             if (!control->subAnims) continue;
             if (isMotionShown)
@@ -286,7 +278,7 @@ bool KavMaster::GetShowAllTracksInTV() {
 
 void KavMaster::SetShowAllTracksInTV(bool on) {
     subAnimOptions.showAllTracksInTV = on;
-    for (KavMaster* rig : CollectSceneRigs()) TellRigChanged(*rig);
+    for (KavMaster* rig : CollectSceneRigs()) NotifyAllControllersChanged(*rig);
 }
 
 bool KavMaster::GetShowKavelInTrackBar() {

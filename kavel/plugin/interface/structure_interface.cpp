@@ -17,13 +17,13 @@
 #include "kavel/figure/foot_shape.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/structure_pages.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -77,11 +77,6 @@ bool MayShape(KavMaster& master) {
 void RedrawWithPanel(KavMaster& master) {
     Interface* host = GetCOREInterface();
     if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
-}
-
-void TellFigureChanged(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    NotifyNodeChanged(master.GetNode(part::Horizontal, 0));
 }
 
 void LayoutBothHands(SkeletonRecord& record) {
@@ -326,9 +321,7 @@ void KavMaster::SetTwistBias(int twistPart, float bias) {
     SaveUndo(*this, 0);
     for (int part : {twistPart, twistPart ^ 1}) kavel::SetTwistBias(*records.record, part, bias);
     ShareTwistsWithLayers(*this);
-    evaluation.evalValid = 0;
-    if (!records.record->twistsOn) return;
-    for (int part : {twistPart, twistPart ^ 1}) NotifyNodeChanged(GetNode(part, 0));
+    TellRigChanged(*this, RigChange::Motion);
     RedrawWithPanel(*this);
 }
 
@@ -344,7 +337,7 @@ void KavMaster::SetForeFeet(int on) {
     LayoutBothHands(record);
     UpdateHandObjectsForeFeet(*this);
     RunForwardKinematics(record, true);
-    TellFigureChanged(*this);
+    TellRigChanged(*this, RigChange::Structure);
 }
 
 int KavMaster::GetKnuckles() {
@@ -388,7 +381,7 @@ void KavMaster::SetKnuckles(int on) {
             UpdateNodeObjectScale(*this, fingers, link);
     }
     RunForwardKinematics(record, true);
-    TellFigureChanged(*this);
+    TellRigChanged(*this, RigChange::Structure);
 }
 
 int KavMaster::GetShortThumb() {
@@ -402,7 +395,7 @@ void KavMaster::SetShortThumb(int on) {
     SetFingers(*this, GetFingerCount(record, 0), GetLinkCount(record, part::RightFingers), on != 0);
     record.shortThumb = structureParams.shortThumb = on;
     RunForwardKinematics(record, true);
-    TellFigureChanged(*this);
+    TellRigChanged(*this, RigChange::Structure);
 }
 
 }  // namespace kavel

@@ -6,12 +6,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/figure/xtras_panel.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -69,7 +69,7 @@ INode* KavMaster::CreateXtraOpposite(INode* node, bool withChildren) {
     for (int i = first; i < count && (i == first || GetXtra(record, i)->treeLevel > level); ++i)
         isMade |= AddOppositeXtra(*this, i);
     SortXtras(*this);
-    evaluation.evalValid = 0;
+    TellRigChanged(*this, RigChange::Structure);
     RefreshXtraLists(*this);
     return isMade ? GetXtraOpposite(node) : nullptr;
 }
@@ -91,8 +91,7 @@ bool KavMaster::DeleteXtra(INode* node) {
         list.current = 0;
         list.xtras[0].selected = true;
     }
-    evaluation.evalValid = 0;
-    NotifyNodeChanged(GetNode(part::Horizontal, 0));
+    TellRigChanged(*this, RigChange::Structure);
     RefreshXtraLists(*this);
     return true;
 }

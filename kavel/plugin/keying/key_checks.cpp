@@ -8,18 +8,17 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/window_helpers.h"
 #include "platform/windows/dialog.h"
@@ -122,7 +121,7 @@ void RemoveInvalidKeys(KavMaster& rig) {
     ClearHorizontalKeyMarks(record.horizontalKeys);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
 }
 
 }  // namespace
@@ -179,10 +178,7 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
     UpdateFootstepMotion(*record, first, last);
 
     const int now = GetCOREInterface()->GetTime();
-    EvaluatePosture(*record, now, 1);
-    RunForwardKinematics(*record, true);
-    rig.evaluation.evalValid = 0;
-    TellChanged(GetNodeControl(rig, part::Horizontal, 0));
+    TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->Redraw(now);
 }
 

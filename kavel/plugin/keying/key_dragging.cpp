@@ -17,9 +17,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/keytools/ik_key_controls.h"
-#include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
@@ -28,6 +25,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/key_tangent_refresh.h"
@@ -106,18 +104,11 @@ void RegroupMovedLinks(KavMaster& master, KeyTrack& track) {
     SyncLinkKeyTimes(master);
 }
 
-void RefreshKeyPages(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    RefreshKeyInfoUI(master);
-    UpdateIKKeyRollout(master);
-}
-
 void TellKeysMapped(KavSlaveControl& control, bool isSettled) {
     control.curveHandler->OnKeysMapped();
     if (isSettled && !IsDigitPartId(control.part))
         RecomputeSelectedKeyTangents(*control.master, control.part, control.link);
     TellChanged(&control);
-    if (isSettled && control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
 }
 
 void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
@@ -132,7 +123,7 @@ void MapSingleNode(KavSlaveControl& control, TimeMap& map, unsigned flags) {
     else if (isSettled)
         SortPartKeys(*keys.record, control.part);
     TellKeysMapped(control, isSettled);
-    if (isSettled) RefreshKeyPages(master);
+    if (isSettled) ForgetPose(master);
 }
 
 // The links of an arm or leg and its digits have keys of their own in one track. All are mapped with the
@@ -187,8 +178,7 @@ void MapLimbGroup(KavSlaveControl& source, TimeMap& map, unsigned flags) {
     const bool isSettled = !track.clonePending;
     if (isSettled) RegroupMovedLinks(master, track);
     for (KavSlaveControl* control : moved) TellKeysMapped(*control, isSettled);
-    master.evaluation.evalValid = 0;
-    if (isSettled) RefreshKeyPages(master);
+    ForgetPose(master);
 }
 
 // ---- Copies.
@@ -298,7 +288,6 @@ void KavSlaveControl::PlaceClonedKeys() {
     }
     MarkClipEdited(*master);
     SyncLinkKeyTimes(*master);
-    RefreshKeyDialogs(*this);
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
 }
 

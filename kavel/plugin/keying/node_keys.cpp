@@ -8,12 +8,10 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 
@@ -97,15 +95,7 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
 
 void TellKeysEdited(KavSlaveControl& control) {
     FollowEditedParents(*control.master->records.record, control.part);
-    control.master->evaluation.evalValid = 0;
-    TellChanged(&control);
-    UpdateDependentIKObjectKeys(*control.master, 0, true);
-    RefreshKeyDialogs(control);
-}
-
-void RefreshKeyDialogs(KavSlaveControl& control) {
-    if (control.keyInfoDialog) control.keyInfoDialog->UpdateDialog();
-    RefreshKeyInfoUI(*control.master);
+    TellRigChanged(*control.master, RigChange::Motion);
 }
 
 KeptPosture::KeptPosture(SkeletonRecord& record) : record(record) {

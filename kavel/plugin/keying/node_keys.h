@@ -56,7 +56,6 @@ void CopyLinkTrackParams(const KeyTrack& source, int i, KeyTrack& track, int j, 
 
 // After an edit of keys: everybody who shows them hears of it.
 void TellKeysEdited(KavSlaveControl& control);
-void RefreshKeyDialogs(KavSlaveControl& control);
 
 // The posture that the rig shows, put back at the end of a block that uses the record for another one.
 class KeptPosture {

@@ -14,7 +14,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/key_working_set.h"
@@ -32,6 +31,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
 
@@ -88,11 +88,8 @@ void Evaluate(SkeletonRecord& record, int t) {
 }
 
 void TellKeysChanged(KavMaster& master, int t) {
-    if (t != master.evaluation.evalTime) master.evaluation.evalValid = 0;  // the record shows the key's time
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    UpdateDependentIKObjectKeys(master, 0, true);
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
+    if (t != master.evaluation.evalTime) ForgetPose(master);  // the record shows the key's time
+    TellPosedRigChanged(master, RigChange::Motion);
 }
 
 // The posture that is keyed now. Somebody may have asked since where a node is at another time.
@@ -139,7 +136,7 @@ int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, 
         UpdateIKObjectMatrices(rig, t);
         Evaluate(record, t);
     }
-    if (hasExtraTracks) rig.evaluation.evalValid = 0;  // they are to be added again
+    if (hasExtraTracks) ForgetPose(rig);  // they are to be added again
     step.reset();
     if (refresh) TellKeysChanged(rig, t);
     return 1;
@@ -172,7 +169,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetKeysOnParts(rig, t, SetKeyAndUpdate, request.parts, request.masks);
     Evaluate(record, t);
-    if (hasExtraTracks) rig.evaluation.evalValid = 0;
+    if (hasExtraTracks) ForgetPose(rig);
     TellKeysChanged(rig, t);
     if (useCurrentTime) GetCOREInterface()->Redraw(t);
     return 1;
@@ -204,7 +201,7 @@ void KavMaster::SetSnapKey(int, INode* node) {
     int part = -1, link = -1;
     if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))
         SetPartKeyNow(*this, false, false, false, part, link);
-    evaluation.evalValid = 0;  // without a key the rig shows its own posture again
+    ForgetPose(*this);  // without a key the rig shows its own posture again
 }
 
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link) {
@@ -244,16 +241,6 @@ void BuildLinkSelectionMasks(KavMaster& rig, const int (&selection)[part::Standa
 }
 
 // ---- Which of several selected nodes carries an edit.
-
-bool IsSoleFlaggedNode(KavMaster& rig, int part, int link) {
-    const INode* edited = rig.GetNode(part, link);
-    bool isSole = true;
-    ForEachLink(rig, [&](int ofPart, int ofLink) {
-        const INode* node = rig.GetNode(ofPart, ofLink);
-        if (node && node != edited && ofPart != part::Footprints && node->IsActive()) isSole = false;
-    });
-    return isSole;
-}
 
 bool IsLinkEditRoot(KavMaster& rig, int part, int link) {
     if (rig.edits.justCloned) return part == part::Horizontal || part == part::Vertical;

@@ -15,6 +15,5 @@ void BuildLinkSelectionMasks(KavMaster& rig, const int (&selection)[part::Standa
                              LinkTrackSet (&masks)[part::StandardCount]);
 bool AreBothSidesSelected(KavMaster& rig);
 bool IsLinkEditRoot(KavMaster& rig, int part, int link);
-bool IsSoleFlaggedNode(KavMaster& rig, int part, int link);
 
 }  // namespace kavel

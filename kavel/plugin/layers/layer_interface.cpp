@@ -1,13 +1,11 @@
 // Animation layers for scripts and other plug-ins. Layers are counted from the base, which is 0.
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -34,18 +32,12 @@ void LeaveFootsteps(KavMaster& master) {
     if (master.modes.footstepMode) master.ExitMode(ModeFootstep, 1);
 }
 
-void TellMotionChanged(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    NotifyAllControllersChanged(master);
-}
-
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
     Retarget(master);
-    TellMotionChanged(master);
+    TellRigChanged(master, RigChange::Motion);
 }
 
 }  // namespace
@@ -131,7 +123,7 @@ void KavMaster::SetCurrentLayer(int index) {
 
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
-    TellMotionChanged(*this);
+    TellRigChanged(*this, RigChange::Motion);
     const int now = GetCOREInterface()->GetTime();
     for (int limb : kLimbs) UpdateIKObjectKeys(*this, limb, now);
 }

@@ -9,12 +9,12 @@
 namespace kavel {
 
 enum class RigChange {
-    Pose,       // only what it shows now, which has no key yet and stays
-    Motion,     // what it does at other times, too: keys, footsteps, layers, what it follows
+    Motion,     // keys, footsteps, layers, the figure, what it follows
     Structure,  // also its links, tracks or modes: the track view lists its tracks anew
 };
 void TellRigChanged(KavMaster& rig, RigChange change);
-void TellRigRestored(KavMaster& rig, RigChange change);  // undo and redo: it has its pose already
+// Of one that shows the right pose already: it was restored, or has been keyed.
+void TellPosedRigChanged(KavMaster& rig, RigChange change);
 
 unsigned CountToldChanges();  // of all rigs
 
@@ -24,17 +24,12 @@ unsigned CountToldChanges();  // of all rigs
 using RigListener = void (*)(KavMaster& rig, RigChange change);
 void ListenToRigs(RigListener listener);
 
-// Telling the host and the open pages what changed.
+// Telling the host alone, for what isn't an edit of the rig: it looks different, or is about to be edited again.
 void NotifyAllControllersChanged(KavMaster& rig);
 void NotifyControllersStructureChanged(KavMaster& rig);
-void NotifyPartControllerChanged(KavMaster& rig, int part);
-void UpdateAfterMotionChange(KavMaster& rig, int redraw);
 void FinishControllerMouseCycles(KavMaster& rig);
+
 void EnterFreeForm(KavMaster& rig);
 void LeaveFreeFormWithoutKeys(KavMaster& rig);
-void RefreshKeyInfo(KavMaster& rig, int part, int link);
-void RefreshPartKeyInfo(KavMaster& rig, int part, int mode);
-void RefreshAllKeyInfo(KavMaster& rig);
-void CloseKeyInfoDialogs(KavMaster& rig);
 
 }  // namespace kavel

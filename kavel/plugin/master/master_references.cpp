@@ -1,13 +1,11 @@
-#include "kavel/plugin/master/change_notification.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/master/master_references.h"
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -99,7 +97,6 @@ void KavMaster::SetReference(int i, ReferenceTarget* target) {
     } else if (i == 2) {
         retarget.retargetReference = dynamic_cast<INode*>(target);
         retarget.retargetMaster = GetNodeMaster(retarget.retargetReference);
-        UpdateLayersRollout(*this);
     } else if (i >= FIRST_MONITOR) {
         if (i < NumRefs()) {
             nodes.extraRefs[i - FIRST_MONITOR] = target;

@@ -8,14 +8,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
@@ -80,16 +79,6 @@ void FinishKeys(SkeletonRecord& record) {
     }
 }
 
-void TellReplayed(KavMaster& master) {
-    master.evaluation.evalValid = 0;
-    master.edits.editedDuringDrag = 0;
-    NotifyAllControllersChanged(master);
-    master.NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    UpdateDependentIKObjectKeys(master, 0, true);
-    RefreshKeyInfoUI(master);
-    RefreshAllKeyInfo(master);
-}
-
 }  // namespace
 
 void SetValuesQueue::AddTransform(int t, const PartTransformRecord& record, int commit, int method, int part,
@@ -122,12 +111,12 @@ void SetValuesQueue::Replay(KavMaster& master) {
     const int formerTracks = std::exchange(subAnimOptions.enableSubAnims, 0);
     EnterFreeForm(master);
 
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
     for (const auto& [t, bucket] : replayed)
         for (const SavedSetValues& request : bucket) Apply(master, t, request, Pass::Body);
     FinishKeys(record);
     for (const auto& [t, bucket] : replayed) {
-        master.evaluation.evalValid = 0;
+        ForgetPose(master);
         for (const SavedSetValues& request : bucket)
             if (IsLimbEnd(record, request)) Apply(master, t, request, Pass::Ends);
         // A hand took its prop along.
@@ -136,7 +125,8 @@ void SetValuesQueue::Replay(KavMaster& master) {
     }
     FinishKeys(record);
     subAnimOptions.enableSubAnims = formerTracks;
-    TellReplayed(master);
+    master.edits.editedDuringDrag = 0;
+    TellRigChanged(master, RigChange::Motion);
 }
 
 void KavMaster::BeginSetValues() {

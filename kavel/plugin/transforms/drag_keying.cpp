@@ -14,8 +14,6 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/key_info_selection.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -56,9 +54,7 @@ void Evaluate(KavMaster& master) {
 }
 
 void TellMotionChanged(KavMaster& master, int t) {
-    master.evaluation.evalValid = 0;
-    NotifyAllControllersChanged(master);
-    UpdateDependentIKObjectKeys(master, 0, true);
+    TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(t);
 }
 
@@ -197,7 +193,6 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
-    if (IsSamePartGroup(part, keyInfoSelection.selectedPart)) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RekeyProps(record, part);
 }
@@ -220,7 +215,6 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     SolveIKObjectKeys(master);
     Evaluate(master);
-    if (part == keyInfoSelection.selectedPart) UpdateKeyTimeSpinner(master);
     MarkClipEdited(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);

@@ -23,7 +23,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_worker.h"
 #include "kavel/keytools/key_working_set.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/selected_links.h"
@@ -35,6 +34,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -167,7 +167,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
-    if (!isStep) master.evaluation.evalValid = 0;
+    if (!isStep) ForgetPose(master);
 }
 
 static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {

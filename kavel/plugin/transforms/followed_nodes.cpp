@@ -1,6 +1,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -17,9 +18,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/layers/layer_queries.h"
+#include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/class_desc.h"
@@ -96,7 +99,7 @@ void UpdateHeadTarget(KavMaster& rig, int t) {
     SkeletonRecord& record = *rig.records.record;
     if (!ReadHeadTarget(rig, t)) return;
     if (HasOtherLayers(record)) {
-        if (!record.evaluatedAtTime) rig.evaluation.evalValid = 0;  // layers add up: all are needed
+        if (!record.evaluatedAtTime) ForgetPose(rig);  // layers add up: all are needed
         return;
     }
     if (!(record.headCurrent.headBlend > 0)) return;
@@ -262,7 +265,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
     posture.Restore();
-    if (!record.evaluatedAtTime) rig.evaluation.evalValid = 0;
+    if (!record.evaluatedAtTime) ForgetPose(rig);
 }
 
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
@@ -270,7 +273,15 @@ void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
     for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now, edited);
 }
 
+// Mostly none does. Then the scene need not be looked through.
+static bool DoesAnyRigFollow() {
+    return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
+        return std::ranges::any_of(rig->ik.ikObjects, std::identity());
+    });
+}
+
 std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
+    if (!DoesAnyRigFollow()) return {};
     std::vector<KavMaster*> rigs = CollectSceneRigs();
     std::erase_if(rigs, [&master](const KavMaster* rig) {
         return std::none_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects),
@@ -280,6 +291,7 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
+    if (!DoesAnyRigFollow()) return;
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     for (KavMaster* rig : CollectSceneRigs()) {
         for (int i = 0; i < 4; ++i) {
@@ -302,7 +314,7 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     SaveUndo(rig, 0);
     const Matrix3 world = rig.records.record ? GetPlacement(*rig.records.record) : Matrix3();
     rig.placement.axisMatrix = world * Inverse(newParent);
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;
 }

@@ -4,16 +4,13 @@
 #include <vector>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
@@ -28,6 +25,7 @@
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/part_turns.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_switches.h"
@@ -95,7 +93,7 @@ class ExtraTracksOff {
     }
     void Switch(int on) {
         master.evaluation.extraTrackEnable = on;
-        master.evaluation.evalValid = 0;
+        ForgetPose(master);
         master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -265,12 +263,12 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;
-        SetLinkValue(rig, again, t, track, link, setKey, update, true);
+        SetLinkValue(rig, again, t, track, link, setKey, update);
     }
 }
 
 void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link, bool setKey,
-                  bool update, bool refreshPanel) {
+                  bool update) {
     if (rig.life.beingCreated || !rig.records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
     SkeletonRecord& record = *rig.records.record;
     RigEdit step(rig, text::SetKeyUndo);
@@ -286,9 +284,6 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
-    if (refreshPanel && GetMotionPanel().panelMaster && !fileReading.readingFile &&
-        t == GetCOREInterface()->GetTime() && IsSoleFlaggedNode(rig, part, link))
-        UpdateKeyframingButtonsEnable(rig);
     if (setKey && !record.figureMode)
         SetPartKey(rig, t, false, true, false, part, link, update);
     else if (MayKeyEdit(rig, part, t))

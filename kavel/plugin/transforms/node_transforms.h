@@ -16,7 +16,7 @@ void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part,
                           bool key, bool compensate, bool refresh);
 void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int part, int link);
 void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link, bool setKey,
-                  bool update, bool refreshPanel);
+                  bool update);
 void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey, bool update);
 void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link);
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/link_resizing.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/core/core_interface.h"
 
@@ -100,7 +101,7 @@ void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavM
 
 void UpdatePostMatrices(KavMaster& rig, SkeletonRecord& record) {
     RestoreLinkDimensions(*rig.evaluation.postMatrices, record, rig);
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 

@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -26,6 +25,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
@@ -136,7 +136,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
         frame->SetTranslation(frame->Translation() * factor);
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
-    evaluation.evalValid = 0;
+    ForgetPose(*this);
     if (inFigureMode) EnterFigureModeEx(*this, false);
 }
 
@@ -169,10 +169,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
     RecordKeyFootstepPhases(*base);
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
-    rig.evaluation.evalValid = 0;
-    UpdateKeyTimeSpinner(rig);
-    NotifyAllControllersChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    TellRigChanged(rig, RigChange::Motion);
 }
 
 }  // namespace kavel

@@ -7,6 +7,10 @@
 
 namespace kavel {
 
+void ForgetPose(KavMaster& rig) {
+    rig.evaluation.evalValid = 0;
+}
+
 ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {
     const SkeletonRecord* record = master.records.record;
     const EvaluationState& evaluation = master.evaluation;
@@ -30,7 +34,7 @@ ShownPose::~ShownPose() {
 
 void ShownPose::PoseByKeys() {
     if (edited) master.records.record->evaluatedAtTime = 0;
-    master.evaluation.evalValid = 0;
+    ForgetPose(master);
 }
 
 }  // namespace kavel

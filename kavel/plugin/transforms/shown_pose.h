@@ -1,5 +1,4 @@
-// As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
-// edited pose that has no key.
+// What a rig shows now, and who borrows it.
 #pragma once
 
 #include <memory>
@@ -9,6 +8,12 @@ namespace kavel {
 class KavMaster;
 struct PresentPose;
 
+// The rig is posed anew for who asks next. For who has posed it for a purpose of his own, and in the midst of an edit:
+// when that is whole, it is told (change_notification.h).
+void ForgetPose(KavMaster& rig);
+
+// As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
+// edited pose that has no key.
 class ShownPose {
   public:
     explicit ShownPose(KavMaster& master);

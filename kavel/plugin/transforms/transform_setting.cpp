@@ -1,7 +1,6 @@
 // The one road of every edit of a node's transform, whether the user drags the node or a script sets it.
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -9,17 +8,14 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
-#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -29,7 +25,6 @@
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/part_turns.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
@@ -242,9 +237,6 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
-    if (GetMotionPanel().panelMaster && !fileReading.readingFile && t == GetCOREInterface()->GetTime() &&
-        IsSoleFlaggedNode(rig, part, link))
-        UpdateKeyframingButtonsEnable(rig);
     if (solved && MayKeyEdit(rig, part, t)) KeyEdit(rig, part, link, t);
     ReplantFingers(rig, t);
 }

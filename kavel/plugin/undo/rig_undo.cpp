@@ -7,7 +7,6 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/copypaste/layers_page.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -22,7 +21,6 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
-#include "kavel/keytools/twist_pose_page.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -183,7 +181,7 @@ void TellRestored(KavMaster& master, const Look& former) {
     if (INode* steps = master.GetNode(part::Footprints, 0); steps && hasOtherPages) {
         steps->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
     }
-    TellRigRestored(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
+    TellPosedRigChanged(master, hasOtherPages || hasOtherTracks ? RigChange::Structure : RigChange::Motion);
 }
 
 void TellCancelled(KavMaster& master, const RestoredRig& restored) {
@@ -197,7 +195,6 @@ void ShowRestored(KavMaster& master, const RestoredRig& restored) {
     const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
     if (restored.cause != RestoredRig::Cancelled || hasOtherPages) ShowInPanel(master, hasOtherPages);
     if (restored.cause == RestoredRig::Cancelled) return;
-    RefreshAllKeyInfo(master);
     IObjParam* panel = GetMotionPanel().panelInterface;
     if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP && panel) {
         const char* text =
@@ -341,7 +338,7 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     const SkeletonRecord* saved = beforeCloning ? rig.records.savedRecordAlt : rig.records.savedRecord;
     if (!saved || !rig.records.record) return false;
     rig.records.record = &CopyAllLayers(*rig.records.record, *saved);
-    rig.evaluation.evalValid = 0;
+    ForgetPose(rig);
     return true;
 }
 

@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
@@ -21,6 +20,7 @@
 #include "platform/windows/runtime.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/gaits.h"
+#include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -264,30 +264,20 @@ TEST_F(Retargeting, ALayerGoesThroughItsFile) {
     for (size_t i = 0; i < base.size(); ++i) EXPECT_LT(Length(loaded[i] - base[i]), 0.01f) << i;
 }
 
-class LayersPage : public Retargeting {
+class LayersPage : public PanelTest {
   protected:
-    LayersPage() {
-        GetMotionPanel().panelInterface = core;
-        GetMotionPanel().panelMaster = &rig;
-        page = CreateDialogParam(resourceLibrary, layers_page::Dialog, core->MainWindow(), LayersRolloutProc,
-                                 reinterpret_cast<LPARAM>(&rig));
-    }
-    ~LayersPage() override {
-        DestroyWindow(page);
-        GetMotionPanel() = {};
-    }
-    void Press(int control) { SendMessage(page, WM_COMMAND, WPARAM(control), 0); }
-    std::string Text(int control) {
+    static bool Press(int control) { return PanelTest::Press(control, PageLayers); }
+    static std::string Text(int control) {
         char text[200] = "";
-        GetWindowText(GetDlgItem(page, control), text, sizeof text);
+        GetWindowText(GetDlgItem(Page(PageLayers), control), text, sizeof text);
         return text;
     }
-
-    KavMaster& rig = MakeMovingRig();
-    HWND page = nullptr;
 };
 
 TEST_F(LayersPage, ShowsAndChangesTheLayers) {
+    KavMaster& rig = MakeMovingRig();
+    Open(rig);
+    const HWND page = OpenPage(PageLayers);
     ASSERT_TRUE(page);
     EXPECT_EQ(Text(layers_page::LayerNumber), "0");
     EXPECT_FALSE(IsLayerActionEnabled(rig, rig_actions::DeleteLayer));

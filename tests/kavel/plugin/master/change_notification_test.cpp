@@ -49,7 +49,6 @@ TEST_F(Notifications, ReachWhoeverShowsWhatChanged) {
     EXPECT_EQ(Heard([&] { NotifyAllControllersChanged(rig); }),
               (Names{"horizontal", "vertical", "turn", "last toe", "pelvis", "neck"}));
     EXPECT_EQ(Heard([&] { NotifyControllersStructureChanged(rig); }), (Names{"last toe", "neck"}));
-    EXPECT_EQ(Heard([&] { NotifyPartControllerChanged(rig, part::Head); }), (Names{"neck"}));
 }
 
 TEST_F(Notifications, OfTheMasterAreMarkedAsItsOwn) {

@@ -263,7 +263,7 @@ TEST_F(Undo, TakesBackFootstepsWithTheirMotion) {
             change(record.footsteps);
             record.footsteps.Rebuild();
             GenerateFootstepAnimation(record);
-            UpdateAfterMotionChange(rig, 0);
+            TellRigChanged(rig, RigChange::Motion);
         });
     }
     SetAnimating(1);
