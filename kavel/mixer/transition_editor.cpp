@@ -1,7 +1,7 @@
 #include "kavel/mixer/transition_editor.h"
 
-#include <tuple>
 #include <algorithm>
+#include <tuple>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/figure/page_controls.h"
