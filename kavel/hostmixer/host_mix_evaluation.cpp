@@ -63,12 +63,17 @@ bool MasterTavoClip::HasCached(int t) const {
 void MasterTavoClip::EvaluateAt(int t) {
     if (HasCached(t)) return;
     EvaluateSlaves(t, slaves, false);
-    // A rig's mixer tells only the rig of its changes.
-    if (dynamic_cast<Mixer*>(mixer)) {
-        cacheValid = false;
-    } else if (mixer) {
-        mixer->SetUpToDate();
-    }
+    if (mixer && !IsOfRig()) mixer->SetUpToDate();
+}
+
+void MasterTavoClip::EvaluateFor(SlaveControl& slave, int t) {
+    if (!IsOfRig()) return EvaluateAt(t);
+    EvaluateSlaves(t, {&slave}, false);
+    cacheValid = false;
+}
+
+bool MasterTavoClip::IsOfRig() const {
+    return dynamic_cast<const Mixer*>(mixer) != nullptr;
 }
 
 void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime) {
@@ -155,7 +160,7 @@ void MasterTavoClip::EvaluateLayerTrack(Evaluation& evaluation, const MXtrackgro
     }
     // What nothing else moves stands still with its next clip, or its last one. On a rig it would be added to what other
     // clips do.
-    if (dynamic_cast<const Mixer*>(mixer)) return;
+    if (IsOfRig()) return;
     for (size_t i = 0; i < evaluation.slaves.size(); ++i) {
         SlaveControl* const slave = evaluation.slaves[i];
         if (!slave || written[i] || !Drives(trackgroup, *slave)) continue;

@@ -63,6 +63,7 @@ class MasterTavoClip : public ReferenceTarget {
 
     // The mix at a time, into the slaves' value controllers. writeAtTime: as keys, for a bake.
     void EvaluateAt(int t);
+    void EvaluateFor(SlaveControl& slave, int t);  // a rig's mixer tells only the rig of its changes: nothing is kept
     using Slaves = std::vector<SlaveControl*>;
     void EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime);
     void BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets);
@@ -117,6 +118,7 @@ class MasterTavoClip : public ReferenceTarget {
 
   private:
     friend class TavoMixRestore;
+    bool IsOfRig() const;
     void ResizeSlaves(size_t count);
     SlaveControl* FindSlaveOf(const TrackKey& key) const;
     void SyncSlaveParents(ReferenceTarget& changed);

@@ -117,7 +117,7 @@ void SlaveControl::RemoveClipTracks(int clip) {
 void SlaveControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (proxy) return proxy->GetValue(t, value, valid, method);
     if (valueController && master) {
-        if (!clipIndices.empty()) master->EvaluateAt(t);
+        if (!clipIndices.empty()) master->EvaluateFor(*this, t);
         valueController->GetValue(0, value, valid, method);
     } else if (replacedController) {
         replacedController->GetValue(snapshotTime, value, valid, method);

@@ -149,12 +149,12 @@ class Baking {
                 keyEveryFrame = options.keyEveryFrame || time == start || time == end;
                 break;
             case BakeSource::Mix:
-                master.sources.mixer->EvaluateMix(time, false, true);
+                master.sources.mixer->EvaluateMix(time);
                 break;
             case BakeSource::Shown:
             case BakeSource::ShownSegment:
                 if (isMix) {
-                    master.sources.mixer->EvaluateMix(time, false, true);
+                    master.sources.mixer->EvaluateMix(time);
                     break;
                 }
                 if (!IsDrivenByMotionFlow(master)) {
@@ -271,7 +271,7 @@ class Baking {
 // The posture of a marked key, held where it is. False when it joins a pivot that held the limb elsewhere.
 bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
                    bool takeHandRotation) {
-    constexpr float kStays = 0.01f;  // of the limb's length
+    constexpr float kStays = 0.003f;  // of the limb's length
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);

@@ -64,6 +64,12 @@ bool IsSameMaterial(MXclip& a, MXclip& b) {
                       });
 }
 
+bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end, BakeOptions options) {
+    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
+    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
+    return bake(posed, master, keys, start, end, options);
+}
+
 void RemoveClip(MXtrack& track, const MXclip& clip) {
     for (ClipRow* row : {&track.rowA, &track.rowB})
         std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
@@ -79,10 +85,9 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     CopyStructureAndPosture(posed, clip.Motion(), true);
     BakeOptions options;
     options.from = BakeSource::Clip;
-    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
     options.trackgroup = &trackgroup;
     options.clip = &clip;
-    if (!BakeMotionSourceToKeys(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
+    if (!Bake(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
     if (path.empty()) return false;
@@ -106,13 +111,11 @@ bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& fro
     if (!master || times.length <= 0) return false;
     BakeOptions options;
     options.from = BakeSource::Track;
-    options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
     options.trackgroup = &trackgroup;
     options.track = &track;
-    EvaluateMix(times.start, false, false);
+    EvaluateMix(times.start);
     MixAnim().flowPath = track.path;
-    return BakeMotionSourceToKeys(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(),
-                                  times.start + times.length, options);
+    return Bake(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(), times.start + times.length, options);
 }
 
 // The clip before the transition is replaced by one that ends where it begins, and the one behind it goes.

@@ -1,5 +1,6 @@
 // What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
+#include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
@@ -11,8 +12,10 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -102,6 +105,29 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
 }
 
 }  // namespace
+
+void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
+    const HostClip* const played = clip.source->hostClip.get();
+    const MasterTavoClip* const master = played ? played->Master() : nullptr;
+    const TavoClip* const tracks = master ? master->Clip(played->index) : nullptr;
+    if (!tracks) return;
+    std::vector<ExtraTrackEffect> added;
+    for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
+        ExtraTrackEffect effect{control->part, control->link};
+        for (const SlaveControl* slave : master->slaves) {
+            const bool isOfLink = slave && slave->filterIndex == control->part &&
+                                  slave->node == rig.GetNode(control->part, control->link);
+            Control* const track = isOfLink ? tracks->Track(slave->TrackInClip(played->index)) : nullptr;
+            if (!track) continue;
+            const TrackNumbers value = ReadController(*track, sourceTime);
+            if (const auto* turn = std::get_if<Quat>(&value)) effect.turn = *turn;
+            if (const auto* move = std::get_if<Point3>(&value)) effect.move = *move;
+        }
+        added.push_back(effect);
+    }
+    const OtherRecord posed(rig, clip.Motion());
+    AddToPosture(rig, sourceTime, added);
+}
 
 // Rigs may share a motion, but the tracks move the nodes of one rig: each has a source of its own then.
 void Mixer::ResolveSources() {

@@ -171,29 +171,28 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
         if (clip.propExists[i] && mix.propExists[i]) mix.props[i].current = clip.props[i].current;
 }
 
-void Mixer::PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims) {
+SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks) {
+    SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
-    if (rest) TakePostureWithoutKeys(*rest, clip);
-    if (subAnims && master && master->evaluation.extraTrackEnable) {
-        EvaluatePostureWithSubAnims(clip, *master, sourceTime, 1);
-    } else {
-        kavel::EvaluatePosture(clip, sourceTime, 1);
-    }
+    if (rest) TakePostureWithoutKeys(*rest, motion);
+    kavel::EvaluatePosture(motion, sourceTime, 1);
+    if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
+    return motion;
 }
 
-SourceTime Mixer::EvaluateClipAtTime(MXclip& clip, int t, bool subAnims) {
+SourceTime Mixer::EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks) {
     const SourceTime at = clip.GlobalToSourceTime(t);
-    PoseClip(clip.Motion(), t, at.time, subAnims);
+    PoseClip(clip, at.time, withExtraTracks);
     return at;
 }
 
 void Mixer::EvaluatePosture(int t) {
-    if (!IsPlayingMixdown()) return EvaluateMix(t, false, false);
+    if (!IsPlayingMixdown()) return EvaluateMix(t);
     kavel::EvaluatePosture(MixdownAnim(), t, 1);
     RunForwardKinematics(MixdownAnim(), true);
 }
 
-void Mixer::EvaluateMix(int t, bool, bool subAnims) {
+void Mixer::EvaluateMix(int t) {
     if (!master) return;
     SkeletonRecord& mix = MixAnim();
     const MXtrack* soloTrack = nullptr;
@@ -235,12 +234,12 @@ void Mixer::EvaluateMix(int t, bool, bool subAnims) {
                 balance.See(*group);
                 if (hasTurn) mix.flowPath = track->path;
                 Rotation tilt;
-                EvaluateTransitionTrack(t, *group, *track, mix, subAnims, tilt.Floats(), &balance.posed);
+                EvaluateTransitionTrack(t, *group, *track, mix, false, tilt.Floats(), &balance.posed);
                 const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
                 if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
                 balance.NotePosed(*group);
             } else {
-                EvaluateLayerTrack(t, *group, *track, subAnims, balance);
+                EvaluateLayerTrack(t, *group, *track, balance);
             }
             if (hasTurn) TakeLowerBody(balance);
         }
@@ -258,8 +257,7 @@ void Mixer::FindRest() {
     CopyOwnStart(*master, *rest);
 }
 
-void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims,
-                               Balance& balance) {
+void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
     bool isPlaying = false;
@@ -268,7 +266,7 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
         if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
         isPlaying = true;
         balance.See(trackgroup);
-        CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, subAnims));
+        CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, false));
         const SkeletonRecord& motion = clip.Motion();
         const float weight = clip.weightCurve.GetWeightAtTime(t - clip.globstart);
         // What nothing below moves has nothing to blend with.
@@ -283,19 +281,18 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
         if (trackgroup.filter.Get(part::Horizontal))
             ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
     });
-    if (!isPlaying) HoldClip(t, trackgroup, track, subAnims, balance);
+    if (!isPlaying) HoldClip(t, trackgroup, track, balance);
     balance.NotePosed(trackgroup);
 }
 
 // Beside its clips a track keeps still what nothing below it moves. Else that would be as it was shown last.
-void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance) {
+void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Balance& balance) {
     SkeletonRecord& mix = MixAnim();
     const auto isHeld = [&](int part) { return trackgroup.filter.Get(part) && !balance.posed.test(part); };
     MXclip* const clip = FindHeldClip(track, t);
     if (!clip) return;
-    SkeletonRecord& motion = clip->Motion();
-    PoseClip(motion, t, clip->GlobalToSourceTime(std::clamp(t, clip->globstart, clip->globend)).time,
-             subAnims);
+    const int held = std::clamp(t, clip->globstart, clip->globend);
+    const SkeletonRecord& motion = PoseClip(*clip, clip->GlobalToSourceTime(held).time, false);
     if (isHeld(part::Spine)) balance.See(trackgroup);
     ForEachPartBodyFirst(mix, [&](int part) {
         if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
@@ -306,16 +303,16 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                    bool subAnims, float tilt[4], const PosedParts* posed) {
+                                    bool withExtraTracks, float tilt[4], const PosedParts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
     SkeletonRecord &first = at.from->Motion(), &to = at.to->Motion();
-    PoseClip(first, t, at.fromTime.time, subAnims);
+    PoseClip(*at.from, at.fromTime.time, withExtraTracks);
     CarryClipKeyState(trackgroup, first, mix, at.fromTime);
     const bool isSameMotion = &first == &to && at.from != at.to;
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
-    if (at.from != at.to) PoseClip(to, t, at.toTime.time, subAnims);
+    if (at.from != at.to) PoseClip(*at.to, at.toTime.time, withExtraTracks);
     if (at.weight > 0) {
         CarryClipKeyState(trackgroup, to, mix, at.toTime);
         // No foot goes on standing where the other clip had it.
@@ -479,7 +476,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     // The feet stay where they are. A body that is too far from them comes down.
     float stretch = -INFINITY;
     const auto reachAfter = [&](const LimbRecord& leg, Point& end) {
-        const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+        const Matrix inverse = InverseRigid(leg.baseWorld);
         const Point way = inverse * shift;
         end = leg.current.endPosition + way;
         return float(Length(end) - Length(leg.current.endPosition));

@@ -145,13 +145,13 @@ class Mixer : public BaseMixer {
 
     void EvaluatePosture(int t);  // poses the rig from the mix or its mixdown
     // The mix itself, into its own record; a track, into the record given; a clip, in the clip's record.
-    // subAnims: with the extra tracks of the rig's nodes.
-    void EvaluateMix(int t, bool refresh, bool subAnims);
+    // withExtraTracks: those that came with the clip are in the posture, as no list of a node adds them later.
+    void EvaluateMix(int t);
     // below: the parts that earlier tracks have posed; others have nothing to blend with. Null: all.
     using PosedParts = std::bitset<TrackgroupFilter::kParts>;
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                 bool subAnims, float tilt[4] = nullptr, const PosedParts* below = nullptr);
-    SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool subAnims);
+                                 bool withExtraTracks, float tilt[4] = nullptr, const PosedParts* below = nullptr);
+    SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks);
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
@@ -202,12 +202,12 @@ class Mixer : public BaseMixer {
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
-    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
-    void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, bool subAnims, Balance& balance);
+    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
+    void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
     void BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
-    void PoseClip(SkeletonRecord& clip, int t, int sourceTime, bool subAnims);
+    SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
     void FindRest();
 
     SkeletonRecord& MixAnim();
@@ -217,6 +217,9 @@ class Mixer : public BaseMixer {
 };
 
 std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
+
+// Into the posture of the clip's motion.
+void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.

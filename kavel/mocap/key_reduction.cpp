@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -38,6 +39,7 @@
 namespace kavel {
 namespace {
 
+constexpr float kRadians = 0.017453292f;
 constexpr int RECENTLY = 4;  // frames: keys where the motion turns are farther apart
 
 float AngleBetween(const Rotation& a, const Rotation& b) {
@@ -194,14 +196,17 @@ class TurnKeys : public PartKeys<TurnKeyList> {
     }
 };
 
-// Only its first and last key stay.
+// Of a capture only its first and last key stay.
 class PelvisKeys : public PartKeys<PelvisKeyList> {
   public:
     PelvisKeys(SkeletonRecord& target, const SkeletonRecord& reference)
         : PartKeys(target, target.pelvisKeys, reference.pelvisKeys, part::Pelvis) {}
 
     bool IsSignificant(int, int) override { return false; }
-    float Error(int, int) override { return 0; }
+    float Error(int time, int) override {
+        EvaluatePelvisKeys(target, time);
+        return AngleBetween(target.pelvisCurrent.rotation, Reference(time).rotation);
+    }
 };
 
 // ---- Chains and the head.
@@ -281,7 +286,7 @@ class HeadKeys : public PartKeys<HeadKeyList> {
 
 class LimbKeys : public PartKeys<LimbKeyList> {
   public:
-    // With keepsHeld the hand or foot stays as it is where the keys around hold it.
+    // With keepsHeld a hand or foot that the keys around hold is measured by where it is.
     LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
                    GetLimbRecordOfPart(reference, part)->keys, part),
@@ -315,7 +320,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }
     float Error(int time, int linkTrack) override {
-        if (keepsHeld && IsHeld(time)) return 0;
+        if (keepsHeld && MayBeHeld(time)) return ErrorOfPlace(time);
         LimbKeyRecord& found = limb.current;
         const LimbKeyRecord& wanted = Reference(time);
         switch (linkTrack + isLeg) {
@@ -328,7 +333,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                 return AngleBetween(found.upperRotation, wanted.upperRotation);
             case Bend:
                 EvaluateLimbAtTime(target, limb, time);
-                return std::abs(found.joint[0] - wanted.joint[0]);
+                return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
                 EvaluateHandOrFootAtTime(target, list, time, found, !isLeg, limb.hasExtraLink);
                 return AngleBetween(found.pose.rotation, wanted.pose.rotation);
@@ -347,14 +352,19 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
 
   private:
-    bool IsHeld(int time) const {
+    bool MayBeHeld(int time) const {
         const int key = list.track->FindKeyAtOrBeforeTime(time);
         const int next = std::min(key + 1, int(list.records.size()) - 1);
-        const auto holds = [](const LimbKeyRecord& pose) {
-            return pose.ikSpace == kObjectSpace && pose.ikBlend > 0;
-        };
-        const LimbKeyRecord &from = list.records[key], &to = list.records[next];
-        return holds(from) && holds(to) && (to.ikJoinedPivot || key == next);
+        return list.records[key].ikBlend > 0 || list.records[next].ikBlend > 0;
+    }
+    // A percent of the limb's length counts like a degree. The joint of a straight limb swings with the least move of
+    // the body.
+    float ErrorOfPlace(int time) {
+        EvaluatePosture(target, time, 1);
+        const LimbKeyRecord& wanted = Reference(time);
+        const Point end = limb.baseWorld * limb.current.endPosition;
+        return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
+                        AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
     }
 
     // What of a limb moves by itself; a leg has no clavicle.
@@ -372,9 +382,10 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                 });
             case Bend: {
                 constexpr float SUDDENLY = 30;
-                const float change = std::abs(key.joint[0] - before.joint[0]);
-                const float next = std::abs(after.joint[0] - key.joint[0]);
-                return IsExtremum(before.joint[0], key.joint[0], after.joint[0]) ||
+                const float change = std::abs(key.joint[ElbowOrKnee] - before.joint[ElbowOrKnee]);
+                const float next = std::abs(after.joint[ElbowOrKnee] - key.joint[ElbowOrKnee]);
+                return IsExtremum(before.joint[ElbowOrKnee], key.joint[ElbowOrKnee],
+                                  after.joint[ElbowOrKnee]) ||
                        next > SUDDENLY * change || change > SUDDENLY * next;
             }
             default:
@@ -448,8 +459,6 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
     keys.KeepKeys(kept);
 }
 
-constexpr float kRadians = 0.017453292f;
-
 // unit: of the tolerance. The first pass may have a spacing of its own.
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
@@ -501,8 +510,11 @@ class Reduction {
             }
             case 2: {
                 PelvisKeys keys(target, job.reference);
-                if (IsReduced(CapturePart::Pelvis) && !job.keepsKeys)
+                if (job.keepsKeys) {
+                    Reduce(keys, CapturePart::Pelvis, kRadians);
+                } else if (IsReduced(CapturePart::Pelvis)) {
                     ThinKeys(keys, Settings(CapturePart::Pelvis), 0, job.range);
+                }
                 break;
             }
             case 3: {

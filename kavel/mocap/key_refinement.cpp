@@ -40,6 +40,11 @@ class Refinement {
         return end - first;
     }
 
+    void PutBackWhatWasMissed(int first, int end) {
+        for (int linkTrack = 0; linkTrack < keys.LinkTracks(); ++linkTrack)
+            end += PutBackWhatWasMissed(first, end, linkTrack);
+    }
+
   private:
     Worst FindWorst(int first, int end, int linkTrack) {
         KeyTrack& track = keys.Track();
@@ -69,7 +74,7 @@ class Refinement {
         KeyTrack& track = keys.Track();
         const int former = track.GetNumKeys(), frame = KavGetTicksPerFrame();
         for (std::vector<int> missed;; missed.clear()) {
-            const int last = end + track.GetNumKeys() - former;
+            const int last = std::min(end + track.GetNumKeys() - former, track.GetNumKeys() - 1);
             for (int key = first; key < last; ++key) {
                 if (track.separateTracks && !track.IsKeyInLinkTrack(key, linkTrack)) continue;
                 const int next = track.keys[track.NextKeyInLinkTrack(key, linkTrack)].time;
@@ -109,6 +114,7 @@ void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* rang
     }
     // A few keys at a time, so that the work grows with the motion only.
     constexpr int STRETCH = 20;
+    const int former = track.GetNumKeys();
     const int count = end - first, stretches = std::max(count / STRETCH, 1), length = count / stretches;
     keys.BeginStretches();
     for (int i = 0; i < stretches; ++i) {
@@ -120,6 +126,9 @@ void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* rang
     }
     keys.EndStretches();
     keys.MakeContinuous();
+    // Keys of the next stretch bend the way to it.
+    end += track.GetNumKeys() - former;
+    refinement.PutBackWhatWasMissed(first, std::min(end, track.GetNumKeys() - 1));
 }
 
 }  // namespace kavel

@@ -10,6 +10,7 @@
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -22,6 +23,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -258,19 +260,30 @@ class KeptEdits {
     int moveRecorded, editedDuringDrag;
 };
 
-// They move their own node, also while the user's edits move the whole rig.
-class NoMoveAllMode {
+// They move their own node, also while the user's edits move the whole rig or shape the figure of a talent.
+class OnlyPoses {
   public:
-    ~NoMoveAllMode() { modeSwitches.moveAllMode = former; }
+    explicit OnlyPoses(SkeletonRecord& record)
+        : record(record),
+          moveAllMode(std::exchange(modeSwitches.moveAllMode, 0)),
+          talentFigMode(std::exchange(record.talentFigMode, 0)) {}
+    ~OnlyPoses() {
+        modeSwitches.moveAllMode = moveAllMode;
+        record.talentFigMode = talentFigMode;
+    }
+    OnlyPoses(const OnlyPoses&) = delete;
+    OnlyPoses& operator=(const OnlyPoses&) = delete;
 
   private:
-    const int former = std::exchange(modeSwitches.moveAllMode, 0);
+    SkeletonRecord& record;
+    const int moveAllMode, talentFigMode;
 };
 
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
-    SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
+    SubAnimApplication(KavMaster& master, int t)
+        : master(master), t(t), kept(master.edits), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -288,6 +301,17 @@ class SubAnimApplication {
             Move(control, node);
     }
 
+    void Add(const ExtraTrackEffect& added) {
+        INode* node = master.GetNode(added.part, added.link);
+        if (!node) return;
+        Quat turn = added.turn;
+        RemapAxes(*master.records.record, added.part, added.link, turn);
+        const Quat parent = GetParentRotation(master, added.part, *node, t);
+        if (!IsIdentity(turn)) SetRotation(added.part, added.link, GetTurn(added.part, *node) * turn * parent);
+        if (added.move != Point3(0, 0, 0) && !MovesBase(added.part, added.link))
+            MoveBy(added.part, added.link, added.move);
+    }
+
     void TakeOff(const ExtraTrackEffect& effect) {
         INode* node = master.GetNode(effect.part, effect.link);
         if (!node) return;
@@ -300,7 +324,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        if (!control || control->NumKeys() != 0) return true;
+        const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
+        if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
         SetPartKey(master, t, false, true, false, part, link, false);
@@ -385,7 +410,7 @@ class SubAnimApplication {
     int t;
     SuspendedHold noUndo;
     KeptEdits kept;
-    NoMoveAllMode movesOwnNode;
+    OnlyPoses posesOnly;
 };
 
 }  // namespace
@@ -453,6 +478,15 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     });
     rig.evaluation.extraTrackContribution = 0;
     rig.evaluation.extraTrackEnable = 1;
+}
+
+void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added) {
+    const bool wasBeingPosed = std::exchange(rig.evaluation.beingPosed, true);
+    RunForwardKinematics(*rig.records.record, true);
+    PoseRigAt(rig, t);
+    SubAnimApplication application(rig, t);
+    for (const ExtraTrackEffect& effect : added) application.Add(effect);
+    rig.evaluation.beingPosed = wasBeingPosed;
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {

@@ -1,6 +1,8 @@
 // What the extra tracks of a rig's nodes have to do with its posture.
 #pragma once
 
+#include <vector>
+
 #include "kavel/plugin/master/master.h"
 
 class Control;
@@ -11,6 +13,7 @@ namespace kavel {
 
 class KavMaster;
 class KavSlaveControl;
+struct ExtraTrackEffect;
 
 // Whether extra tracks have, or may have, a part in how the rig is posed.
 bool HasExtraTracks(KavMaster& master);
@@ -50,5 +53,7 @@ void ShowExtraTracks(KavMaster& master, bool on);
 // A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateSubAnims(KavMaster& rig, int t);
 void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node);  // null: of all nodes
+// The same of values that stand in no list of a node: turns in the node's axes, moves in the rig's space.
+void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& added);
 
 }  // namespace kavel

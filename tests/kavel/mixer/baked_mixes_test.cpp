@@ -77,7 +77,7 @@ class BakedMixes : public RigTest {
 };
 
 TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
-    for (unsigned seed : {1, 4, 8, 47}) {
+    for (unsigned seed : {1, 4, 8, 25, 47}) {
         SCOPED_TRACE(seed);
         random.seed(seed);
         const std::vector<std::string> motions = {SaveMotion(MakeWalkingRig(5, AnyStructure())),
@@ -93,8 +93,10 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
         EnterMixerMode(rig, true);
         const Places mix = SeeAll(rig, range);
 
-        ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
+        ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
         mixer.SetMode(Mixer::MixdownMode);
+        EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 2) << "with few keys";
+        ASSERT_TRUE(mixer.Mixdown(1, 0, 6, 0, 2.9f));
         EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
         ExitMixerMode(rig, true);
         mixer.CopyMixdownToKavel();

@@ -1,4 +1,6 @@
 // Extra tracks that came with a clip's file play with the clip.
+#include <cmath>
+
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/resources.h"
@@ -6,8 +8,10 @@
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -37,14 +41,18 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     };
     const std::string file = testing::TempDir() + "clip_extra_tracks.kav", scene = file + ".tavo";
     KavMaster& actor = MakeMovingRig();
-    const std::unique_ptr<Control> track(CreateInterpPosition());
+    const std::unique_ptr<Control> track(CreateInterpPosition()), turning(CreateInterpRotation());
     actor.CreatePosSubAnims(track.get(), false);
+    actor.CreateRotSubAnims(turning.get(), false);
     {
         const AnimateScope animate(true);
         auto* const control =
             static_cast<KavSlaveControl*>(GetPartController(actor, part::Spine, kSpineLink));
-        for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)})
+        for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)}) {
+            Quat turn(0, 0, offset.z / 32, std::sqrt(1 - offset.z * offset.z / 1024));
             control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+            control->subAnims->rotationTrack->SetValue(int(offset.z) * 100, &turn);
+        }
     }
     std::vector<Point3> expected;
     for (const int t : kTimes) expected.push_back(extraOf(actor, t));
@@ -82,6 +90,22 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "the rig's own motion has none";
     EnterMixerMode(*rig, true);
     expectTracks("mixed again");
+
+    // The motion as it plays has what they do, though the file that takes its place has no tracks.
+    const auto handAt = [&](int t) { return rig->GetNode(part::RightArm, 3)->WorldMatrix(t).Translation(); };
+    std::vector<Point3> played;
+    for (int t : kTimes) played.push_back(handAt(t));
+    rig->SetEnableSubAnims(false);
+    EXPECT_GT(Length(handAt(800) - played[2]), 10);
+    rig->SetEnableSubAnims(true);
+    MXtrack& mixed = *rig->sources.mixer->trackgroups[0]->tracks[0];
+    mixed.rowA[0]->selected = 1;
+    User::ChooseFile({testing::TempDir() + "clip_as_played.kav"});
+    HandleCommand(GetMixerMain(), mixer_menu::SaveMotionAsPlayed);
+    EXPECT_EQ(extraOf(*rig, 800), Point3()) << "saved as played";
+    for (int i = 0; i < 3; ++i) EXPECT_LT(Length(handAt(kTimes[i]) - played[i]), 1) << kTimes[i];
+    theHold.Undo();
+    expectTracks("taken back");
 
     // Its file keeps them when it is saved, and so does one of the motion as it fits a rig.
     RsvrFileGroup& group = *GetReservoir().motionGroups.at(0);

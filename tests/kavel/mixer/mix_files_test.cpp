@@ -120,7 +120,7 @@ TEST_F(MixFiles, BringEverythingBack) {
         if (!mixer.LoadMixFile(path.c_str(), 0)) {
             EXPECT_EQ(Describe(mixer), former) << damage;
         }
-        mixer.EvaluateMix(3200, true, false);
+        mixer.EvaluateMix(3200);
     }
 }
 
