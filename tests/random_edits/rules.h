@@ -16,6 +16,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -483,10 +484,10 @@ inline std::string ComparePanelOpenedAgain() {
     // Footsteps are selected, clips picked for a script and whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || modeSwitches.moveAllMode) return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
-    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of one
+    if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
-        RefreshPanel();
-    }
+    SyncCOMTrackMaskFromHostTool(*static_cast<KavMaster*>(GetMotionPanel().panelMaster));  // which opening does
+    RefreshPanel();
     const Controls before = ReadWindows();
     HostUser::ShowTask(TASK_NONE);
     HostUser::ShowTask(TASK_MOTION);
