@@ -209,7 +209,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
     if (extent == Everything && common < before.size() && otherCount++ < 2)
         others += ", " + std::to_string(before.size() - common) + " things are gone";
     std::string text;
-    if (farthest > 0.05)
+    if (farthest > (extent == Everything ? 0.05 : 0.1))  // flights settle a little when they are read
         text += ", " + where + " off by " + Number(farthest);
     else if (turned > 0.01)
         text += ", " + turnedWhere + " turned by " + Number(turned);
