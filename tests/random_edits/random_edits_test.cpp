@@ -272,7 +272,7 @@ void ExamineFiles(const Scene& scene) {
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
                 if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
-                LoadMotionFile(master, "own.kav", false, 0, true);
+                LoadMotionFile(master, "own.kav", {.promptMode = ReportNothing, .waitCursor = false});
                 const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
                 if (!difference.empty()) Tell("8 own motion", "end", difference);
                 break;
