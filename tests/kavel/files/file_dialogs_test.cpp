@@ -177,12 +177,14 @@ TEST_F(FileDialogsOfRigs, OpenSeveralFilesForNoRig) {
     FileDialogs& dialogs = GetFileDialogs();
     User::ChooseFile(paths, 3,
                      [](HWND panel) { EXPECT_FALSE(User::Press(panel, motion_open_panel::MatchStructure)); });
-    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory), paths);
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory, motionLoadOptions),
+              paths);
     EXPECT_EQ(dialogs.FileDialogRecord.lpstrFile, dialogs.CurrentFilePath) << "room for one name again";
     User::ChooseFile({"b.kav"}, 3);
-    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory),
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory, motionLoadOptions),
               std::vector{paths[1]});
-    EXPECT_TRUE(ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory).empty())
+    EXPECT_TRUE(
+        ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory, motionLoadOptions).empty())
         << "cancelled";
     EXPECT_EQ(dialogs.FileDialogRecord.nFilterIndex, 1);
     User::ChooseFile({"a.kav"});

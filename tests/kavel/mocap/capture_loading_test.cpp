@@ -526,13 +526,12 @@ TEST_F(Recordings, CanBeMotionFiles) {
 
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;
-    motionLoadOptions.MatchFileStructure = 1;
     KavMaster& rig = MakeMovingRig({.spineLinks = 2, .toes = 3});
     const RigImage before(rig);
-    EXPECT_TRUE(rig.LoadMocapFile(motion.c_str(), false, false, 0));
+    EXPECT_EQ(import.LoadCaptureFile(rig, motion.c_str(), {.quiet = true, .matchStructure = true}),
+              CaptureLoad::Loaded);
     EXPECT_TRUE(import.hasCaptureData);
     ExpectSame(before, RigImage(rig));
-    motionLoadOptions = {};
 }
 
 // The user finds what is wrong by the file's name and line. Neither the rig nor the capture that was loaded
