@@ -10,7 +10,7 @@
 namespace kavel {
 
 struct MotionLoad {
-    MotionLoadOptions options;
+    MotionLoadOptions options = {};
     bool hasHostObjects =
         true;  // else nothing of the host's: neither objects nor extra tracks, nor what limbs follow
     bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // the rig covers more ground on longer legs

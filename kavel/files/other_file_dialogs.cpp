@@ -42,7 +42,7 @@ void ProposeExtension(const std::string& extension) {
 }
 
 // The shared dialog, prepared before, with room for many names.
-std::vector<std::string> ChooseSeveralFiles(int historyKind, MotionLoadOptions& choices) {
+std::vector<std::string> ChooseSeveralFiles(int historyKind, const MotionOpenPanel* panel = nullptr) {
     FileDialogs& dialogs = GetFileDialogs();
     OPENFILENAME& record = dialogs.FileDialogRecord;
     const char* extension = DefaultExtension();
@@ -51,7 +51,7 @@ std::vector<std::string> ChooseSeveralFiles(int historyKind, MotionLoadOptions& 
     record.nMaxFile = sizeof dialogs.MultiNameBuffer;
     InitFileHistoryList(historyKind);
     std::vector<std::string> paths;
-    if (OpenWithMotionPanel({.choices = choices, .severalFiles = true})) {
+    if (panel ? OpenWithMotionPanel(*panel) : GetOpenFileNameA(&record) != 0) {
         SplitDialogFileName(false);
         paths = TakeNames(dialogs.MultiNameBuffer);
     }
@@ -96,7 +96,8 @@ std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int history
             dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
     }
     PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
-    return ChooseSeveralFiles(historyKind, choices);
+    const MotionOpenPanel panel{.choices = choices, .severalFiles = true};
+    return ChooseSeveralFiles(historyKind, &panel);
 }
 
 std::vector<std::string> ShowTypedMultiOpenDialog(const char* extension, const char* folder,
