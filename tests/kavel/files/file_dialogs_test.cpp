@@ -64,6 +64,12 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
     });
     rig.LoadFileDlg();
     EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "a cancelled dialog changes nothing";
+
+    const int zeroHeight = motionLoadOptions.ZeroFootHeight;
+    EXPECT_TRUE(rig.LoadStpFile((folder + "/dance.kav").c_str(), true, false, true, !zeroHeight, false, false,
+                                false, false, false, false, nullptr, nullptr));
+    EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "nor does a script";
+    EXPECT_EQ(motionLoadOptions.ZeroFootHeight, zeroHeight);
 }
 
 TEST_F(FileDialogsOfRigs, SaveAWalkAndItsFootsteps) {
