@@ -1,25 +1,14 @@
-// Files that hold one layer of a rig. They are motion files: while one is read or written, these know which
-// layer.
+// Files that hold one layer of a rig. They are motion files.
 #include "kavel/copypaste/layer_files.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/files/motion_save_dialog.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 namespace {
-
-class LayerFileScope {
-  public:
-    explicit LayerFileScope(int layer) {
-        layerFile.LayerFileMode = 1;
-        layerFile.layer = layer;
-    }
-    ~LayerFileScope() { layerFile.LayerFileMode = 0; }
-    LayerFileScope(const LayerFileScope&) = delete;
-    LayerFileScope& operator=(const LayerFileScope&) = delete;
-};
 
 bool HasLayer(KavMaster& master, int layer) {
     return master.records.record && layer >= 0 && layer <= master.NumLayers();
@@ -29,26 +18,23 @@ bool HasLayer(KavMaster& master, int layer) {
 
 bool KavMaster::SaveKavelAnimationLayer(const char* fileName, int layer) {
     if (!HasLayer(*this, layer)) return false;
-    const LayerFileScope file(layer);
-    return SaveKavFile(fileName, false, false, nullptr, nullptr) != 0;
+    return SaveMotionForScripts(*this, fileName, {}, layer) != 0;
 }
 
 bool KavMaster::LoadKavelAnimationLayer(const char* fileName, int layer) {
     if (!HasLayer(*this, layer)) return false;
-    const LayerFileScope file(layer);
-    return LoadStpFile(fileName, true, false, false, false, false, false, false, false, false, false, nullptr,
-                       nullptr) != 0;
+    const MotionLoad load{.options = {.ZeroFootHeight = 0, .LoadHostObjects = 0, .LoadControllers = 0},
+                          .layer = layer,
+                          .promptMode = ReportNothing};
+    return LoadMotionForScripts(*this, fileName, load, nullptr, nullptr);
 }
 
 bool KavMaster::SaveKavelBaseAnimationLayer(const char* fileName, int hostObjectMode,
                                             const INodeTab* hostObjects, int extraTrackMode,
                                             const std::vector<NodeTrack>* extraTracks) {
     if (!HasLayer(*this, 0)) return false;
-    bool isSaved = false;
-    {
-        const LayerFileScope file(0);
-        isSaved = SaveKavFile(fileName, extraTrackMode != 0, hostObjectMode != 0, extraTracks, hostObjects);
-    }
+    const Companions companions{hostObjectMode != 0, extraTrackMode != 0, hostObjects, extraTracks};
+    const bool isSaved = SaveMotionForScripts(*this, fileName, companions, 0);
     if (isSaved && (hostObjectMode || extraTrackMode)) UpdateLayersRollout(*this);
     return isSaved;
 }
@@ -60,18 +46,24 @@ bool KavMaster::LoadKavelBaseAnimationLayer(const char* fileName, bool matchStru
                                             const std::vector<NamedTrack>* extraTracks) {
     constexpr int TO_HEIGHT = 2, TO_LIMBS = 3;
     if (!HasLayer(*this, 0)) return false;
-    const LayerFileScope file(0);
-    return LoadStpFile(fileName, true, false, matchStructure, zeroHeight, hostObjectMode != 0,
-                       promptForDuplicates, retargetType == TO_HEIGHT, retargetType == TO_LIMBS,
-                       scaleIKObjectSize, extraTrackMode != 0, hostObjects, extraTracks) != 0;
+    const MotionLoadOptions options{
+        .MatchFileStructure = matchStructure,
+        .ZeroFootHeight = zeroHeight,
+        .ScaleIKObjectSize = scaleIKObjectSize,
+        .PromptForDuplicates = promptForDuplicates,
+        .LoadHostObjects = hostObjectMode != 0,
+        .LoadControllers = extraTrackMode != 0,
+        .RetargetChoice = retargetType == TO_HEIGHT  ? motion_open_panel::RetargetHeight
+                          : retargetType == TO_LIMBS ? motion_open_panel::RetargetLimbSizes
+                                                     : 0};
+    return LoadMotionForScripts(*this, fileName,
+                                {.options = options, .layer = 0, .promptMode = ReportNothing}, hostObjects,
+                                extraTracks);
 }
 
 void SaveLayerFileDlg(KavMaster& rig, int layer) {
     if (!HasLayer(rig, layer) || rig.records.record->figureMode || rig.modes.motionFlowMode) return;
-    {
-        const LayerFileScope file(layer);
-        SaveMotionDialog(rig);
-    }
+    SaveMotionDialog(rig, layer);
     UpdateLayersRollout(rig);
 }
 

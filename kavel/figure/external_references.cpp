@@ -62,7 +62,7 @@ void KavMaster::PrepareForXRef() {
     if (xref.xrefState || !records.record) return;
     const SuspendedHold noUndo;
     xref.xrefLocked = TakesMotionAlong(nullptr);
-    ExitFigureModeEx(*this, true, false);
+    ExitFigureMode(*this, true, {.withUndo = false});
     if (xref.xrefLocked) {
         LeaveMotionModes(*this);
         MergeLayers(*this);
@@ -84,7 +84,7 @@ void KavMaster::TakeXRefFigure(INode* node) {
 
     const SuspendedHold noUndo;
     const bool takesMotion = TakesMotionAlong(GetNode(part::Horizontal, 0));
-    ExitFigureModeEx(*other, true, false);
+    ExitFigureMode(*other, true, {.withUndo = false});
     LeaveMotionModes(*other);
     if (takesMotion) LeaveMotionModes(*this);
     const int formerLayer = records.record->layerNumber;

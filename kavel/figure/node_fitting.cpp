@@ -118,11 +118,11 @@ void FitNodesToRecord(KavMaster& master) {
 }
 
 BriefFigureMode::BriefFigureMode(KavMaster& master) : master(master) {
-    EnterFigureModeEx(master, false);
+    EnterFigureMode(master, false);
 }
 
 BriefFigureMode::~BriefFigureMode() {
-    ExitFigureModeEx(master, false, false);
+    ExitFigureMode(master, false, {.withUndo = false});
 }
 
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {

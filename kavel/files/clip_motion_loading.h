@@ -3,13 +3,14 @@
 
 #include <string>
 
+#include "kavel/files/motion_loading.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
 
 // The motion is fitted to the record's figure, whose placement becomes the origin. Host objects of the file
 // stay out. False, and the record without keys and footsteps, when it can't be read.
-bool LoadClipMotion(SkeletonRecord& record, const std::string& path, bool waitCursor, int promptMode,
-                    int zeroFootHeight = 1);
+bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad load);
 
 }  // namespace kavel

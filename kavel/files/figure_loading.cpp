@@ -59,7 +59,7 @@ int LoadFigureFile(KavMaster& rig, const char* path, bool waitCursor, int prompt
     const bool isLoaded = ReadFigureFile(*rig.records.record, path, structure, twists);
     if (isLoaded) {
         if (structure) FitNodesToFigure(rig);
-        AfterLoadRefresh(rig, !waitCursor);
+        AfterLoadRefresh(rig, *rig.records.record, !waitCursor);
         StoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record);
         load.Succeed();
     }

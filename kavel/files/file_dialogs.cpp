@@ -83,14 +83,6 @@ std::string DefaultFolder() {
     return GetCOREInterface()->Folder(Interface::FOLDER_FILE_DIALOGS);
 }
 
-struct CurrentFile {
-    std::string path, name = "*", folder;
-};
-CurrentFile& SavedCurrentFile() {
-    static CurrentFile file;
-    return file;
-}
-
 }  // namespace
 
 // The current file
@@ -125,20 +117,20 @@ void SetCurrentFileFolder(const std::string& folder) {
     GetFileDialogs().CurrentFileFolder = folder;
 }
 
-void SetCurrentFilePath(const std::string& path) {
+CurrentFile SetCurrentFilePath(const std::string& path) {
     FileDialogs& dialogs = GetFileDialogs();
-    SavedCurrentFile() = {dialogs.CurrentFilePath, dialogs.CurrentFileName, dialogs.CurrentFileFolder};
-    if (!SetPath(dialogs.CurrentFilePath, path)) return;
+    const CurrentFile former{dialogs.CurrentFilePath, dialogs.CurrentFileName, dialogs.CurrentFileFolder};
+    if (!SetPath(dialogs.CurrentFilePath, path)) return former;
     dialogs.CurrentFileName = BareFileName(path);
     dialogs.CurrentFileFolder = path.substr(0, NameStart(path));
+    return former;
 }
 
-void RestoreCurrentFilePath() {
+void RestoreCurrentFilePath(const CurrentFile& former) {
     FileDialogs& dialogs = GetFileDialogs();
-    const CurrentFile& saved = SavedCurrentFile();
-    SetPath(dialogs.CurrentFilePath, saved.path);
-    dialogs.CurrentFileName = saved.name;
-    dialogs.CurrentFileFolder = saved.folder;
+    SetPath(dialogs.CurrentFilePath, former.path);
+    dialogs.CurrentFileName = former.name;
+    dialogs.CurrentFileFolder = former.folder;
 }
 
 // Opening a dialog

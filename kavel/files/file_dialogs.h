@@ -80,9 +80,12 @@ void BuildFileDialogFilters();  // once, when the texts are there
 void ResetCurrentFileName();
 void SetCurrentFileFolder(const std::string& folder);
 
-// Makes a file the current one without a dialog, until it is taken back.
-void SetCurrentFilePath(const std::string& path);
-void RestoreCurrentFilePath();
+// Makes a file the current one without a dialog. The former one is to be put back.
+struct CurrentFile {
+    std::string path, name = "*", folder;
+};
+[[nodiscard]] CurrentFile SetCurrentFilePath(const std::string& path);
+void RestoreCurrentFilePath(const CurrentFile& former);
 
 // The dialog's panel and its procedure. The chosen name goes to CurrentFilePath.
 void PrepareFileDialog(int panel, WNDPROC hook, unsigned flags);

@@ -7,7 +7,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_saving.h"
 #include "kavel/files/motion_sections.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/section_io.h"
@@ -133,7 +132,7 @@ void EnterFreeForm(SkeletonRecord& record) {
 void ConvertTimes(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     if (track.timeBase < 1) track.timeBase = GetTicksPerFrame();
-    if (record.layerBelow && !IsLayerFileOperation()) {
+    if (record.layerBelow && !fileReading.LayerFileMode) {
         track.timeBase = fileReading.storedTicksPerFrame;
         return;
     }

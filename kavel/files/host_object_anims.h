@@ -111,6 +111,9 @@ class HostObjectAnims {
     // What a load takes: everything, or what is named.
     int loadHostObjects = 1;
     int loadControllers = 1;
+    int RetargetChoice = 0;  // these as in MotionLoadOptions
+    int ScaleIKObjectSize = 0;
+    int PromptForDuplicates = 0;
     int useSelectedObjects = 0;
     int useSelectedControllers = 0;
     std::vector<std::string> selectedNames;

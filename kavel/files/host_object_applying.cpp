@@ -8,7 +8,6 @@
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_samples.h"
 #include "kavel/files/host_object_script.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -103,8 +102,8 @@ class HostObjectLoad {
 
         const FollowerRole* role = FindRole(record.kind);
         const bool carriesRig = record.linkMode == HostObjectRecord::ParentOfRig;  // it moves the limbs too
-        if (motionLoadOptions.RetargetChoice != 0 && !carriesRig && !HasPlaceOnRig(node)) {
-            const float growth = motionLoadOptions.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
+        if (table.RetargetChoice != 0 && !carriesRig && !HasPlaceOnRig(node)) {
+            const float growth = table.ScaleIKObjectSize ? GetGrowth(table, record) : 1;
             const auto isIn = [&node](const INode* fitted) { return node.IsBelow(fitted); };
             if (std::none_of(fitted.begin(), fitted.end(), isIn)) ScaleHostObjectToFigure(node, growth);
             if (std::find(fitted.begin(), fitted.end(), &node) == fitted.end())
@@ -246,7 +245,6 @@ class HostObjectLoad {
 
 void HostObjectAnims::ApplyLoadedHostObjects() {
     if (!BringsObjects() || !master->records.record) return;
-    if (motionLoadOptions.MatchFileStructure) motionLoadOptions.RetargetChoice = 0;
     HostObjectLoad load(*this);
     // The rig is where it belongs before anything comes to it.
     for (const bool carriers : {true, false})

@@ -7,7 +7,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_samples.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -132,8 +131,8 @@ bool HasOtherLinks(KavMaster& master, const HostObjectRecord& record) {
 
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
     const SkeletonRecord* rig = table.master->records.record;
-    if (motionLoadOptions.RetargetChoice == 0 || !rig) return 1;
-    if (motionLoadOptions.RetargetChoice != motion_open_panel::RetargetHeight) {
+    if (table.RetargetChoice == 0 || !rig) return 1;
+    if (table.RetargetChoice != motion_open_panel::RetargetHeight) {
         const int part = record.dummyFlag ? -1 : record.part;
         const float size = GetCarryingSize(*table.master, part, record.link, 0);
         if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)

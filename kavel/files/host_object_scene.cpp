@@ -8,7 +8,6 @@
 #include "kavel/curves/track_queries.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/section_io.h"
 #include "kavel/files/temporary_file.h"
 #include "kavel/plugin/master/master.h"
@@ -103,9 +102,9 @@ void MoveToScene(const std::vector<INode*>& nodes, const Matrix3& placement) {
 std::vector<INode*> MergeObjects(HostObjectAnims& table) {
     const std::shared_ptr<TemporaryFile> file = std::exchange(table.sceneFile, nullptr);
     if (!file) return {};
-    const int duplicates = !table.loadHostObjects                  ? Interface::MERGE_SKIP
-                           : motionLoadOptions.PromptForDuplicates ? Interface::MERGE_ASK
-                                                                   : Interface::MERGE_ALONGSIDE;
+    const int duplicates = !table.loadHostObjects      ? Interface::MERGE_SKIP
+                           : table.PromptForDuplicates ? Interface::MERGE_ASK
+                                                       : Interface::MERGE_ALONGSIDE;
     Interface* host = GetCOREInterface();
     const std::vector<INode*> before = SceneTree::Nodes();
     const bool wasLocked = host->SelectionLocked();

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -178,7 +177,7 @@ void TakeSeparateTracks(SkeletonRecord& record, SeparateGroup group, const KeyTr
 // While a layer file is loaded, limbs that are marked to be retargeted keep their keys.
 bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm) {
     if (isArm && record.armCount == 0) return false;
-    return !(limb.retargetState && record.layerBelow && layerFile.LayerFileMode);
+    return !(limb.retargetState && record.layerBelow && fileReading.LayerFileMode);
 }
 
 void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {

@@ -202,6 +202,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     }
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
+    fileReading.LayerFileMode = layer != kAllLayers;
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
 
     int count = 1;

@@ -1,5 +1,4 @@
-// How the next motion file is loaded. The panel of the open dialog and scripts set the same choices, which are
-// those of all rigs.
+// How a motion file is loaded: what the user chooses in the open dialog, and a script with each load.
 #pragma once
 
 #include "kavel/files/resources.h"
@@ -18,14 +17,9 @@ struct MotionLoadOptions {
     int LoadControllers = 1;
     int ControllersChoice = motion_open_panel::AllTracks;
     int RetargetChoice = 0;  // host objects grow with the rig, in one of these ways
-
-    // Set by who opens the dialog.
-    int StructureOptionAvailable = 1;
-    int ZeroHeightOptionAvailable = 1;
-    int NoHostObjectLoad = 0;
-    int SeveralFilesMode = 0;  // several files can be chosen, for no rig
 };
 
+// What the user chose last, with which the next dialog begins. Loads by others leave it alone.
 inline MotionLoadOptions motionLoadOptions;
 
 }  // namespace kavel

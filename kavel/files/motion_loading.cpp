@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -37,6 +36,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/files/track_choices.h"
+#include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -58,10 +58,6 @@ namespace {
 // From which version on a file holds what.
 constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
 
-int LayerToRead() {
-    return layerFile.LayerFileMode ? layerFile.layer : kAllLayers;
-}
-
 // Footsteps
 
 void TellOverlappingFootsteps(int promptMode) {
@@ -74,11 +70,11 @@ void TellOverlappingFootsteps(int promptMode) {
     }
 }
 
-bool LoadFootsteps(KavMaster& master, const char* path, bool waitCursor, int promptMode) {
+bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& record = *master.records.record;
-    if (!ReadFootstepFile(record, path, modeSwitches.ScaleStrideMode)) return false;
-    if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(promptMode);
-    AfterLoadRefresh(master, !waitCursor);
+    if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
+    if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
+    AfterLoadRefresh(master, record, !load.waitCursor);
     return true;
 }
 
@@ -88,8 +84,9 @@ bool LoadFootsteps(KavMaster& master, const char* path, bool waitCursor, int pro
 void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
     for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
                    part::Tail, part::Pony1, part::Pony2})
-        master.SetSeparateTracks(id, 0);
-    for (int i = 0; i < GetXtraCount(layer); ++i) master.SetSeparateTracks(XtraIndexToId(i), 0);
+        ChangeSeparateTracks(master, layer, id, false);
+    for (int i = 0; i < GetXtraCount(layer); ++i)
+        ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
     for (int id : kLimbs) ClearLimbObjectSpaceKeys(layer, id);
     layer.footsteps.Clear();
     layer.freeForm = layer.footsteps.allFreeForm = 1;
@@ -115,12 +112,11 @@ void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
 
 // Fitting
 
-void FitToFigure(KavMaster& master, bool isOld) {
+void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record);
-    RefitMotionToFigure(record, &master, modeSwitches.ScaleStrideMode, motionLoadOptions.ZeroFootHeight,
-                        isOld);
+    RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.
@@ -162,17 +158,17 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 }
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
-bool ReadIntoFileFigure(KavMaster& master, const char* path, IKObjectPlaces* places) {
+bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
     const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
-    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, LayerToRead());
+    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, load.layer);
     fileReading.FootstepFrameRateQuestion = mayAsk;
     if (!isRead) return false;
 
     LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
-    if (isOld || motionLoadOptions.ZeroFootHeight) {
-        FitToFigure(master, isOld);
+    if (isOld || load.options.ZeroFootHeight) {
+        FitToFigure(master, load, isOld);
     } else {
         int first = 0, last = 0;
         GetKeyRange(record, &first, &last);
@@ -250,10 +246,13 @@ class KeptGrips {
     std::vector<Grip> grips[4];
 };
 
-void ChooseHostObjects(HostObjectAnims& table) {
-    const bool mayLoad = !motionLoadOptions.NoHostObjectLoad;
-    table.loadHostObjects = mayLoad && motionLoadOptions.LoadHostObjects;
-    table.loadControllers = mayLoad && motionLoadOptions.LoadControllers;
+void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
+    const MotionLoadOptions& options = load.options;
+    table.loadHostObjects = load.hasHostObjects && options.LoadHostObjects;
+    table.loadControllers = load.hasHostObjects && options.LoadControllers;
+    table.RetargetChoice = options.MatchFileStructure ? 0 : options.RetargetChoice;
+    table.ScaleIKObjectSize = options.ScaleIKObjectSize;
+    table.PromptForDuplicates = options.PromptForDuplicates;
 }
 
 void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
@@ -264,8 +263,7 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     const std::vector<std::string> missing = table.MergeHostObjectScene();
     {
         std::optional<KeptGrips::Open> open;
-        if (motionLoadOptions.RetargetChoice != 0 && !motionLoadOptions.MatchFileStructure)
-            open.emplace(master, grips);
+        if (table.RetargetChoice != 0) open.emplace(master, grips);
         table.ApplyLoadedHostObjects();
     }
     if (table.loadHostObjects) grips.Restore(master);
@@ -273,44 +271,44 @@ void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path
     ReportMissingObjects(promptMode, path, missing);
 }
 
-bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int promptMode) {
+bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
-    ChooseHostObjects(table);
+    ChooseHostObjects(table, load);
     UpdatePostMatrices(master, base);
     IKObjectPlaces places;
     places.Capture(&master);
-    IKObjectPlaces* const followed = motionLoadOptions.NoHostObjectLoad ? nullptr : &places;
-    if (!ReadMotionFile(base, path, &table, followed, LayerToRead())) return false;
+    IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
+    if (!ReadMotionFile(base, path, &table, followed, load.layer)) return false;
 
     const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
-    if (layerFile.LayerFileMode && layerFile.layer > 0) {
-        FinishUpperLayer(master, *GetLayerRecord(base, layerFile.layer));
+    if (load.layer > 0) {
+        FinishUpperLayer(master, *GetLayerRecord(base, load.layer));
         ClearLayerLimbKeysForIKObjects(master);
-    } else if (motionLoadOptions.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
-        if (!ReadIntoFileFigure(master, path, followed)) return false;
+    } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
+        if (!ReadIntoFileFigure(master, path, load, followed)) return false;
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
         LetGoOfLostObjects(master);
         // What the limbs follow takes over the file's animation only later.
         if (table.BringsObjects()) following.emplace(master, true);
-        FitToFigure(master, isOld);
+        FitToFigure(master, load, isOld);
     }
     AfterMotionLoadUpdate(master);
     if (following) {
         following.reset();
         KeepFollowersKeys(master);
     }
-    TakeHostObjects(master, grips, path, promptMode);
+    TakeHostObjects(master, grips, path, load.promptMode);
     for (int limb : kLimbs)
         if (GetIKObject(master, limb)) UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    AfterLoadRefresh(master, !waitCursor);
-    if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);
+    AfterLoadRefresh(master, load.layer > 0 ? *GetLayerRecord(base, load.layer) : base, !load.waitCursor);
+    if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);
     TellRigChanged(master, RigChange::Structure);
     return true;
 }
@@ -332,22 +330,23 @@ std::vector<SubAnimRecord> FindControllers(const char* path, const std::vector<N
 
 }  // namespace
 
-int LoadMotionFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo) {
+bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
-    if (!rig.records.record || !path) return 0;
-    promptMode = ResolveQuietPromptMode(promptMode);
-    RigLoad load(rig, waitCursor, undo);
+    if (!rig.records.record || !path) return false;
+    MotionLoad load = asked;
+    load.promptMode = ResolveQuietPromptMode(asked.promptMode);
+    RigLoad step(rig, load.waitCursor, load.undo);
     const int formerLayer = rig.records.record->layerNumber;
     rig.records.record = &GetBaseLayer(*rig.records.record);
 
     const FileKindCode kind = FileKindFromExtension(path);
-    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, waitCursor, promptMode)
-                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, waitCursor, promptMode)
+    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, load)
+                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, load)
                                                           : false;
-    if (isLoaded) load.Succeed();
+    if (isLoaded) step.Succeed();
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
-    ReportLoad(promptMode, path, isLoaded);
-    if (layerFile.LayerFileMode || !isLoaded)
+    ReportLoad(load.promptMode, path, isLoaded);
+    if (load.layer != kAllLayers || !isLoaded)
         rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     return isLoaded;
 }
@@ -357,29 +356,36 @@ int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages,
                            bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
                            bool loadExtraTracks, const std::vector<std::string>* hostObjects,
                            const std::vector<NamedTrack>* extraTracks) {
-    if (!fileName || !FileExists(fileName)) return 0;
-    MotionLoadOptions& options = motionLoadOptions;
-    options.MatchFileStructure = matchStructure;
-    options.ZeroFootHeight = zeroHeight;
-    options.LoadHostObjects = loadHostObjects;
-    options.LoadControllers = loadExtraTracks;
-    options.PromptForDuplicates = promptForDuplicates;
-    options.RetargetChoice = retargetHeight      ? motion_open_panel::RetargetHeight
-                             : retargetLimbSizes ? motion_open_panel::RetargetLimbSizes
-                                                 : 0;
-    options.ScaleIKObjectSize = scaleIKObjectSize;
-    options.NoHostObjectLoad = 0;
+    const MotionLoadOptions options{.MatchFileStructure = matchStructure,
+                                    .ZeroFootHeight = zeroHeight,
+                                    .ScaleIKObjectSize = scaleIKObjectSize,
+                                    .PromptForDuplicates = promptForDuplicates,
+                                    .LoadHostObjects = loadHostObjects,
+                                    .LoadControllers = loadExtraTracks,
+                                    .RetargetChoice = retargetHeight ? motion_open_panel::RetargetHeight
+                                                      : retargetLimbSizes
+                                                          ? motion_open_panel::RetargetLimbSizes
+                                                          : 0};
+    return LoadMotionForScripts(
+        *this, fileName,
+        {.options = options, .promptMode = showMessages ? AskUser : ReportNothing, .waitCursor = redraw},
+        hostObjects, extraTracks);
+}
 
-    HostObjectAnims& table = *sources.hostObjects;
+bool LoadMotionForScripts(KavMaster& rig, const char* path, const MotionLoad& load,
+                          const std::vector<std::string>* hostObjects,
+                          const std::vector<NamedTrack>* extraTracks) {
+    if (!path || !FileExists(path)) return false;
+    HostObjectAnims& table = *rig.sources.hostObjects;
     table.useSelectedObjects = hostObjects != nullptr;
     table.useSelectedControllers = extraTracks != nullptr;
     table.selectedNames = hostObjects ? *hostObjects : std::vector<std::string>();
     table.selectedControllers =
-        extraTracks ? FindControllers(fileName, *extraTracks) : std::vector<SubAnimRecord>();
+        extraTracks ? FindControllers(path, *extraTracks) : std::vector<SubAnimRecord>();
 
-    if (!LoadMotionFile(*this, fileName, redraw, showMessages ? AskUser : ReportNothing, true)) return 0;
-    if (matchStructure) SaveTwistPosesToGlobals(*this);
-    return 1;
+    if (!LoadMotionFile(rig, path, load)) return false;
+    if (load.options.MatchFileStructure) SaveTwistPosesToGlobals(rig);
+    return true;
 }
 
 }  // namespace kavel

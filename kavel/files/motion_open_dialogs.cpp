@@ -1,8 +1,8 @@
 // The dialogs that open motion, footstep and capture files, and what they load.
-#include <utility>
+#include <optional>
+#include <string>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -34,13 +34,12 @@ namespace kavel {
 namespace {
 
 // Shows the dialog until a file of the right kind that there is was chosen, or it is cancelled.
-bool ChooseFile(KavMaster& master, std::initializer_list<FileKindCode> kinds) {
+bool ChooseFile(const MotionOpenPanel& panel, std::initializer_list<FileKindCode> kinds) {
     FileDialogs& dialogs = GetFileDialogs();
-    SetMotionOpenRig(&master);
-    while (GetOpenFileNameA(&dialogs.FileDialogRecord)) {
+    while (OpenWithMotionPanel(panel)) {
         const size_t index = size_t(dialogs.FileDialogRecord.nFilterIndex - 1);
         FileKindCode kind = index < kinds.size() ? kinds.begin()[index] : FileKindCode::Unknown;
-        if (!CheckDialogFileKind(kind, master.records.record->figureMode)) continue;
+        if (!CheckDialogFileKind(kind, panel.rig->records.record->figureMode)) continue;
         if (FileExists(dialogs.CurrentFilePath)) return true;
         ReportFileError(dialogs.CurrentFilePath);
     }
@@ -51,15 +50,14 @@ bool IsClipEdited(const KavMaster& master) {
     return master.modes.motionFlowMode && master.sources.moflow->editing;
 }
 
-int LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, int promptMode, bool undo,
-                    int option) {
+bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const CaptureLoadOptions& options) {
     fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
     if (!rig.records.record || !path) return 0;
     const PluginCall keepsRig;  // the user can delete it meanwhile
-    RigLoad load(rig, waitCursor, undo, UNDO_MOCAP_RECORDS);
+    RigLoad load(rig, waitCursor, true, UNDO_MOCAP_RECORDS);
     const int formerLayer = rig.records.record->layerNumber;
     rig.records.record = GetLayerRecord(*rig.records.record, 0);
-    const CaptureLoad result = GetMocapImport().LoadCaptureFile(rig, path, promptMode != AskUser, option);
+    const CaptureLoad result = GetMocapImport().LoadCaptureFile(rig, path, options);
     const bool isLoaded = result == CaptureLoad::Loaded;
     if (isLoaded) {
         if (FileKindFromExtension(path) == FileKindCode::Motion) {
@@ -69,42 +67,51 @@ int LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, int promp
                 if (LimbHasObjectSpaceKeys(*rig.records.record, limb))
                     UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
         }
-        AfterLoadRefresh(rig, !waitCursor);
+        AfterLoadRefresh(rig, *rig.records.record, !waitCursor);
         load.Succeed();
     } else {
         rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     }
-    if (result != CaptureLoad::Cancelled) ReportLoad(promptMode, path, isLoaded);
+    if (result != CaptureLoad::Cancelled) ReportLoad(options.quiet ? ReportNothing : AskUser, path, isLoaded);
     return isLoaded;
 }
 
 }  // namespace
 
-int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool footstepsToo,
-                   bool resetPlacement, int historyKind, bool useHistory) {
-    if (!rig.records.record) return 0;
-    const MotionLoadOptions former = motionLoadOptions;
+std::string ChooseMotionFile(const MotionOpenPanel& panel, bool footstepsToo, int historyKind,
+                             const std::string& present) {
+    const MotionLoadOptions former = panel.choices;
     FileDialogs& dialogs = GetFileDialogs();
-    if (footstepsToo)
-        dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
-    else
-        dialogs.ShowFilter(dialogs.MotionFilter, false);
+    std::optional<CurrentFile> current;
+    if (!present.empty()) current = SetCurrentFilePath(present);
+    dialogs.ShowFilter(footstepsToo ? dialogs.MotionAndStepFilter : dialogs.MotionFilter, footstepsToo);
     PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS);
-    InitFileHistoryList(historyKind, useHistory);
+    InitFileHistoryList(historyKind, present.empty());
     SetDialogDefaultName(true);
-    if (!ChooseFile(rig, {FileKindCode::Motion, FileKindCode::Footsteps})) {
-        motionLoadOptions.MatchFileStructure = former.MatchFileStructure;
-        motionLoadOptions.ZeroFootHeight = former.ZeroFootHeight;
-        return 0;
+    std::string path;
+    if (ChooseFile(panel, {FileKindCode::Motion, FileKindCode::Footsteps})) {
+        path = dialogs.CurrentFilePath;
+    } else {
+        panel.choices.MatchFileStructure = former.MatchFileStructure;
+        panel.choices.ZeroFootHeight = former.ZeroFootHeight;
     }
-    if (!load) return 1;
-    const bool isLoaded = LoadMotionFile(rig, dialogs.CurrentFilePath, waitCursor, AskUser, undo);
+    if (current) RestoreCurrentFilePath(*current);
+    return path;
+}
+
+// What the dialog offers is loaded as the user says there.
+static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) {
+    const std::string path = ChooseMotionFile(panel, layer == kAllLayers, MotionHistory);
+    if (path.empty()) return;
+    const MotionLoad load{
+        .options = panel.choices, .hasHostObjects = panel.offersHostObjects, .layer = layer};
+    const bool isLoaded = LoadMotionFile(rig, path.c_str(), load);
     SplitDialogFileName(true);
-    if (!isLoaded) return 0;
-    if (resetPlacement) rig.records.record->rootMatrix = Matrix();
+    if (!isLoaded) return;
+    rig.records.record->rootMatrix = Matrix();
     TellRigChanged(rig, RigChange::Motion);
-    if (waitCursor) RedrawNow();
-    return 1;
+    RedrawNow();
+    if (panel.choices.MatchFileStructure) SaveTwistPosesToGlobals(rig);
 }
 
 void KavMaster::LoadFileDlg() {
@@ -114,33 +121,31 @@ void KavMaster::LoadFileDlg() {
         LoadFigureDialog(*this, true, 1);
         return;
     }
-    MotionLoadOptions& options = motionLoadOptions;
-    options.StructureOptionAvailable = !IsClipEdited(*this);
-    options.NoHostObjectLoad = IsClipEdited(*this);
-    options.ZeroHeightOptionAvailable = 1;
-    const bool isLoaded = OpenMotionFile(*this, true, true, true, true, true, MotionHistory, true);
-    if (isLoaded && options.MatchFileStructure) SaveTwistPosesToGlobals(*this);
+    const bool isWhole = !IsClipEdited(*this);
+    OpenMotion(
+        *this,
+        {.choices = motionLoadOptions, .rig = this, .offersStructure = isWhole, .offersHostObjects = isWhole},
+        kAllLayers);
 }
 
 void LoadLayerFileDlg(KavMaster& rig, int layer) {
     if (!rig.records.record || rig.records.record->figureMode || rig.modes.motionFlowMode) return;
-    MotionLoadOptions& options = motionLoadOptions;
-    const bool isBase = layer == 0;
-    options.NoHostObjectLoad = !isBase;
-    options.StructureOptionAvailable = options.ZeroHeightOptionAvailable = isBase;
-    const int zeroHeight = std::exchange(options.ZeroFootHeight, isBase ? options.ZeroFootHeight : 0);
-    layerFile = {1, layer};
-    const bool isLoaded = OpenMotionFile(rig, true, true, true, false, true, MotionHistory, true);
-    layerFile.LayerFileMode = 0;
-    if (!isBase) options.ZeroFootHeight = zeroHeight;  // a setting of the user's
-    if (isLoaded && isBase && options.MatchFileStructure) SaveTwistPosesToGlobals(rig);
+    if (layer == 0) {
+        return OpenMotion(
+            rig,
+            {.choices = motionLoadOptions, .rig = &rig, .offersStructure = true, .offersHostObjects = true},
+            layer);
+    }
+    MotionLoadOptions choices = motionLoadOptions;
+    choices.MatchFileStructure = choices.ZeroFootHeight = 0;
+    OpenMotion(rig, {.choices = choices, .rig = &rig, .offersZeroHeight = false}, layer);
 }
 
 // Captures
 
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     if (!fileName || !FileExists(fileName)) return 0;
-    return LoadCaptureFile(*this, fileName, redraw, showMessages ? AskUser : ReportNothing, true, option);
+    return LoadCaptureFile(*this, fileName, redraw, {.quiet = !showMessages, .askRange = option != 0});
 }
 
 int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
@@ -152,12 +157,12 @@ int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor) {
     PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS);
     InitFileHistoryList(CaptureHistory);
     SetDialogDefaultName(true);
-    const int formerChoice = std::exchange(motionLoadOptions.NoHostObjectLoad, 1);
-    const bool isChosen = ChooseFile(rig, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers});
-    motionLoadOptions.NoHostObjectLoad = formerChoice;
-    if (!isChosen) return 0;
+    const MotionOpenPanel panel{.choices = motionLoadOptions, .rig = &rig, .offersStructure = true};
+    if (!ChooseFile(panel, {FileKindCode::Motion, FileKindCode::Bvh, FileKindCode::Markers})) return 0;
     lastIndex = dialogs.FileDialogRecord.nFilterIndex;
-    const bool isLoaded = LoadCaptureFile(rig, dialogs.CurrentFilePath, waitCursor, AskUser, true, 1);
+    const bool isLoaded =
+        LoadCaptureFile(rig, dialogs.CurrentFilePath, waitCursor,
+                        {.askRange = true, .matchStructure = motionLoadOptions.MatchFileStructure != 0});
     SplitDialogFileName(true);
     if (isLoaded && waitCursor) RedrawNow();
     return isLoaded;

@@ -1,12 +1,17 @@
 // The dialogs that open motions, footsteps, captures and layers.
 #pragma once
 
+#include <string>
+
+#include "kavel/files/motion_open_panel.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {
 
-int OpenMotionFile(KavMaster& rig, bool waitCursor, bool load, bool undo, bool footstepsToo,
-                   bool resetPlacement, int historyKind, bool useHistory);
+// Shows the dialog, and a file that is there already in it. Empty when the user cancels: the structure and
+// the feet's height are then chosen as before.
+std::string ChooseMotionFile(const MotionOpenPanel& panel, bool footstepsToo, int historyKind,
+                             const std::string& present = "");
 int OpenCaptureFileDialog(KavMaster& rig, bool waitCursor);
 void LoadLayerFileDlg(KavMaster& rig, int layer);
 

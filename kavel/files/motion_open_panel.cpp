@@ -22,7 +22,7 @@ namespace {
 constexpr int RETARGET_HEIGHT = motion_open_panel::RetargetHeight;
 constexpr int RETARGET_LIMBS = motion_open_panel::RetargetLimbSizes;
 
-KavMaster* rig = nullptr;
+const MotionOpenPanel* shown = nullptr;  // while a dialog runs
 
 MotionFileInfo& Info() {  // of the file that the user points at
     static MotionFileInfo info;
@@ -66,12 +66,12 @@ void Fill(HWND list, const std::vector<std::string>& lines) {
 // Options that make sense for it
 
 void ShowObjectOptions(HWND panel) {
-    const MotionLoadOptions& options = motionLoadOptions;
+    const MotionLoadOptions& options = shown->choices;
     const MotionFileInfo& info = Info();
     const std::initializer_list<int> scaling = {motion_open_panel::LoadObjects, motion_open_panel::Retarget,
                                                 motion_open_panel::ScaleObjects, RETARGET_HEIGHT,
                                                 RETARGET_LIMBS};
-    if (info.hostObjects.empty() || options.NoHostObjectLoad) {
+    if (info.hostObjects.empty() || !shown->offersHostObjects) {
         Enable(panel, scaling, info.SeveralSelected);
         if (!info.SeveralSelected) CheckDlgButton(panel, motion_open_panel::LoadObjects, BST_UNCHECKED);
         return Enable(panel,
@@ -96,7 +96,7 @@ void ShowObjectOptions(HWND panel) {
 }
 
 void ShowTrackOptions(HWND panel) {
-    MotionLoadOptions& options = motionLoadOptions;
+    MotionLoadOptions& options = shown->choices;
     const bool any = !Info().controllers.empty();
     Enable(panel, {motion_open_panel::LoadTracks}, any || Info().SeveralSelected);
     Enable(panel, {motion_open_panel::AllTracks, motion_open_panel::SelectedTracks},
@@ -110,9 +110,9 @@ void UpdateLoadOptionControls(HWND panel) {
     ShowObjectOptions(panel);
     ShowTrackOptions(panel);
     CheckRadioButton(panel, motion_open_panel::AllObjects, motion_open_panel::SelectedObjects,
-                     motionLoadOptions.HostObjectsChoice);
+                     shown->choices.HostObjectsChoice);
     CheckRadioButton(panel, motion_open_panel::AllTracks, motion_open_panel::SelectedTracks,
-                     motionLoadOptions.ControllersChoice);
+                     shown->choices.ControllersChoice);
 }
 
 bool HasSeveralQuotedNames(const std::string& text) {
@@ -124,7 +124,7 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
     SendMessage(GetParent(panel), CDM_GETSPEC, sizeof names, reinterpret_cast<LPARAM>(names));
     MotionFileInfo& info = Info();
     info.Clear();
-    info.SeveralSelected = motionLoadOptions.SeveralFilesMode && HasSeveralQuotedNames(names);
+    info.SeveralSelected = shown->severalFiles && HasSeveralQuotedNames(names);
     std::string objects, tracks;
     bool hasInfo = info.SeveralSelected;
     if (info.SeveralSelected) {
@@ -151,7 +151,7 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
            {motion_open_panel::TrackLabel, motion_open_panel::ObjectLabel, motion_open_panel::Picture,
             motion_open_panel::PictureSlider},
            hasInfo);
-    if (hasInfo && !(info.SeveralSelected && motionLoadOptions.NoHostObjectLoad))
+    if (hasInfo && !(info.SeveralSelected && !shown->offersHostObjects))
         return UpdateLoadOptionControls(panel);
     info.SeveralSelected = 0;
     Enable(panel,
@@ -168,10 +168,10 @@ void FollowSelection(HWND panel) {
         dialogs.FileDialogRecord.nFilterIndex == 1 &&
         (dialogs.Shows(dialogs.MotionAndStepFilter) || dialogs.Shows(dialogs.MotionFilter) ||
          dialogs.Shows(dialogs.MotionAndCaptureFilter));
-    const bool mayMatch = isMotion && motionLoadOptions.StructureOptionAvailable;
+    const bool mayMatch = isMotion && shown->offersStructure;
     Enable(panel, {motion_open_panel::MatchStructure}, mayMatch);
     if (!mayMatch) {
-        motionLoadOptions.MatchFileStructure = 0;
+        shown->choices.MatchFileStructure = 0;
         CheckDlgButton(panel, motion_open_panel::MatchStructure, BST_UNCHECKED);
     }
     UpdateMotionOpenSelection(panel, isMotion);
@@ -180,14 +180,14 @@ void FollowSelection(HWND panel) {
 // The user
 
 void ChooseRetarget(HWND panel) {
-    int& choice = motionLoadOptions.RetargetChoice;
+    int& choice = shown->choices.RetargetChoice;
     const bool on = IsDlgButtonChecked(panel, motion_open_panel::Retarget);
     Enable(panel, {RETARGET_HEIGHT, RETARGET_LIMBS}, on);
     choice = !on ? 0 : IsDlgButtonChecked(panel, RETARGET_HEIGHT) ? RETARGET_HEIGHT : RETARGET_LIMBS;
 }
 
 bool Command(HWND panel, int id) {
-    MotionLoadOptions& options = motionLoadOptions;
+    MotionLoadOptions& options = shown->choices;
     const struct {
         int id;
         int& option;
@@ -225,10 +225,10 @@ bool Command(HWND panel, int id) {
 }
 
 void TakeChoices(HWND panel) {
-    if (!rig) return;
-    const MotionLoadOptions& options = motionLoadOptions;
+    if (!shown->rig) return;
+    const MotionLoadOptions& options = shown->choices;
     const MotionFileInfo& info = Info();
-    HostObjectAnims& table = *rig->sources.hostObjects;
+    HostObjectAnims& table = *shown->rig->sources.hostObjects;
     const auto isChosen = [panel](int list, size_t i) {
         return SendMessage(GetDlgItem(panel, list), LB_GETSEL, WPARAM(i), 0) > 0;
     };
@@ -249,19 +249,22 @@ void TakeChoices(HWND panel) {
 
 }  // namespace
 
-void SetMotionOpenRig(KavMaster* master) {
-    rig = master;
+bool OpenWithMotionPanel(const MotionOpenPanel& panel) {
+    shown = &panel;
+    const bool isChosen = GetOpenFileNameA(&GetFileDialogs().FileDialogRecord);
+    shown = nullptr;
+    return isChosen;
 }
 
 LRESULT MotionOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {
-    const MotionLoadOptions& options = motionLoadOptions;
+    const MotionLoadOptions& options = shown->choices;
     if (FollowExpandButton(panel, message, wParam, motion_open_panel::ScaleObjects)) return 1;
     switch (message) {
         case WM_INITDIALOG:
             CheckDlgButton(panel, motion_open_panel::MatchStructure, options.MatchFileStructure);
             CheckDlgButton(panel, motion_open_panel::ZeroHeight, options.ZeroFootHeight);
-            Enable(panel, {motion_open_panel::MatchStructure}, options.StructureOptionAvailable);
-            Enable(panel, {motion_open_panel::ZeroHeight}, options.ZeroHeightOptionAvailable);
+            Enable(panel, {motion_open_panel::MatchStructure}, shown->offersStructure);
+            Enable(panel, {motion_open_panel::ZeroHeight}, shown->offersZeroHeight);
             AddExpandButton(panel);
             break;
         case WM_NOTIFY:

@@ -1,6 +1,5 @@
 // The dialog that saves motion and footstep files.
 #include "kavel/files/motion_save_dialog.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_dialogs.h"
 #include "kavel/files/file_dialogs.h"
@@ -27,7 +26,7 @@ void TakeRangeFromAnimation(KavMaster& master) {
     options.RangeFromAnimationOnce = 0;
 }
 
-bool Write(KavMaster& master, const char* path, FileKindCode kind) {
+bool Write(KavMaster& master, const char* path, FileKindCode kind, int layer) {
     const MotionSaveOptions& options = motionSaveOptions;
     const WaitCursor wait;
     if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
@@ -35,10 +34,10 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind) {
     MoFlow& flow = *master.sources.moflow;
     if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
         master.records.record->clipEdited = 0;
-    if (options.SaveSegment && !layerFile.LayerFileMode)  // a segment has all layers in it
+    if (options.SaveSegment && layer == kAllLayers)  // a segment has all layers in it
         return SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
                                  options.SegmentOption);
-    return SaveMotionWithHostObjects(master, path);
+    return SaveMotionWithHostObjects(master, path, layer);
 }
 
 }  // namespace
@@ -49,12 +48,12 @@ int KavMaster::SaveFileDlg() {
     return records.record->figureMode ? SaveFigureDialog(*this) : SaveMotionDialog(*this);
 }
 
-int SaveMotionDialog(KavMaster& rig) {
+int SaveMotionDialog(KavMaster& rig, int layer) {
     if (!rig.records.record) return 0;
     FileDialogs& dialogs = GetFileDialogs();
-    dialogs.ShowFilter(dialogs.MotionAndStepFilter, !IsLayerFileOperation());
+    dialogs.ShowFilter(dialogs.MotionAndStepFilter, layer <= 0);
     PrepareFileDialog(motion_save_panel::Dialog, MotionSaveHookProc, SAVE_FLAGS);
-    SetMotionSaveRig(rig);
+    SetMotionSaveRig(rig, layer > 0);
     TakeRangeFromAnimation(rig);
     const MotionSaveOptions former = motionSaveOptions;
     InitFileHistoryList(MotionHistory);
@@ -77,7 +76,7 @@ int SaveMotionDialog(KavMaster& rig) {
     if (kind == FileKindCode::Footsteps && !GetRecordWithFootsteps(rig)) {
         ShowResourceMessage(text::NoFootstepsToSave, 1);
     } else {
-        isWritten = Write(rig, path, kind);
+        isWritten = Write(rig, path, kind, layer);
         if (!isWritten) ReportFileError(path);
     }
     SplitDialogFileName(true);

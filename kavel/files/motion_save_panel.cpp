@@ -30,6 +30,7 @@ namespace {
 
 KavMaster* rig = nullptr;
 Interval beforeDrag;
+bool savesUpperLayer = false;
 
 HostObjectAnims& Table() {
     return *rig->sources.hostObjects;
@@ -165,7 +166,7 @@ void AddHostObjects(HWND panel) {
 template <typename Entry>
 void KeepChosen(std::vector<Entry>& entries, bool saves, bool onlySelected,
                 const std::vector<bool>& selected) {
-    if (!saves || IsLayerFileOperation()) return entries.clear();
+    if (!saves || savesUpperLayer) return entries.clear();
     if (!onlySelected) return;
     std::vector<Entry> kept;
     for (size_t i = 0; i < entries.size(); ++i)
@@ -222,9 +223,8 @@ void Open(HWND panel) {
     UpdateSegmentControls(panel);
     AddExpandButton(panel);
 
-    const bool isLayer = IsLayerFileOperation();
-    CheckDlgButton(panel, motion_save_panel::SaveObjects, !isLayer && options.SaveHostObjects);
-    CheckDlgButton(panel, motion_save_panel::SaveTracks, !isLayer && options.SaveControllers);
+    CheckDlgButton(panel, motion_save_panel::SaveObjects, !savesUpperLayer && options.SaveHostObjects);
+    CheckDlgButton(panel, motion_save_panel::SaveTracks, !savesUpperLayer && options.SaveControllers);
     CheckRadioButton(panel, motion_save_panel::AllObjects, motion_save_panel::SelectedObjects,
                      options.SaveHostObjectsChoice);
     CheckRadioButton(panel, motion_save_panel::AllTracks, motion_save_panel::SelectedTracks,
@@ -233,9 +233,9 @@ void Open(HWND panel) {
          {motion_save_panel::SaveObjects, motion_save_panel::SaveTracks, motion_save_panel::AllObjects,
           motion_save_panel::SelectedObjects, motion_save_panel::AllTracks, motion_save_panel::SelectedTracks,
           motion_save_panel::PickObjects})
-        EnableControl(panel, control, !isLayer);
+        EnableControl(panel, control, !savesUpperLayer);
     Table().ClearTables();
-    if (!isLayer) {
+    if (!savesUpperLayer) {
         Table().GatherHostObjects();
         Table().CollectSubAnimRecords();
     }
@@ -301,8 +301,9 @@ bool Command(HWND panel, int id) {
 
 }  // namespace
 
-void SetMotionSaveRig(KavMaster& master) {
+void SetMotionSaveRig(KavMaster& master, bool isUpperLayer) {
     rig = &master;
+    savesUpperLayer = isUpperLayer;
 }
 
 LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam) {

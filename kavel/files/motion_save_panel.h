@@ -8,7 +8,8 @@ namespace kavel {
 
 class KavMaster;
 
-void SetMotionSaveRig(KavMaster& master);
+// An upper layer takes nothing of the host's along.
+void SetMotionSaveRig(KavMaster& master, bool isUpperLayer);
 LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace kavel

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -180,14 +179,10 @@ Interval ClampToMotion(KavMaster& master, int start, int end) {
     return Interval(std::min(std::max(start, motion.Start()), end), end);
 }
 
-bool IsLayerFileOperation() {
-    return layerFile.LayerFileMode && layerFile.layer > 0;
-}
-
-int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
+int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer) {
     if (!rig.records.record || !path) return 0;
     // Layers are the rig's own, also while it shows clips.
-    const OtherRecord shown(rig, layerFile.LayerFileMode ? *GetOwnRecord(rig) : *rig.records.record);
+    const OtherRecord shown(rig, layer != kAllLayers ? *GetOwnRecord(rig) : *rig.records.record);
     const KeptPose kept(rig);
     SkeletonRecord& record = *rig.records.record;
     UpdatePostMatrices(rig, record);
@@ -195,7 +190,7 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
     HostObjectAnims& table = *rig.sources.hostObjects;
 
     MotionFileInfo info;
-    const bool isBaked = IsDrivenByClips(rig) && !layerFile.LayerFileMode;
+    const bool isBaked = IsDrivenByClips(rig) && layer == kAllLayers;
     Interval range = IsDrivenByMotionFlow(rig) ? GetCOREInterface()->GetAnimRange() : GetMotionRange(rig);
     if (ShowsMix(rig)) range = Interval(std::min(range.Start(), 0), range.End());  // keeps its times
     table.isSegment = isBaked;
@@ -205,11 +200,11 @@ int SaveMotionWithHostObjects(KavMaster& rig, const char* path) {
     if (isBaked) return SaveKavfileSegmentI(rig, path, range.Start(), range.End(), 1, info);
 
     table.isPlaced = 0;
-    if (!layerFile.LayerFileMode) return Write(rig, record, path, info);
-    SkeletonRecord* layer = GetLayerRecord(record, layerFile.layer);
-    if (!layer) return 0;
-    const SingleLayer alone(*layer);
-    return Write(rig, *layer, path, info);
+    if (layer == kAllLayers) return Write(rig, record, path, info);
+    SkeletonRecord* saved = GetLayerRecord(record, layer);
+    if (!saved) return 0;
+    const SingleLayer alone(*saved);
+    return Write(rig, *saved, path, info);
 }
 
 int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame) {

@@ -1,6 +1,9 @@
 // What the saving of a rig's motion needs to know beforehand.
 #pragma once
 
+#include <vector>
+
+#include "kavel/files/motion_file.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/base/interval.h"
 
@@ -14,14 +17,22 @@ Interval GetMotionRange(KavMaster& master);
 // A stretch of it, which lies inside.
 Interval ClampToMotion(KavMaster& master, int start, int end);
 
-// The layer file of an upper layer is read or written: it holds neither host objects nor extra tracks.
-bool IsLayerFileOperation();
-
 // The rig's own base layer, whatever it shows; null when that has no footsteps.
 const SkeletonRecord* GetRecordWithFootsteps(const KavMaster& rig);
 
 // Motion, footstep and capture files.
 int SaveMotionSegment(KavMaster& rig, const char* path, int start, int end, int keyPerFrame);
-int SaveMotionWithHostObjects(KavMaster& rig, const char* path);
+// With what the rig's table of host objects has. With a layer that one alone.
+int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer = kAllLayers);
+
+// What travels along, unless the file is an upper layer's: all, or only what is listed.
+struct Companions {
+    bool hostObjects = false;
+    bool extraTracks = false;
+    const INodeTab* listedObjects = nullptr;
+    const std::vector<NodeTrack>* listedTracks = nullptr;
+};
+int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& companions,
+                         int layer = kAllLayers);
 
 }  // namespace kavel

@@ -12,7 +12,6 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_open_panel.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/command_texts.h"
@@ -43,7 +42,7 @@ void ProposeExtension(const std::string& extension) {
 }
 
 // The shared dialog, prepared before, with room for many names.
-std::vector<std::string> ChooseSeveralFiles(int historyKind) {
+std::vector<std::string> ChooseSeveralFiles(int historyKind, const MotionOpenPanel* panel = nullptr) {
     FileDialogs& dialogs = GetFileDialogs();
     OPENFILENAME& record = dialogs.FileDialogRecord;
     const char* extension = DefaultExtension();
@@ -52,7 +51,7 @@ std::vector<std::string> ChooseSeveralFiles(int historyKind) {
     record.nMaxFile = sizeof dialogs.MultiNameBuffer;
     InitFileHistoryList(historyKind);
     std::vector<std::string> paths;
-    if (GetOpenFileNameA(&record)) {
+    if (panel ? OpenWithMotionPanel(*panel) : GetOpenFileNameA(&record) != 0) {
         SplitDialogFileName(false);
         paths = TakeNames(dialogs.MultiNameBuffer);
     }
@@ -81,7 +80,8 @@ std::vector<std::string> ChooseTypedFiles(const char* extension, const char* fol
 
 }  // namespace
 
-std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int historyKind) {
+std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int historyKind,
+                                                 MotionLoadOptions& choices) {
     FileDialogs& dialogs = GetFileDialogs();
     switch (kind) {
         case MultiFileKind::AsBefore:
@@ -96,15 +96,8 @@ std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int history
             dialogs.ShowFilter(dialogs.MotionAndStepFilter, true);
     }
     PrepareFileDialog(motion_open_panel::Dialog, MotionOpenHookProc, OPEN_FLAGS | OFN_ALLOWMULTISELECT);
-    SetMotionOpenRig(nullptr);
-    MotionLoadOptions& options = motionLoadOptions;
-    const int formerStructureOption = options.StructureOptionAvailable;
-    options.StructureOptionAvailable = 0;
-    options.SeveralFilesMode = 1;
-    const std::vector<std::string> paths = ChooseSeveralFiles(historyKind);
-    options.StructureOptionAvailable = formerStructureOption;
-    options.SeveralFilesMode = 0;
-    return paths;
+    const MotionOpenPanel panel{.choices = choices, .severalFiles = true};
+    return ChooseSeveralFiles(historyKind, &panel);
 }
 
 std::vector<std::string> ShowTypedMultiOpenDialog(const char* extension, const char* folder,

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
@@ -12,7 +13,9 @@ namespace kavel {
 // All answer without a name when the user cancels. Paths are whole ones.
 
 enum class MultiFileKind { AsBefore, MotionAndCapture, Motion, MotionAndFootsteps };
-std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int historyKind);
+// The user may also say how they are loaded: without their figures and host objects.
+std::vector<std::string> ShowMultiFileOpenDialog(MultiFileKind kind, int historyKind,
+                                                 MotionLoadOptions& choices);
 
 // A file's extension without a dot, and what its kind is called.
 std::vector<std::string> ShowTypedMultiOpenDialog(const char* extension, const char* folder,

@@ -4,8 +4,6 @@
 #include <iterator>
 #include <utility>
 
-#include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -38,12 +36,6 @@ namespace {
 void LeaveFormerFootsteps(KavMaster& master) {
     const INode* steps = master.GetNode(part::Footprints, 0);
     if (steps && steps->Selected()) SetCOMTrackLevel(master, PRESENT_TRACKS);
-}
-
-SkeletonRecord& LoadedRecord(KavMaster& master) {
-    SkeletonRecord& record = *master.records.record;
-    SkeletonRecord* layer = layerFile.LayerFileMode ? GetLayerRecord(record, layerFile.layer) : nullptr;
-    return layer ? *layer : record;
 }
 
 // The clip that is edited in place now plays the loaded file.
@@ -116,8 +108,7 @@ void RigLoad::ShowMixAgain() {
     ResyncMixerRecord(master);
 }
 
-void AfterLoadRefresh(KavMaster& master, bool quiet) {
-    SkeletonRecord& record = LoadedRecord(master);
+void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {
     {
         const FollowingNothing following(master);
         GetFootstepRange(master, master.footsteps.footstepRange);

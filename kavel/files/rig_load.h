@@ -41,8 +41,8 @@ class RigLoad {
     std::unique_ptr<const FlowState> flow;  // of a rig with a script
 };
 
-// Brings everything that shows the rig up to date. quiet: but for the panel, the time range and the tracks of
-// the centre of mass.
-void AfterLoadRefresh(KavMaster& master, bool quiet);
+// Brings everything that shows the rig up to date, and the record that was loaded. quiet: but for the panel,
+// the time range and the tracks of the centre of mass.
+void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet);
 
 }  // namespace kavel

@@ -19,7 +19,7 @@ namespace {
 // well.
 void ChooseHostObjects(HostObjectAnims& table, bool saves, const INodeTab* chosen) {
     table.objects.clear();
-    if (!saves || IsLayerFileOperation()) return;
+    if (!saves) return;
     table.GatherHostObjects();
     if (!chosen) return;
     const auto isIn = [](const auto& nodes, const INode* node) {
@@ -69,9 +69,15 @@ int KavMaster::SaveStpFile(const char* fileName) {
 
 int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
                            const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
-    ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
-    ChooseControllers(*this, saveExtraTracks, extraTracks);
-    return SaveMotionWithHostObjects(*this, fileName);
+    return SaveMotionForScripts(*this, fileName,
+                                {saveHostObjects, saveExtraTracks, hostObjects, extraTracks});
+}
+
+int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& companions, int layer) {
+    ChooseHostObjects(*rig.sources.hostObjects, companions.hostObjects && layer <= 0,
+                      companions.listedObjects);
+    ChooseControllers(rig, companions.extraTracks, companions.listedTracks);
+    return SaveMotionWithHostObjects(rig, path, layer);
 }
 
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,

@@ -48,10 +48,10 @@ class RigInterface : public Interface {
         if (KavMaster* rig = Rig()) rig->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
     void BeginFigureMode(int withUndo) override {
-        if (KavMaster* rig = Rig()) EnterFigureModeEx(*rig, withUndo != 0);
+        if (KavMaster* rig = Rig()) EnterFigureMode(*rig, withUndo != 0);
     }
     void EndFigureMode(int withUndo) override {
-        if (KavMaster* rig = Rig()) ExitFigureModeEx(*rig, true, withUndo != 0);
+        if (KavMaster* rig = Rig()) ExitFigureMode(*rig, true, {.withUndo = withUndo != 0});
     }
 
   protected:
@@ -91,7 +91,7 @@ class OurInternalKavel : public RigInterface<IOurKavExport> {
         if (KavMaster* rig = Rig()) SetNodeRotation(*rig, rotation, t, node, apply != 0);
     }
     void ScaleKavel(float factor) override {
-        if (KavMaster* rig = Rig()) RescaleFigure(*rig, factor);
+        if (KavMaster* rig = Rig()) RescaleFigure(*rig, factor, modeSwitches.ScaleStrideMode != 0);
     }
     float GetHeight() override { return Rig() ? Rig()->GetHeight() : 1; }
 

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <vector>
 
-#include "kavel/copypaste/layer_commands.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/editing/part_rekeying.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -85,11 +83,6 @@ void ReleaseDigitPivots(KavMaster& master, SkeletonRecord& record, const LimbSid
     if (any) ResetLimbKeys(&master, record, *side.record, true);
 }
 
-SkeletonRecord* EditedRecord(KavMaster& master) {
-    SkeletonRecord* record = master.records.record;
-    return record && layerFile.LayerFileMode ? GetLayerRecord(*record, layerFile.layer) : record;
-}
-
 bool AllowsPivotsToGo(const SkeletonRecord& record, int limb) {
     if (!LimbHasPivotObjectKeys(record, limb)) return true;
     const int question = IsArmGroupPartId(limb) ? text::FingerPivotsGo : text::ToePivotsGo;
@@ -106,10 +99,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     SetSeparateTracks(record, part, on);
 }
 
-void SetLimbSeparateTracks(KavMaster& rig, int limb, bool on) {
-    SkeletonRecord* edited = EditedRecord(rig);
-    if (!edited || !GetPartKeyTrack(*edited, limb)) return;
-    SkeletonRecord& record = *edited;
+void SetLimbSeparateTracks(SkeletonRecord& record, int limb, bool on) {
+    if (!GetPartKeyTrack(record, limb)) return;
     const auto sides = SidesOf(record, limb);
     const int links = GetLinkCount(record, sides[0].limb);
     const bool digitsSeparate = kavel::GetSeparateTracks(record, sides[0].digits);
@@ -136,18 +127,15 @@ void SetLimbSeparateTracks(KavMaster& rig, int limb, bool on) {
     kavel::SyncLinkTrackCounts(record);
 }
 
-void SetDigitSeparateTracks(KavMaster& rig, int digits, bool on, bool quiet) {
-    SkeletonRecord* edited = EditedRecord(rig);
-    if (!edited || !GetPartKeyTrack(*edited, digits)) return;
-    SkeletonRecord& record = *edited;
+void SetDigitSeparateTracks(KavMaster& rig, SkeletonRecord& record, int digits, bool on, bool quiet) {
+    if (!GetPartKeyTrack(record, digits)) return;
     const auto sides = SidesOf(record, digits);
     const int links = GetLinkCount(record, sides[0].limb);
     const bool limbSeparate = kavel::GetSeparateTracks(record, sides[0].limb);
     const bool changes = on != kavel::GetSeparateTracks(record, digits);
     if (changes && on) {
-        if (!quiet && !layerFile.LayerFileMode && !AllowsPivotsToGo(record, sides[0].limb)) return;
-        if (!layerFile.LayerFileMode || layerFile.layer <= 0)
-            for (const LimbSide& side : sides) ReleaseDigitPivots(rig, record, side);
+        if (!quiet && !AllowsPivotsToGo(record, sides[0].limb)) return;
+        for (const LimbSide& side : sides) ReleaseDigitPivots(rig, record, side);
         for (const LimbSide& side : sides) {
             const int linkTracks = links + side.record->hand.digitCount;
             SplitTrack(side.Track(), linkTracks);
@@ -174,21 +162,19 @@ void SetDigitSeparateTracks(KavMaster& rig, int digits, bool on, bool quiet) {
 
 }  // namespace
 
-void KavMaster::SetSeparateTracks(int part, int on) {
-    if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches()) return;
-    SkeletonRecord* record = EditedRecord(*this);
-    if (!record) return;
-    const bool isLayerFile = layerFile.LayerFileMode;
-    if (!life.beingCreated && !isLayerFile) SaveUndo(*this, 0);
+void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet) {
     int limb = 0, digits = 0;
-    const bool isLimb = GetLimbGroupParts(part, &limb, &digits);
-    if (isLimb && part == limb)
-        SetLimbSeparateTracks(*this, part, on != 0);
-    else if (isLimb)
-        SetDigitSeparateTracks(*this, part, on != 0, !keyToolOptions.interactiveRequest);
+    if (GetLimbGroupParts(part, &limb, &digits))
+        part == limb ? SetLimbSeparateTracks(record, part, on)
+                     : SetDigitSeparateTracks(rig, record, part, on, quiet);
     else if (IsChainPartId(part) || part == part::Neck)
-        SetChainSeparateTracks(*record, part, on != 0);
-    if (isLayerFile) return;
+        SetChainSeparateTracks(record, part, on);
+}
+
+void KavMaster::SetSeparateTracks(int part, int on) {
+    if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches() || !records.record) return;
+    if (!life.beingCreated) SaveUndo(*this, 0);
+    ChangeSeparateTracks(*this, *records.record, part, on != 0, !keyToolOptions.interactiveRequest);
 
     ForgetPose(*this);
     UpdateSelectedPart(*this);

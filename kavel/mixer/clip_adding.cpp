@@ -37,11 +37,12 @@ bool AddClipFilesToTrack(MixerMain& editor) {
     const EditorPlace place = FindSelectedTrack(editor);
     if (!place.track) return false;
     if (place.mixer->IsTavoMixer()) return AddTavoClipFilesToTrack(place);
-    const ClipMotionDialog options;
-    const std::vector<std::string> paths = ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory);
+    ClipMotionDialog dialog;
+    const std::vector<std::string> paths = dialog.ChooseFiles();
     const WaitCursor wait;
     bool isAdded = false;
-    for (const std::string& path : paths) isAdded = AddClip(place, ClipFile(path), options.Chosen()) || isAdded;
+    for (const std::string& path : paths)
+        isAdded = AddClip(place, ClipFile(path), dialog.Chosen()) || isAdded;
     if (isAdded) ShowNewClips(place);
     return isAdded;
 }

@@ -174,14 +174,14 @@ bool ReplaceClipSourcesWithFile(MixerMain& editor) {
     KindCount tracks;
     CountSelectedClips(editor, &tracks);
     if ((tracks.rig > 0) == (tracks.host > 0)) return false;
-    const ClipMotionDialog options;
+    ClipMotionDialog dialog;
     const std::vector<std::string> paths =
-        tracks.rig ? std::vector{ChooseMotionFilePath("")} : ChooseTavoFiles(false, "");
+        tracks.rig ? std::vector{dialog.ChooseFile("")} : ChooseTavoFiles(false, "");
     if (paths.empty() || paths[0].empty() || !AskHowToReplace(editor.windows.window)) return false;
     const AssetUser file = ClipFile(paths[0]);
     const WaitCursor wait;
     const bool isReplaced =
-        tracks.rig ? ReplaceSelectedClipSources(editor, clipReplacement.scope, file, options.Chosen())
+        tracks.rig ? ReplaceSelectedClipSources(editor, clipReplacement.scope, file, dialog.Chosen())
                    : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, file);
     if (isReplaced) FitReplacedClips(editor);
     return isReplaced;

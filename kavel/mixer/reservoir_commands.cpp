@@ -34,9 +34,8 @@ bool IsWithSelected(const ReservoirRow& row) {
 // ---- Adding and reading again
 
 bool AddFiles(ReservoirWindow&, bool rigs) {
-    const ClipMotionDialog options;
-    const std::vector<std::string> paths =
-        rigs ? ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory) : ChooseTavoFiles(true, "");
+    ClipMotionDialog dialog;
+    const std::vector<std::string> paths = rigs ? dialog.ChooseFiles() : ChooseTavoFiles(true, "");
     if (paths.empty()) return false;
     Reservoir& reservoir = GetReservoir();
     const ReadingFromWindow reading;
@@ -44,8 +43,8 @@ bool AddFiles(ReservoirWindow&, bool rigs) {
         const AssetUser file = ClipFile(path);
         if (!rigs) {
             reservoir.FindOrAddTavoGroup(file);
-        } else if (!reservoir.FindMotionGroup(file, options.Chosen())) {
-            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, options.Chosen()), nullptr, AskUser);
+        } else if (!reservoir.FindMotionGroup(file, dialog.Chosen())) {
+            reservoir.LoadMotionIntoSource(reservoir.AddMotionGroup(file, dialog.Chosen()), nullptr, AskUser);
         }
     }
     return true;
@@ -95,13 +94,13 @@ bool RelinkGroup(RsvrFileGroup& group, const std::string& path) {
 }
 
 bool ReplaceMotionFile(const ReservoirRow& row) {
-    const ClipMotionDialog options;
-    const std::string path = ChooseMotionFilePath(row.file->file.FileName());
+    ClipMotionDialog dialog;
+    const std::string path = dialog.ChooseFile(row.file->file.FileName());
     if (path.empty()) return false;
     const ReadingFromWindow reading;
     if (row.source)
-        return MoveClipsToFile(*row.motions, static_cast<RsvrClip&>(*row.source), path, options.Chosen());
-    static_cast<ClipLoadOptions&>(*row.motions) = options.Chosen();
+        return MoveClipsToFile(*row.motions, static_cast<RsvrClip&>(*row.source), path, dialog.Chosen());
+    static_cast<ClipLoadOptions&>(*row.motions) = dialog.Chosen();
     return RelinkGroup(*row.motions, path);
 }
 

@@ -18,7 +18,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {
@@ -41,10 +40,9 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
-    const int formerStride = std::exchange(modeSwitches.ScaleStrideMode, 1);
-    const bool isLoaded = LoadClipMotion(*motion, path, true, promptMode, group.loadOption1);
-    modeSwitches.ScaleStrideMode = formerStride;
-    if (!isLoaded) return false;
+    const MotionLoad load{
+        .options = {.ZeroFootHeight = group.loadOption1}, .scaleStrides = true, .promptMode = promptMode};
+    if (!LoadClipMotion(*motion, path, load)) return false;
     group.figure = CopyOfFigure(GetFileFigureRecord());
     MotionFileInfo info;
     ReadMotionFileHeader(path.c_str(), info);

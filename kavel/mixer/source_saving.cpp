@@ -98,21 +98,26 @@ AssetUser ClipFile(const std::string& path) {
     return IAssetManager::Get().AssetFor(IPathConfigMgr::Get().Normalise(path).c_str());
 }
 
-ClipMotionDialog::ClipMotionDialog() : former(motionLoadOptions) {
-    MotionLoadOptions& options = motionLoadOptions;
-    options.NoHostObjectLoad = options.ZeroHeightOptionAvailable = 1;
-    options.StructureOptionAvailable = options.MatchFileStructure = 0;
-    options.LoadHostObjects = options.LoadControllers = 0;
+std::string ClipMotionDialog::ChooseFile(const std::string& present) {
+    constexpr int kChoosingMaster = 1;
+    KavMaster& master = ScratchMaster(kChoosingMaster);
+    SkeletonRecord figure(true, false);
+    const OtherRecord asFigure(master, figure);
+    const std::string path =
+        ChooseMotionFile({.choices = choices, .rig = &master}, false, MixerHistory, present);
+    motionLoadOptions.ZeroFootHeight = choices.ZeroFootHeight;  // a setting
+    return IPathConfigMgr::Get().Normalise(path);
 }
 
-ClipMotionDialog::~ClipMotionDialog() {
-    const int zeroFootHeight = motionLoadOptions.ZeroFootHeight;  // a setting of the user's
-    motionLoadOptions = former;
-    motionLoadOptions.ZeroFootHeight = zeroFootHeight;
+std::vector<std::string> ClipMotionDialog::ChooseFiles() {
+    const std::vector<std::string> paths =
+        ShowMultiFileOpenDialog(MultiFileKind::Motion, MixerHistory, choices);
+    motionLoadOptions.ZeroFootHeight = choices.ZeroFootHeight;
+    return paths;
 }
 
 ClipLoadOptions ClipMotionDialog::Chosen() const {
-    return {motionLoadOptions.ZeroFootHeight != 0, 0, motionLoadOptions.LoadControllers != 0};
+    return {choices.ZeroFootHeight != 0, 0, choices.LoadControllers != 0};
 }
 
 std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder) {
@@ -126,9 +131,9 @@ std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder
 }
 
 std::string ChooseFileToSave(HWND owner, const std::string& proposal) {
-    SetCurrentFilePath(proposal);
+    const CurrentFile former = SetCurrentFilePath(proposal);
     const std::string path = ShowMixerMotionSaveDialog(owner, false);
-    RestoreCurrentFilePath();
+    RestoreCurrentFilePath(former);
     return IPathConfigMgr::Get().Normalise(path);
 }
 
@@ -136,19 +141,6 @@ std::string NewFileBeside(const std::string& file, const std::string& name) {
     std::string folder;
     SplitFilename(file, &folder, nullptr, nullptr);
     return IPathConfigMgr::Get().Normalise(GetReservoir().MakeNumberedFileName(folder, name));
-}
-
-std::string ChooseMotionFilePath(const std::string& start) {
-    constexpr int kChoosingMaster = 1;
-    KavMaster& master = ScratchMaster(kChoosingMaster);
-    SkeletonRecord figure(true, false);
-    const OtherRecord asFigure(master, figure);
-    if (!start.empty()) SetCurrentFilePath(start);
-    const bool isChosen =
-        OpenMotionFile(master, false, false, false, false, false, MixerHistory, start.empty());
-    const std::string path = isChosen ? GetFileDialogs().CurrentFilePath : "";
-    if (!start.empty()) RestoreCurrentFilePath();
-    return IPathConfigMgr::Get().Normalise(path);
 }
 
 bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {

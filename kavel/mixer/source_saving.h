@@ -18,21 +18,18 @@ struct SkeletonRecord;
 
 AssetUser ClipFile(const std::string& path);
 
-// While it lives, dialogs that open motions offer what clips can take of them: neither the file's figure nor its
-// host objects.
+// Opens motions for clips. These take neither the file's figure nor its host objects.
 class ClipMotionDialog {
   public:
-    ClipMotionDialog();
-    ~ClipMotionDialog();
-    ClipMotionDialog(const ClipMotionDialog&) = delete;
-    ClipMotionDialog& operator=(const ClipMotionDialog&) = delete;
-    ClipLoadOptions Chosen() const;  // by the user
+    std::string ChooseFile(const std::string& present);
+    std::vector<std::string> ChooseFiles();
+    ClipLoadOptions Chosen() const;  // how they are read
 
   private:
-    const MotionLoadOptions former;
+    MotionLoadOptions choices = {
+        .ZeroFootHeight = motionLoadOptions.ZeroFootHeight, .LoadHostObjects = 0, .LoadControllers = 0};
 };
 
-std::string ChooseMotionFilePath(const std::string& start);
 std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder);  // of host objects
 std::string ChooseFileToSave(HWND owner, const std::string& proposal);
 std::string NewFileBeside(const std::string& file, const std::string& name);  // in its folder, numbered

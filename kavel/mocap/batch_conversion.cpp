@@ -100,7 +100,8 @@ class Batch {
 
     // False when the user stopped the batch, or the rig can't take the motion.
     bool Convert(const std::string& file) {
-        if (import.LoadCaptureFile(master, file.c_str(), true, 0, false) != CaptureLoad::Loaded)
+        if (import.LoadCaptureFile(master, file.c_str(), {.quiet = true, .convert = false}) !=
+            CaptureLoad::Loaded)
             return Fail(LoadResourceText(text::CantBeUsed, file));
         if (import.askPerFile && !AskHowToConvert(import)) {
             log << GetText(text::LeftOut) << file << "\n";

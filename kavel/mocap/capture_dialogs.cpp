@@ -163,6 +163,14 @@ void ShowAsking(HWND window, const MocapImport& import) {
     ShowCheck(window, batch_dialog::AskForEach, import.askPerFile != 0);
 }
 
+std::vector<std::string> ChooseBatchFiles() {
+    MotionLoadOptions choices = motionLoadOptions;
+    const std::vector<std::string> files =
+        ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory, choices);
+    motionLoadOptions.ZeroFootHeight = choices.ZeroFootHeight;  // a setting
+    return files;
+}
+
 void BatchCommand(HWND window, BatchDialog& dialog, int control) {
     switch (control) {
         case IDOK:
@@ -180,7 +188,7 @@ void BatchCommand(HWND window, BatchDialog& dialog, int control) {
             return ShowFolder(window, dialog.batch);
         }
         case batch_dialog::Files:
-            dialog.batch.files = ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory);
+            dialog.batch.files = ChooseBatchFiles();
             return;
         case batch_dialog::AskOnce:
         case batch_dialog::AskForEach:

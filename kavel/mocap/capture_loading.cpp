@@ -122,14 +122,15 @@ class FormerFootsteps {
 };
 
 // The motion comes without the objects that travel with it.
-bool LoadMotion(KavMaster& master, const char* path, bool quiet) {
-    MotionLoadOptions& options = motionLoadOptions;
-    const int hostObjects = std::exchange(options.LoadHostObjects, 0);
-    const int controllers = std::exchange(options.LoadControllers, 0);
-    const bool isLoaded = LoadMotionFile(master, path, false, quiet ? ReportNothing : AskUser, false);
-    options.LoadHostObjects = hostObjects;
-    options.LoadControllers = controllers;
-    return isLoaded;
+bool LoadMotion(KavMaster& master, const char* path, bool quiet, bool matchStructure) {
+    return LoadMotionFile(master, path,
+                          {.options = {.MatchFileStructure = matchStructure,
+                                       .ZeroFootHeight = motionLoadOptions.ZeroFootHeight,
+                                       .LoadHostObjects = 0,
+                                       .LoadControllers = 0},
+                           .promptMode = quiet ? ReportNothing : AskUser,
+                           .waitCursor = false,
+                           .undo = false});
 }
 
 bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, bool quiet) {
@@ -165,10 +166,10 @@ bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet) {
     return isDone;
 }
 
-CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int askRange,
-                                         bool convert) {
+CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path,
+                                         const CaptureLoadOptions& options) {
     if (isConverting || !master.records.record || !path) return CaptureLoad::Failed;
-    quiet = quiet || batchMode;
+    const bool quiet = options.quiet || batchMode, convert = options.convert;
     FormerCapture former(*this);
     LoadCaptureSettings();
     std::optional<KeptRig> rig(*master.records.record);
@@ -180,7 +181,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     steps.CopyFrom(master.records.record->footsteps);
     const FormerFootsteps keepsSteps(formerFootsteps, sourceIsMotionFile ? &steps : nullptr);
     if (sourceIsMotionFile) {
-        if (!LoadMotion(master, path, quiet)) return CaptureLoad::Cancelled;
+        if (!LoadMotion(master, path, quiet, options.matchStructure)) return CaptureLoad::Cancelled;
         capture = converted = nullptr;
         hasMarkerData = 0;
     } else if (kind == FileKindCode::Markers || kind == FileKindCode::Bvh) {
@@ -195,7 +196,7 @@ CaptureLoad MocapImport::LoadCaptureFile(KavMaster& master, const char* path, bo
     const int frame = KavGetTicksPerFrame();
     startFrame = 0;
     endFrame = capture ? frame * capture->frameCount : GetMotionEndTime(*master.records.record);
-    const bool mayAsk = askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;
+    const bool mayAsk = options.askRange && convert && ResolveQuietPromptMode(AskUser) == AskUser;
     if (!mayAsk && !batchMode) {
         if (chosenRange.end > 0) endFrame = std::min(endFrame, chosenRange.end);
         startFrame = std::clamp(chosenRange.start, 0, std::max(endFrame - frame, 0));

@@ -103,6 +103,12 @@ struct MocapSettings : FootstepSearchSettings {
     int talentFigureChanged = 0;
 };
 
+struct CaptureLoadOptions {
+    bool quiet = false;           // else the user is told what is wrong
+    bool askRange = false;        // the conversion dialog comes first
+    bool convert = true;          // else the file is only read
+    bool matchStructure = false;  // the rig becomes a motion file's figure
+};
 enum class CaptureLoad { Failed, Loaded, Cancelled };
 
 // The frames of a capture that were converted last, and the range that the settings have shown since.
@@ -116,10 +122,8 @@ struct ConvertedRange {
 
 class MocapImport : public MocapSettings {
   public:
-    // A marker, BVH or motion file becomes the rig's motion. Unless it is quiet the user is told what is
-    // wrong. With askRange the conversion dialog comes first; without convert the file is only read.
-    CaptureLoad LoadCaptureFile(KavMaster& master, const char* path, bool quiet, int askRange,
-                                bool convert = true);
+    // A marker, BVH or motion file becomes the rig's motion.
+    CaptureLoad LoadCaptureFile(KavMaster& master, const char* path, const CaptureLoadOptions& options);
 
     // All but the range, the reduction of all parts, and what is known of the last file.
     void SetDefaults();

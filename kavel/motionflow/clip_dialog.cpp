@@ -80,20 +80,10 @@ void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
     step.Accept(text::UseClip);
 }
 
-std::string ChooseMotionFile(KavMaster& master, const Snippet& clip) {
-    const MotionLoadOptions former = motionLoadOptions;
-    motionLoadOptions.StructureOptionAvailable = 0;
-    motionLoadOptions.ZeroHeightOptionAvailable = 1;
-    motionLoadOptions.NoHostObjectLoad = 1;
-    if (clip.fileName) SetCurrentFilePath(clip.fileName.FileName());
-    const bool isChosen =
-        OpenMotionFile(master, true, false, false, true, false, MotionHistory, !clip.fileName);
-    motionLoadOptions = former;
-    return isChosen ? GetFileDialogs().CurrentFilePath : "";
-}
-
 void ReplaceFile(MoFlow& flow, Snippet& clip) {
-    const std::string path = ChooseMotionFile(*flow.master, clip);
+    MotionLoadOptions unused;  // clips have their own way
+    const std::string path = ChooseMotionFile({.choices = unused, .rig = flow.master}, true, MotionHistory,
+                                              clip.fileName ? clip.fileName.FileName() : "");
     if (path.empty()) return;
     FlowEdit step(flow, true);
     const AssetUser former = std::exchange(clip.fileName, IAssetManager::Get().AssetFor(path.c_str()));

@@ -75,7 +75,7 @@ void MoFlow::EditClip(Snippet& clip, int item) {
     graphEdit = !isInScript;
     editClip = &clip;
     editItem = isInScript ? item : -1;
-    SetCurrentFilePath(clip.fileName.FileName());
+    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(clip.fileName.FileName()));
     PlaceInScene(*clip.motion, isInScript ? &activeScript->items[item] : nullptr);
     ShowOtherKeys(*master);
     RedrawNow();
@@ -115,7 +115,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     editing = graphEdit = 0;
     editClip = nullptr;
     editItem = -1;
-    RestoreCurrentFilePath();
+    if (formerFile) RestoreCurrentFilePath(*formerFile);
     ShowOtherKeys(*master);
     ComputeAnimation(refresh, 1);
     ExtendAnimRangeToMotion(*master);

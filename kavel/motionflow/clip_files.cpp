@@ -47,7 +47,7 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     std::string path;
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
     OwnedMotion motion = MakeMotion(clip.motion.get());
-    if (!LoadClipMotion(*motion, path, waitCursor, promptMode)) return false;
+    if (!LoadClipMotion(*motion, path, {.promptMode = promptMode, .waitCursor = waitCursor})) return false;
     clip.SetMotion(std::move(motion));
     clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
     return true;
@@ -59,7 +59,7 @@ void RefitMotion(Snippet& clip, const SkeletonRecord& figure) {
     OwnedMotion fitted = MakeMotion(&figure);
     StoreMeasures(*clip.motion);
     const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
-                          LoadClipMotion(*fitted, path, false, ReportNothing);
+                          LoadClipMotion(*fitted, path, {.promptMode = ReportNothing, .waitCursor = false});
     std::remove(path.c_str());
     if (!isFitted) return;
     fitted->clipEdited = clip.motion->clipEdited;
@@ -178,8 +178,9 @@ class NewBoxes {
 }  // namespace
 
 void MoFlow::AddSnippetsFromFiles() {
+    MotionLoadOptions unused;  // clips have their own way
     const std::vector<std::string> files =
-        ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory);
+        ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory, unused);
     if (files.empty()) return;
     Interface* host = GetCOREInterface();
     ShowPromptString(text::WorkingOnClips, host, false);
@@ -189,7 +190,7 @@ void MoFlow::AddSnippetsFromFiles() {
     WindowsMessageFilter messages;
     for (std::size_t i = 0; i < files.size() && !messages.Aborted(); ++i) {
         OwnedMotion motion = MakeClipMotion(*this);
-        if (LoadClipMotion(*motion, files[i], true, ReportNothing)) {
+        if (LoadClipMotion(*motion, files[i], {.promptMode = ReportNothing})) {
             const POINT place = boxes.Next();
             Snippet& clip = *AddSnippetFromRecord(files[i].c_str(), std::move(motion), place.x, place.y);
             Clips().NameClipFromFile(clip);

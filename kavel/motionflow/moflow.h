@@ -28,6 +28,7 @@ namespace kavel {
 class GlobalMoFlow;
 class IKavMaster12;
 class KavMaster;
+struct CurrentFile;
 struct FlowContent;
 struct SkeletonRecord;
 
@@ -136,8 +137,9 @@ class MoFlow : public IMoFlow {
     int editing = 0;
     int graphEdit = 0;  // it was chosen in the graph, not in the script
     Snippet* editClip = nullptr;
-    int editItem = -1;                       // of the active script
-    void EditClip(Snippet& clip, int item);  // -1: chosen in the graph
+    int editItem = -1;                              // of the active script
+    std::shared_ptr<const CurrentFile> formerFile;  // of the file dialogs, which start from the clip's
+    void EditClip(Snippet& clip, int item);         // -1: chosen in the graph
     void BeginClipEdit(bool noUndo);
     void BeginGraphClipEdit(Snippet* chosen);
     void EndClipEdit(bool refresh, bool noUndo);

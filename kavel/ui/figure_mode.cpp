@@ -42,7 +42,6 @@
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -100,10 +99,9 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 }
 
 // placeChanged: the centre of mass was moved in the figure.
-void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged) {
+void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged, bool scaleStrides) {
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
-    const bool scaleStrides = modeSwitches.ScaleStrideMode;
     const HeldLimbs held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
@@ -126,10 +124,10 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
 
 }  // namespace
 
-void EnterFigureMode(KavMaster& rig) {
+void EnterFigureMode(KavMaster& rig, bool withUndo) {
     if (!rig.records.record || rig.records.record->figureMode || rig.xref.xrefState) return;
     // First of all: what follows drops a pose without keys.
-    const FigureStep step(rig, text::FigureModeUndo, modeSwitches.figureUndo && !fileReading.readingFile);
+    const FigureStep step(rig, text::FigureModeUndo, withUndo && !fileReading.readingFile);
     UpdatePostMatrices(rig, *rig.records.record);
     horseLinkAdded = false;
     if (INode* steps = rig.GetNode(part::Footprints, 0); steps && steps->Selected())
@@ -157,15 +155,9 @@ void EnterFigureMode(KavMaster& rig) {
     UpdateLocalCoordinates(rig);
 }
 
-void EnterFigureModeEx(KavMaster& rig, bool withUndo) {
-    const int former = std::exchange(modeSwitches.figureUndo, withUndo);
-    EnterFigureMode(rig);
-    modeSwitches.figureUndo = former;
-}
-
-void ExitFigureMode(KavMaster& rig, bool refresh) {
+void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     if (!rig.records.record || !rig.records.record->figureMode) return;
-    const FigureStep step(rig, text::LeaveFigureMode, modeSwitches.figureUndo);
+    const FigureStep step(rig, text::LeaveFigureMode, how.withUndo);
     const WaitCursor wait;
     PutMixMainRest(GetMixerMain(), 0);
     rig.sources.mixer->PutUndo();  // also when the editor doesn't show it
@@ -182,7 +174,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
         rig.SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, rig.figure.hadTail);
     FitLegKeysToLinks(base);
-    FitMotionToFigure(rig, base, placeChanged);
+    FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);
@@ -208,12 +200,6 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
     CheckSharedFigure(rig);
     UpdateLocalCoordinates(rig);
     RebuildNodeRefs(rig);
-}
-
-void ExitFigureModeEx(KavMaster& rig, bool refresh, bool withUndo) {
-    const int former = std::exchange(modeSwitches.figureUndo, withUndo);
-    ExitFigureMode(rig, refresh);
-    modeSwitches.figureUndo = former;
 }
 
 void PropagateFigureToLayers(KavMaster& rig) {

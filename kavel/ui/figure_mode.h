@@ -2,13 +2,17 @@
 #pragma once
 
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 
-void EnterFigureMode(KavMaster& rig);
-void EnterFigureModeEx(KavMaster& rig, bool withUndo);
-void ExitFigureMode(KavMaster& rig, bool refresh);
-void ExitFigureModeEx(KavMaster& rig, bool refresh, bool withUndo);
+// withUndo: as a step of its own; else as part of the caller's.
+void EnterFigureMode(KavMaster& rig, bool withUndo = true);
+struct FigureModeExit {
+    bool withUndo = true;
+    bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // with longer legs the rig covers more ground
+};
+void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how = {});
 void PropagateFigureToLayers(KavMaster& rig);
 
 }  // namespace kavel

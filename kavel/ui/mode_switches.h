@@ -32,7 +32,6 @@ struct ModeSwitches {
     int moveAllMode = 0;
     int keyPerFrame = 0;  // choices of the conversions between footsteps and free form
     int flattenToZ = 1;
-    int figureUndo = 1;      // figure mode puts undo records
     int resumeSubAnims = 0;  // a mode switched the option off, and the next mode to end switches it on again
     int resumeManipulation = 0;
 };

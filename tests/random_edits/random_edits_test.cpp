@@ -293,8 +293,10 @@ void ExamineFiles(const Scene& scene) {
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
                 if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
-                motionLoadOptions.ZeroFootHeight = 0;  // it would put the feet on the ground
-                LoadMotionFile(master, "own.kav", false, 0, true);
+                LoadMotionFile(master, "own.kav",
+                               {.options = {.ZeroFootHeight = 0},  // the feet would come down to the ground
+                                .promptMode = ReportNothing,
+                                .waitCursor = false});
                 const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
                 if (!difference.empty()) Tell("8 own motion", "end", difference);
                 break;

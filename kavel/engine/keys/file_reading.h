@@ -21,6 +21,7 @@ constexpr int kOldSpineValues = 13;  // some spines of four links have one value
 struct FileReading {
     int readingFile = 0;                   // a figure or motion file
     int LoadingFromScene = 0;              // the motion in a scene file
+    int LayerFileMode = 0;                 // a file of one layer
     int ReadingCopiesFromScene = 0;        // copy collections in a scene file
     int FileVersion = kNewestFileVersion;  // of what is being read
     int FileIsNewer = 0;                   // than this program, as of the last file read

@@ -248,8 +248,8 @@ IOResult KavMaster::Save(ISave* save) {
 
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
-        ExitFigureModeEx(*this, false, false);
-        EnterFigureModeEx(*this, false);
+        ExitFigureMode(*this, false, {.withUndo = false});
+        EnterFigureMode(*this, false);
     } else {
         if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*this, *records.record);

@@ -25,9 +25,9 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
@@ -73,7 +73,7 @@ KeptGround::~KeptGround() {
     record.verticalCurrent.comHeight = record.comMatrix.origin.y;
 }
 
-void RescaleFigure(KavMaster& rig, float scale) {
+void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides) {
     if (!rig.records.record) return;
     const float height = ComputeFigureHeight(*rig.records.record) * scale;
     const int now = GetCOREInterface()->GetTime();
@@ -81,12 +81,12 @@ void RescaleFigure(KavMaster& rig, float scale) {
     const Rotation turn = rig.records.record->turnCurrent.rotation;
 
     const bool enterFigureMode = !rig.records.record->figureMode;
-    if (enterFigureMode) EnterFigureModeEx(rig, false);
+    if (enterFigureMode) EnterFigureMode(rig, false);
     {
         const KeptGround ground(rig);
         rig.SetHeight(height, 1);
     }
-    if (enterFigureMode) ExitFigureModeEx(rig, true, false);
+    if (enterFigureMode) ExitFigureMode(rig, true, {.withUndo = false, .scaleStrides = scaleStrides});
     if (!keepGround) return;
 
     SkeletonRecord& record = *rig.records.record;
@@ -108,16 +108,14 @@ static Point GetStart(SkeletonRecord& record, int time) {
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
     const bool inFigureMode = records.record->figureMode;
-    if (inFigureMode) ExitFigureModeEx(*this, false, false);
+    if (inFigureMode) ExitFigureMode(*this, false, {.withUndo = false});
     SkeletonRecord& record = GetBaseLayer(*records.record);
     const SharedList<Key>& keys = record.horizontalKeys.track->keys;
     const int start = keys.empty() ? GetCOREInterface()->GetTime() : keys[0].time;
     const Point before = GetStart(record, start);
     Point figurePlace = record.horizontalSecond.position;
     figurePlace *= factor;
-    const int scaleStrides = std::exchange(modeSwitches.ScaleStrideMode, 1);
-    RescaleFigure(*this, factor);
-    modeSwitches.ScaleStrideMode = scaleStrides;
+    RescaleFigure(*this, factor, true);
 
     const Point now = GetStart(record, start);
     Matrix move;
@@ -137,7 +135,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     ForgetPose(*this);
-    if (inFigureMode) EnterFigureModeEx(*this, false);
+    if (inFigureMode) EnterFigureMode(*this, false);
 }
 
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1) {

@@ -8,7 +8,7 @@ namespace kavel {
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1);
 
 float GetLowestToeHeight(KavMaster& rig);
-void RescaleFigure(KavMaster& rig, float scale);
+void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides);
 
 // In figure mode: a rig without footsteps stands where it did before, once its figure has changed.
 class KeptGround {

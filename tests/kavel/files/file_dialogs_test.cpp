@@ -64,6 +64,12 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
     });
     rig.LoadFileDlg();
     EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "a cancelled dialog changes nothing";
+
+    const int zeroHeight = motionLoadOptions.ZeroFootHeight;
+    EXPECT_TRUE(rig.LoadStpFile((folder + "/dance.kav").c_str(), true, false, true, !zeroHeight, false, false,
+                                false, false, false, false, nullptr, nullptr));
+    EXPECT_EQ(motionLoadOptions.MatchFileStructure, 0) << "nor does a script";
+    EXPECT_EQ(motionLoadOptions.ZeroFootHeight, zeroHeight);
 }
 
 TEST_F(FileDialogsOfRigs, SaveAWalkAndItsFootsteps) {
@@ -177,12 +183,14 @@ TEST_F(FileDialogsOfRigs, OpenSeveralFilesForNoRig) {
     FileDialogs& dialogs = GetFileDialogs();
     User::ChooseFile(paths, 3,
                      [](HWND panel) { EXPECT_FALSE(User::Press(panel, motion_open_panel::MatchStructure)); });
-    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory), paths);
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory, motionLoadOptions),
+              paths);
     EXPECT_EQ(dialogs.FileDialogRecord.lpstrFile, dialogs.CurrentFilePath) << "room for one name again";
     User::ChooseFile({"b.kav"}, 3);
-    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory),
+    EXPECT_EQ(ShowMultiFileOpenDialog(MultiFileKind::MotionAndCapture, CaptureHistory, motionLoadOptions),
               std::vector{paths[1]});
-    EXPECT_TRUE(ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory).empty())
+    EXPECT_TRUE(
+        ShowMultiFileOpenDialog(MultiFileKind::MotionAndFootsteps, MotionHistory, motionLoadOptions).empty())
         << "cancelled";
     EXPECT_EQ(dialogs.FileDialogRecord.nFilterIndex, 1);
     User::ChooseFile({"a.kav"});

@@ -31,7 +31,6 @@ class OtherFrameRate : public RigTest {
 };
 
 TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
-    motionLoadOptions.ZeroFootHeight = 0;
     enum { OLD_FRAME = 160, NEW_FRAME = 200 };
     for (const bool walks : {true, false}) {
         for (const int answer : {frame_rate_dialog::ConvertTimes, frame_rate_dialog::KeepTimes}) {
@@ -55,7 +54,8 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
                 User::Press(dialog, answer);
                 User::Press(dialog, IDOK);
             });
-            ASSERT_TRUE(LoadMotionFile(rig, file.c_str(), true, ReportNothing, true));
+            ASSERT_TRUE(LoadMotionFile(rig, file.c_str(),
+                                       {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
             EXPECT_EQ(User::log.size(), 1u);
             const std::vector<Point3> found =
                 Places(rig, answer == frame_rate_dialog::ConvertTimes ? NEW_FRAME : OLD_FRAME);
@@ -75,7 +75,8 @@ TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
     ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
     KavMaster& rig = MakeRig();
     User::Reset();
-    ASSERT_TRUE(LoadMotionFile(rig, file.c_str(), true, ReportNothing, true));
+    ASSERT_TRUE(
+        LoadMotionFile(rig, file.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     EXPECT_TRUE(User::log.empty()) << "nothing to convert";
     EXPECT_EQ(rig.records.record->footsteps.GetEndTime(),
               GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());

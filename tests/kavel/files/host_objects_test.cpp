@@ -35,9 +35,6 @@ constexpr std::size_t kSeenCount = std::size(kSeen), kLeftHand = 2, kCart = 5;
 
 class HostObjects : public RigTest {
   protected:
-    HostObjects() { motionLoadOptions = {}; }
-    ~HostObjects() override { motionLoadOptions = {}; }
-
     KavMaster& MakeStandingRig(const RigStructure& structure = {}) {
         KavMaster& rig = MakeRig(structure);
         SkeletonRecord& record = *rig.records.record;

@@ -2,7 +2,6 @@
 #include <filesystem>
 #include <random>
 
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/vectors.h"
@@ -37,9 +36,6 @@ using namespace kavel;
 
 class MotionFiles : public RigTest {
   protected:
-    MotionFiles() { motionLoadOptions = {}; }
-    ~MotionFiles() override { motionLoadOptions = {}; }
-
     void Save(KavMaster& rig) { ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)); }
     int Load(KavMaster& rig, bool matchStructure = false, bool zeroHeight = false) {
         return rig.LoadStpFile(file.c_str(), true, false, matchStructure, zeroHeight, false, false, false,
@@ -377,16 +373,14 @@ TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
         return std::pair(SnapshotAt(base, 1600), base.footsteps.positions.size());
     };
     const auto before = baseMotion();
-    layerFile = {1, 1};
-    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.LoadKavelAnimationLayer(file.c_str(), 1)); });
     EXPECT_EQ(rig.records.record->layerNumber, 1);
     EXPECT_EQ(rig.records.record->spine.keys.records.size(), 2u);
     const auto after = baseMotion();
     ExpectSame(before.first, after.first);
     EXPECT_EQ(before.second, after.second);
-    layerFile = {1, 2};
-    EXPECT_FALSE(Load(rig)) << "there is no such layer";
-    layerFile = {};
+    EXPECT_FALSE(LoadMotionFile(rig, file.c_str(), {.layer = 2, .promptMode = ReportNothing}))
+        << "there is no such layer";
 }
 
 TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {
@@ -471,7 +465,7 @@ TEST_F(MotionFiles, TellOfOtherVersions) {
                     told = text;
                     User::Press(dialog, IDOK);
                 });
-            EXPECT_EQ(LoadMotionFile(rig, file.c_str(), true, AskUser, true), test.loads);
+            EXPECT_EQ(LoadMotionFile(rig, file.c_str(), {}), test.loads);
             if (!test.loads) ExpectSame(before, RigImage(rig));
             const bool tells = test.textId != 0;
             ASSERT_EQ(User::log.size(), tells && !quiet);

@@ -1,6 +1,5 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
 #include "kavel/files/motion_saving.h"
-#include "kavel/copypaste/layer_file.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
@@ -101,10 +100,8 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     KeyAllParts(layer, 0);
     KeyAllParts(layer, 1600);
     rig.evaluation.evalValid = 0;
-    layerFile = {1, 1};
     const SeenMotion before(rig);
-    ASSERT_TRUE(SaveMotionWithHostObjects(rig, file.c_str()));
-    layerFile = {};
+    ASSERT_TRUE(SaveMotionWithHostObjects(rig, file.c_str(), 1));
     ExpectScaled(SeenMotion(rig), before, 1, 1e-3f);
     EXPECT_EQ(rig.NumLayers(), 1);
     const KavMaster& copy = RigWithFile();

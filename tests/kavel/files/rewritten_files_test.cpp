@@ -81,7 +81,6 @@ TEST_F(RewrittenFiles, Motions) {
 }
 
 TEST_F(RewrittenFiles, MotionsStayTheSameHoweverOftenTheyAreLoadedAndSaved) {
-    motionLoadOptions.ZeroFootHeight = 0;
     KavMaster& rig = MakeRig();
     for (const bool walks : {false, true}) {
         SCOPED_TRACE(walks);
@@ -89,7 +88,8 @@ TEST_F(RewrittenFiles, MotionsStayTheSameHoweverOftenTheyAreLoadedAndSaved) {
         ASSERT_TRUE(model.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
         std::string files[3];
         for (std::string& file : files) {
-            ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), true, ReportNothing, true));
+            ASSERT_TRUE(LoadMotionFile(rig, path.c_str(),
+                                       {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
             ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
             file = ReadAll(path);
         }
@@ -136,12 +136,12 @@ TEST_F(RewrittenFiles, TellWhatLimbsFollow) {
     other.records.record->flowPath.resize(2);
     for (const bool undo : {false, true}) {
         WriteAll(path, whole.substr(0, whole.size() - 10));
-        EXPECT_FALSE(LoadMotionFile(other, path.c_str(), true, ReportNothing, undo));
+        EXPECT_FALSE(LoadMotionFile(other, path.c_str(), {.promptMode = ReportNothing, .undo = undo}));
         EXPECT_EQ(other.ik.ikObjects[0], nullptr) << undo;
         EXPECT_EQ(other.records.record->flowPath.size(), 2u) << "nor is the way lost that motion flow goes";
     }
     WriteAll(path, whole);
-    EXPECT_TRUE(LoadMotionFile(other, path.c_str(), true, ReportNothing, true));
+    EXPECT_TRUE(LoadMotionFile(other, path.c_str(), {.promptMode = ReportNothing}));
     EXPECT_EQ(other.ik.ikObjects[0], other.GetNode(part::Pelvis, 0));
     EXPECT_TRUE(theHold.Undo());
     EXPECT_EQ(other.ik.ikObjects[0], nullptr);

@@ -9,11 +9,13 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_load_options.h"
+#include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/node_transforms.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/progress.h"
 #include "platform/host/edit/hold.h"
@@ -526,13 +528,17 @@ TEST_F(Recordings, CanBeMotionFiles) {
 
     // Into the buffer only: the rig stays as it is.
     import.bufferOnly = 1;
-    motionLoadOptions.MatchFileStructure = 1;
     KavMaster& rig = MakeMovingRig({.spineLinks = 2, .toes = 3});
     const RigImage before(rig);
-    EXPECT_TRUE(rig.LoadMocapFile(motion.c_str(), false, false, 0));
+    {
+        RigLoad load(rig, false, true, UNDO_MOCAP_RECORDS);
+        EXPECT_EQ(import.LoadCaptureFile(rig, motion.c_str(), {.quiet = true, .matchStructure = true}),
+                  CaptureLoad::Loaded);
+        AfterLoadRefresh(rig, *rig.records.record, false);
+        load.Succeed();
+    }
     EXPECT_TRUE(import.hasCaptureData);
     ExpectSame(before, RigImage(rig));
-    motionLoadOptions = {};
 }
 
 // The user finds what is wrong by the file's name and line. Neither the rig nor the capture that was loaded

@@ -160,7 +160,8 @@ TEST_F(CapturePage, ConvertsSeveralCaptures) {
 
     for (const auto& [name, count] : {std::pair("person", 60), {"second", 30}}) {
         KavMaster& other = MakeRig();
-        ASSERT_TRUE(LoadMotionFile(other, (folder + "/" + name + ".kav").c_str(), false, 1, false));
+        ASSERT_TRUE(
+            LoadMotionFile(other, (folder + "/" + name + ".kav").c_str(), {.promptMode = ReportNothing}));
         EXPECT_EQ(other.records.record->motionEndFrame, (count - 1) * 160);
     }
 }

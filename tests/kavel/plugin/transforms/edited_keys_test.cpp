@@ -122,7 +122,7 @@ TEST_F(EditedKeys, MoveTheRigAtOnce) {
         check();
     }
     SCOPED_TRACE("a file");
-    ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), true, ReportNothing, true));
+    ASSERT_TRUE(LoadMotionFile(rig, path.c_str(), {.promptMode = ReportNothing}));
     check();
     std::filesystem::remove(path);
 }

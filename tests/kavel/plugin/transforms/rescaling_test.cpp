@@ -80,7 +80,7 @@ TEST_F(CarriedFigure, StandsWhereItStoodWhenItGrows) {
     cart->Move(0, Matrix3(), Point3(7, 0, 11));
     const float ground = GetLowestToeHeight(rig);
     for (const float scale : {2.0f, 0.3f}) {
-        RescaleFigure(rig, scale);
+        RescaleFigure(rig, scale, true);
         EXPECT_NEAR(GetLowestToeHeight(rig), ground, 0.01f);
     }
 }
