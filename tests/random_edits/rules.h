@@ -186,6 +186,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "figureRestructured",
                                  "showFootstep",
                                  "retargetOption",
+                                 "retargetMode",
                                  "Footsteps below",
                                  "motionEndFrame",
                                  "Twist"})
@@ -479,8 +480,8 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
-    // Footsteps are selected, and clips picked for a script, only while it is open.
-    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript()) return "";
+    // Footsteps are selected, clips picked for a script and whole rigs moved only while it is open.
+    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || modeSwitches.moveAllMode) return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);

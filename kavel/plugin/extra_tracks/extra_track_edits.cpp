@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -88,6 +89,7 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     if (!tracks || !AsList(tracks->scaleTrack)) return false;
     Control* entry = ActiveEntry(tracks->scaleTrack);
     if (!entry) return true;  // there is nothing to scale
+    SaveUndo(master, 0);  // the sizes of links without keys move their posture
     ScaleValue scale(request.point);
     entry->SetValue(t, &scale, commit, method);
     SkeletonRecord& record = *master.records.record;

@@ -324,7 +324,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        if (!control || control->NumKeys() != 0) return true;
+        const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
+        if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
         SetPartKey(master, t, false, true, false, part, link, false);

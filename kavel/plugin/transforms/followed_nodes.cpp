@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -244,14 +245,19 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     rig.ik.ikObjectValidity[index] =
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
+    if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
+        // The rig's own motion stands elsewhere. It is solved when it is shown again; where no clip plays the mixer does.
+        rig.ik.ikObjectValidity[index].SetEmpty();
+        rig.sources.mixer->dirty = 1;
+        if (rig.modes.mixerMode && !record.evaluatedAtTime) ForgetPose(rig);
+        return;
+    }
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))
             held.push_back(k);
     }
     if (held.empty()) return;
-    // The rig's own motion stands elsewhere then. It is solved when it is shown again.
-    if (IsDrivenByMotionFlow(rig)) return rig.ik.ikObjectValidity[index].SetEmpty();
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
     KeptPosture posture(rig);
