@@ -7,6 +7,7 @@
 #include "kavel/script/number_property.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
@@ -172,12 +173,12 @@ void Define(std::index_sequence<rows...>) {
 
 Value* loadParameters(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    return boolean(TheMocapManager.LoadMocapParameters(args[0]->as_text()));
+    return FileAnswer(TheMocapManager.LoadMocapParameters(args[0]->as_text()), args[0]);
 }
 
 Value* saveParameters(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    return boolean(TheMocapManager.SaveMocapParameters(args[0]->as_text()));
+    return FileAnswer(TheMocapManager.SaveMocapParameters(args[0]->as_text()), args[0]);
 }
 
 RigPrimitive primitives[] = {

@@ -89,7 +89,12 @@ void ISpinnerControl::ShowText() const {
         std::snprintf(text, sizeof text, "%d", IntValue());
     } else {
         TavoLocaleHandler point;
-        std::snprintf(text, sizeof text, std::fabs(value) < 1e9 ? "%.4f" : "%g", value);
+        int decimals = 4;  // of six digits that a hand can set and an eye can read
+        for (double size = 100; size <= std::fabs(value) && decimals > 1; size *= 10) --decimals;
+        if (std::fabs(value) < 1e9)
+            std::snprintf(text, sizeof text, "%.*f", decimals, value);
+        else
+            std::snprintf(text, sizeof text, "%g", value);
         std::string shorter = text;
         if (shorter.find('.') != std::string::npos && shorter.find('e') == std::string::npos) {
             size_t last = shorter.find_last_not_of('0');
