@@ -71,13 +71,6 @@ void XtraNodeRecord::Reset() {
     for (int link = 0; link < kMaxLinks; ++link) {
         linkNodes[link] = nullptr;
         linkState[link] = 0;
-        linkDirty[link] = 1;
-    }
-}
-
-RigNodes::RigNodes() {
-    for (auto& links : linkDirty) {
-        for (int& dirty : links) dirty = 1;
     }
 }
 

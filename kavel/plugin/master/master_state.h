@@ -33,7 +33,7 @@ struct SkeletonRecord;
 
 constexpr int kMaxSmallLinks = 10;  // of each dummy and twist part
 
-// The nodes of one Xtra, with the same two marks as other links.
+// The nodes of one Xtra, with the same mark as other links.
 struct XtraNodeRecord {
     XtraNodeRecord() { Reset(); }
     void Reset();
@@ -41,7 +41,6 @@ struct XtraNodeRecord {
     INode* linkNodes[kMaxLinks];
     INode* baseNode;
     int linkState[kMaxLinks];
-    int linkDirty[kMaxLinks];
 };
 
 // The scene nodes by part and link. Null where there is none. The node monitors tell when one dies.
@@ -54,11 +53,8 @@ struct RigNodes {
     std::deque<XtraNodeRecord> xtras;  // never moves its records: a copy or a load writes into them later
     int linkState[part::StandardCount][kMaxLinks] =
         {};                                         // 0 untouched, 2 moved in this drag, 1 in the one before
-    int linkDirty[part::StandardCount][kMaxLinks];  // moved since its trajectory was computed; 1 at first
     std::vector<ReferenceTarget*> extraRefs;        // references 3 and up: one node monitor for each node
     int nodeRefsReady = 1;                          // 0 while these are rebuilt
-
-    RigNodes();
 };
 
 // The records of animation. The master owns the whole chain of layers that the current one belongs to.
@@ -85,7 +81,7 @@ struct EvaluationState {
     ~EvaluationState();
 
     int evalTime = 0;
-    int evalValid = 0;               // the posture in the record is that of evalTime; every edit clears it
+    int evalValid = 0;               // the posture in the record is that of evalTime; ForgetPose clears it
     bool beingPosed = false;         // nodes that are asked meanwhile answer with the posture that there is
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply

@@ -22,15 +22,12 @@ void GrowXtras(RigNodes& nodes, int count) {
     if (static_cast<int>(nodes.xtras.size()) < count) nodes.xtras.resize(count);
 }
 
-// The place of a mark, null where there is none.
-using LinkMarks = int (RigNodes::*)[part::StandardCount][kMaxLinks];
-using XtraMarks = int (XtraNodeRecord::*)[kMaxLinks];
-
-int* FindMark(RigNodes& nodes, LinkMarks marks, XtraMarks xtraMarks, int part, int link) {
+// Null where there is no such link.
+int* FindLinkState(RigNodes& nodes, int part, int link) {
     if (!IsLink(link)) return nullptr;
-    if (IsStandardPartId(part)) return &(nodes.*marks)[part][link];
+    if (IsStandardPartId(part)) return &nodes.linkState[part][link];
     XtraNodeRecord* xtra = IsXtraId(part) ? FindXtra(nodes, XtraIdToIndex(part)) : nullptr;
-    return xtra ? &(xtra->*xtraMarks)[link] : nullptr;
+    return xtra ? &xtra->linkState[link] : nullptr;
 }
 
 }  // namespace
@@ -82,23 +79,13 @@ void SetDummyNode(KavMaster& rig, int id, int link, INode* node) {
 }
 
 int GetLinkState(KavMaster& rig, int part, int link) {
-    const int* state = FindMark(rig.nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link);
+    const int* state = FindLinkState(rig.nodes, part, link);
     return state ? *state : 0;
 }
 
 void SetLinkState(KavMaster& rig, int part, int link, int value) {
-    if (int* state = FindMark(rig.nodes, &RigNodes::linkState, &XtraNodeRecord::linkState, part, link))
+    if (int* state = FindLinkState(rig.nodes, part, link))
         *state = value;
-}
-
-int IsLinkDirty(KavMaster& rig, int part, int link) {
-    const int* dirty = FindMark(rig.nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link);
-    return dirty ? *dirty : 0;
-}
-
-void SetLinkDirty(KavMaster& rig, int part, int link, int value) {
-    if (int* dirty = FindMark(rig.nodes, &RigNodes::linkDirty, &XtraNodeRecord::linkDirty, part, link))
-        *dirty = value;
 }
 
 int GetXtraNodeCount(KavMaster& rig) {

@@ -12,8 +12,6 @@ INode* GetDummyNode(KavMaster& rig, int id, int link);
 void SetDummyNode(KavMaster& rig, int id, int link, INode* node);
 int GetLinkState(KavMaster& rig, int part, int link);
 void SetLinkState(KavMaster& rig, int part, int link, int value);
-int IsLinkDirty(KavMaster& rig, int part, int link);
-void SetLinkDirty(KavMaster& rig, int part, int link, int value);
 int GetXtraNodeCount(KavMaster& rig);
 void SetXtraNodeCount(KavMaster& rig, int count);
 void AddNodeMonitor(KavMaster& rig, INode* node);

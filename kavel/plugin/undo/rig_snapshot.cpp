@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
@@ -201,7 +202,7 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
         *value = switches[size_t(std::find(places.begin(), places.end(), value) - places.begin())];
     // Clips have undo records of their own, which may have run before this snapshot was taken.
     const bool playsClips = IsDrivenByMotionFlow(master) || master.modes.mixerMode;
-    if (playsClips && !presentPose && !ShowsEditedPose(master)) master.evaluation.evalValid = 0;
+    if (playsClips && !presentPose && !ShowsEditedPose(master)) ForgetPose(master);
 }
 
 void RigSnapshot::RestoreTo(KavMaster& master) const {

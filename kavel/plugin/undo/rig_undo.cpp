@@ -8,6 +8,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/curves/value_curve_undo.h"
+#include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -29,6 +30,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/editing_aids.h"
@@ -120,6 +122,53 @@ struct Look {
     int separateTracks[9] = {};
 };
 
+// False for a rig whose creation was undone.
+bool IsShown(KavMaster* master) {
+    INode* centre = master && master->records.record ? master->GetNode(part::Horizontal, 0) : nullptr;
+    return centre && centre->InScene();
+}
+
+// Tells at the end of a step that it changed the rig, if nobody has.
+class ForgottenChange : public RestoreObj {
+  public:
+    explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
+        : record(record), master(&rig), depth(theHold.Depth()), former(rig) {
+        ListenToRigs(OnRigChanged);
+        Waiting().push_back(this);
+    }
+    ~ForgottenChange() override { std::erase(Waiting(), this); }
+
+    void Restore(int) override {}
+    void Redo() override {}
+    void EndHold() override {
+        std::erase(Waiting(), this);
+        auto* rig = static_cast<KavMaster*>(master.Get());
+        const bool isOver = theHold.Depth() < depth;  // else another hold opens in the midst of the edit
+        if (isTold || !isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
+        const Look look(*rig);
+        const bool hasOtherLook = look.HasOtherPages(former) || look.HasOtherTracks(former);
+        if (!hasOtherLook && FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty()) return;
+        const RigChange change = hasOtherLook ? RigChange::Structure : RigChange::Motion;
+        ShowsEditedPose(*rig) ? TellPosedRigChanged(*rig, change) : TellRigChanged(*rig, change);
+    }
+
+  private:
+    static std::vector<ForgottenChange*>& Waiting() {
+        static std::vector<ForgottenChange*> waiting;
+        return waiting;
+    }
+    static void OnRigChanged(KavMaster& rig, RigChange) {
+        for (ForgottenChange* change : Waiting())
+            if (change->master.Get() == &rig) change->isTold = true;
+    }
+
+    const KavMasterRest& record;  // of the same step
+    WeakReference master;
+    int depth;
+    Look former;
+    bool isTold = false;
+};
+
 // What was to be done about keys with new times belongs to a state that is gone.
 void DropRetimedMarks(KavMaster& master) {
     master.edits.linksSynced = 0;
@@ -201,12 +250,6 @@ void ShowRestored(KavMaster& master, const RestoredRig& restored) {
             GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep : text::ClickRightFootstep);
         panel->ReplacePrompt(text ? text : "");
     }
-}
-
-// False for a rig whose creation was undone.
-bool IsShown(KavMaster* master) {
-    INode* centre = master && master->records.record ? master->GetNode(part::Horizontal, 0) : nullptr;
-    return centre && centre->InScene();
 }
 
 void FinishRestoring() {
@@ -305,6 +348,7 @@ static bool PutRecord(KavMaster& rig, unsigned flags) {
     if (rig.Flags() & Animatable::FLAG_RECORDED) return false;
     auto* record = new KavMasterRest(rig, flags);
     theHold.Put(record);
+    theHold.Put(new ForgottenChange(*record, rig));
     rig.Flags() |= Animatable::FLAG_RECORDED;
     rig.records.savedRecord = record->SavedRecord();
     return true;

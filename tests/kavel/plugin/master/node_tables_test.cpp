@@ -51,12 +51,9 @@ TEST_F(NodeTables, NoteWhatMovedForEveryLink) {
     for (int part : {0, 21, 200}) {
         SCOPED_TRACE(part);
         EXPECT_EQ(GetLinkState(master, part, 24), 0);
-        EXPECT_EQ(IsLinkDirty(master, part, 24), 1);
         SetLinkState(master, part, 24, 2);
-        SetLinkDirty(master, part, 24, 0);
         EXPECT_EQ(GetLinkState(master, part, 24), 2);
-        EXPECT_EQ(IsLinkDirty(master, part, 24), 0);
-        EXPECT_EQ(IsLinkDirty(master, part, 23), 1);
+        EXPECT_EQ(GetLinkState(master, part, 23), 0);
     }
 }
 

@@ -427,4 +427,22 @@ TEST_F(Undo, SwitchesLayersWithoutTouchingTheirKeys) {
     EXPECT_EQ(rig.records.record, base->layerAbove);
 }
 
+TEST_F(Undo, TheEndOfAStepTellsOfAnEditThatNobodyToldOf) {
+    static int told = 0;
+    ListenToRigs([](KavMaster&, RigChange) { ++told; });
+    KavMaster& rig = MakeMovingRig();
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    for (const bool tells : {false, true}) {
+        const Point3 before = centre->WorldMatrix(0).Translation();
+        told = 0;
+        theHold.Begin();
+        SaveUndo(rig, 0);
+        for (HorizontalKeyRecord& key : rig.records.record->horizontalKeys.records.EditAll()) key.position.x += 50;
+        if (tells) TellRigChanged(rig, RigChange::Motion);
+        theHold.Accept("Move");
+        EXPECT_NEAR(centre->WorldMatrix(0).Translation().x, before.x + 50, 0.01) << tells;
+        EXPECT_EQ(told, 1) << tells;
+    }
+}
+
 }  // namespace
