@@ -89,7 +89,7 @@ float LegLength(KavMaster& master) {
     return std::max(ComputeLegLengths(*master.records.record), 0.001f);
 }
 float DoublePelvisWidth(const KavMaster& master) {
-    return std::max(2 * master.records.record->pelvisDims[6], 0.001f);
+    return std::max(2 * master.records.record->pelvisDims[CentreToHip], 0.001f);
 }
 
 // The lengths and times that follow from the others.

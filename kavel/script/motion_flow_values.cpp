@@ -610,6 +610,7 @@ Value* TSMoFlow::save(Value** args, int count) {
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
+    Flow().PutUndo(1, 0);  // with the motions that the clips had
     Flow().LoadSnippetFiles(true, 1, true);
     UpdateMotionFlowGraph();
     return &ok;

@@ -120,7 +120,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     else
         base.inPlace = !base.inPlace;
     if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
-    TellRigChanged(master, RigChange::Motion);
+    TellPosedRigChanged(master, RigChange::Motion);  // it is drawn elsewhere
     RedrawNow();
 }
 

@@ -19,6 +19,9 @@
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_building.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -72,9 +75,9 @@ inline std::string Words(KavMaster& rig) {
 
 // Modes that all rigs are shown in.
 inline std::string CommonModes() {
-    std::string text = std::to_string(modeSwitches.moveAllMode);
+    std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(rig->records.record ? rig->records.record->inPlace : 0);
+        text += std::to_string(IsInPlaceMode(*rig));
     return text;
 }
 
@@ -183,7 +186,9 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "figureRestructured",
                                  "showFootstep",
                                  "retargetOption",
+                                 "retargetMode",
                                  "Footsteps below",
+                                 "motionEndFrame",
                                  "Twist"})
             isOwnBusiness |= name.find(word) != std::string::npos;
         if (isOwnBusiness) continue;
@@ -475,6 +480,13 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
+    // Footsteps are selected, clips picked for a script and whole rigs moved only while it is open.
+    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || modeSwitches.moveAllMode) return "";
+    constexpr int FLOW_PAGE = 418, ITEMS = 1247;
+    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of one
+        SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
+        RefreshPanel();
+    }
     const Controls before = ReadWindows();
     HostUser::ShowTask(TASK_NONE);
     HostUser::ShowTask(TASK_MOTION);

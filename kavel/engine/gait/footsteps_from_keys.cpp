@@ -138,7 +138,7 @@ Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time) {
     EvaluatePosture(record, time, 0);
     leg.current.pose.orientation = MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation);
     RunForwardKinematics(record, true);
-    const Point underAnkle = {leg.hand.size[1], 0, 0, 1};  // on the sole
+    const Point underAnkle = {leg.hand.size[AnkleHeight], 0, 0, 1};  // on the sole
     leg.current.ikTarget = leg.hand.worldMatrix * underAnkle;
     return leg.current.ikTarget;
 }

@@ -69,7 +69,7 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     for (int i = 0; i < 3; ++i) pivot[i] = footstep[i] + ahead * toes[i];
 
     float lift = 0, height = 0;
-    SolveCircleReach(leg.linkWorld[4].origin, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
+    SolveCircleReach(leg.baseWorld.origin, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
                      &height);
     const Vec ankle = target - pivot;
     lift -= float(SafeAtan2(float(std::abs(Dot(ankle, down))), float(std::abs(Dot(ankle, toes)))));
@@ -133,7 +133,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
     Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
-    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    const Matrix inverse = InverseRigid(leg.baseWorld);
     up = inverse * up;
     leg.current.endPosition += up;
     SolveLimbIK(leg);
@@ -177,7 +177,7 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
         }
 
     // Long feet lean less.
-    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[0];
+    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[FrontLength];
     return f < 1 ? lean * f * f : lean;
 }
 
@@ -205,7 +205,7 @@ void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, co
 
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
-    leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
+    leg.baseWorld = record.comMatrix * leg.baseInBody;
     record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
@@ -370,7 +370,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
                 if (key.ikBlend < 0.002f)
                     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
             } else {
-                leg.current.ikTarget = leg.linkWorld[4] * key.endPosition;
+                leg.current.ikTarget = leg.baseWorld * key.endPosition;
                 AssignLimbKeyBody(key, leg.current);
             }
         }

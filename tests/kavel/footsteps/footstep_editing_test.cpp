@@ -231,7 +231,9 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         const SharedList<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
         UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
         for (size_t k = 0; k < leg.size(); ++k)
-            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[0], leg[k].joint[0], 0.05f) << k;
+            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[ElbowOrKnee],
+                        leg[k].joint[ElbowOrKnee], 0.05f)
+                << k;
         theHold.Undo();
     }
     DeleteFootsteps(rig, AllFootsteps);
