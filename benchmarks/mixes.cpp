@@ -10,6 +10,7 @@
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/startup.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
 
 namespace {
