@@ -33,7 +33,7 @@ class Placement : public RigTest {
 };
 
 TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
-    for (KavMaster* rig : {&MakeMovingRig(), &MakeWalkingRig()}) {
+    for (KavMaster* rig : {&MakeRig(), &MakeMovingRig(), &MakeWalkingRig()}) {
         EnterMoveAllMode(*rig);
         Place(*rig);
         const std::vector<Point3> placed = Path(*rig);
