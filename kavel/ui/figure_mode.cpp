@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
@@ -101,6 +102,7 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 
 // placeChanged: the centre of mass was moved in the figure.
 void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged) {
+    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
