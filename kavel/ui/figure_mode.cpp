@@ -109,13 +109,15 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     const HeldLimbs held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
-        const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
-        if (!isResized && !master.figure.figureRestructured && !placeChanged) return;
-        if (isResized) {
+        const FigureEdits& changes = master.figure;
+        const bool isResized = changes.figureResized && HasFigureChanged(record, former);
+        if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
-        } else {
+        } else if (changes.figureRestructured || placeChanged) {
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
+        } else if (!changes.figureResized) {
+            return;
         }
     } else {
         if (!HasFigureChanged(record, former)) return;
