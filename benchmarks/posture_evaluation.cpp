@@ -41,7 +41,7 @@ void Pose(SkeletonRecord& rig, int key, bool held) {
     for (LimbRecord* limb : {&rig.legs[0], &rig.legs[1], &rig.arms[0], &rig.arms[1]}) {
         limb->current.upperRotation = QuatRotateByEuler(limb->second.upperRotation, turn);
         limb->current.pose.rotation = QuatRotateByEuler(limb->second.pose.rotation, turn);
-        limb->current.joint[0] = 2.5f + angle;
+        limb->current.joint[ElbowOrKnee] = 2.5f + angle;
         limb->current.ikSpace = held ? 2 : 0;
         limb->current.ikBlend = held;
         LimbForwardKinematics(*limb);

@@ -21,6 +21,7 @@
 #include "platform/host/script/reference.h"
 #include "platform/host/views/graphics_window.h"
 #include "platform/host/views/view_exp.h"
+#include "platform/windows/console.h"
 #include "platform/windows/new_file.h"
 
 namespace {
@@ -113,6 +114,7 @@ std::string CarryOut(const Task& task) {
 int Run(const std::string& plugin, const std::vector<Task>& tasks) {
     KeepSettings();
     GetCOREInterface()->SetQuiet(true);
+    boxesGoToConsole = true;
     std::string error;
     if (!StartHost(plugin, error)) return Tell(FAILED, error);
     if (!LoggedError().empty()) error = plugin + ": " + LoggedError();

@@ -24,6 +24,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/hold.h"
@@ -134,6 +135,7 @@ void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
     if (!shown.layerBelow) return AdoptAnimation(rig, shown);
     // A layer alone holds only what it adds.
     SkeletonRecord sum(true, shown.scaledDisplay != 0);
+    const ShownPose ofReference(reference);
     const KeptPosture kept(shown);
     const Interval range = GetMotionRange(reference);
     if (BakeMotionSourceToKeys(shown, reference, sum, range.Start(), range.End(), {.keyEveryFrame = true}))

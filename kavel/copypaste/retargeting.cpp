@@ -1,5 +1,6 @@
 #include "kavel/copypaste/retargeting.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -249,6 +250,8 @@ void Retarget(KavMaster& rig) {
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     SkeletonRecord& record = *rig.records.record;
+    std::optional<ShownPose> reference;
+    if (rig.retarget.retargetMaster) reference.emplace(*rig.retarget.retargetMaster);
     const KeptPosture shown(source);  // in figure mode it is the figure
     const auto forEachMarked = [&](auto action) {
         for (int part : kRightLimbsFirst) {

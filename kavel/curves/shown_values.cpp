@@ -72,7 +72,7 @@ bool IsLegMovedByItsEnd(const SkeletonRecord& record, int part, int link) {
 
 void SetLegTurnsOnLayer(const LimbKeyRecord& shown, const LimbKeyRecord& below, int eulerOrder, LimbKeyRecord& offset) {
     offset.upperRotation = DiffKeyRotation(shown.upperRotation, below.upperRotation);
-    offset.joint[0] = shown.joint[0] - below.joint[0];
+    offset.joint[ElbowOrKnee] = shown.joint[ElbowOrKnee] - below.joint[ElbowOrKnee];
     const Rotation& turn = offset.upperRotation;
     offset.upperEuler =
         QuatToEulerOrdered(Quat(turn.x, turn.y, turn.z, turn.w), offset.upperEuler, eulerOrder);
@@ -114,10 +114,10 @@ ShownValues::ShownValues(const SkeletonRecord& record, int part, int link, const
                 }
                 return takeLink(limb.pose.rotation.Floats(), limb.pose.euler.Floats(), RotationAxes::Limb);
             case LowerLink:
-                angles[2].value = &limb.joint[0];
+                angles[2].value = &limb.joint[ElbowOrKnee];
                 break;
             case HorseLink:
-                angles[2].value = &limb.joint[1];
+                angles[2].value = &limb.joint[HorseAnkle];
                 break;
             case ClavicleLink:
                 angles[1].value = &limb.clavicle[1];

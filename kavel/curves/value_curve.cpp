@@ -352,6 +352,7 @@ void ValueBaseCurve::MouseCycleCompleted(int) {
             controller->SaveUndo(0);
             WriteValues(std::exchange(editedValues, {}));
         }
+        controller->curveHandler->MarkStale();  // the rig may not have taken what was drawn
     }
     snapshotPending = false;
     editedValues.clear();

@@ -120,7 +120,8 @@ void BuildArms(KavMaster& master, bool changeRecord) {
         if (!IsFingersPartId(fingers.part)) continue;
         const int digits =
             changeRecord ? record.creationDigits[fingers.limbIndex] : GetDigitCount(record, fingers.part);
-        const int links = changeRecord ? record.creationDigits[2] : GetLinkCount(record, fingers.part);
+        const int links =
+            changeRecord ? record.creationDigits[LinksOfFingers] : GetLinkCount(record, fingers.part);
         SetDigitStructure(master, fingers.part, digits, std::max(links, 1), changeRecord, record.shortThumb,
                           true);
     }

@@ -89,8 +89,8 @@ BodyShape LegShape(const SkeletonRecord& record, int part, int link, int style) 
         case HorseLink:
             return {style == 3 ? BOX : part_kind::HorseLink + isRight, Dimensions{0.1f, 0.1f}};
         default:
-            return {part_kind::Foot,
-                    Dimensions{foot.size[3], foot.size[0]}};  // behind the ankle, in front of it
+            return {part_kind::Foot, Dimensions{foot.size[HeelLength],
+                                                foot.size[FrontLength]}};  // behind the ankle, in front of it
     }
 }
 

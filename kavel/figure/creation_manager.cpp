@@ -98,8 +98,8 @@ void TakeSettings(SkeletonRecord& record) {
                           structure.thighTwistLinks, structure.calfTwistLinks, structure.horseTwistLinks};
     std::copy(std::begin(twists), std::end(twists), record.creationTwistLinks);
     record.creationDigits[0] = record.creationDigits[1] = structure.fingers;
-    record.creationDigits[2] = structure.fingerLinks;
-    record.creationDigits[3] = structure.toeLinks;
+    record.creationDigits[LinksOfFingers] = structure.fingerLinks;
+    record.creationDigits[LinksOfToes] = structure.toeLinks;
 
     TakeLastTwistPoses(record);
 }

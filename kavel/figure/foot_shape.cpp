@@ -15,8 +15,8 @@ void SetLegAnkleAttach(KavMaster& rig, float attachment, int leg) {
     if (!rig.records.record || leg < 0 || leg > 1) return;
     SkeletonRecord& record = *rig.records.record;
     HandFootRecord& foot = record.legs[leg].hand;
-    float& front = foot.size[0];
-    float& heel = foot.size[3];
+    float& front = foot.size[FrontLength];
+    float& heel = foot.size[HeelLength];
     const float length = heel + front, formerFront = front;
     if (!(length > 0)) return;
     heel = length * attachment;

@@ -1,6 +1,7 @@
 #include "kavel/figure/motion_pages.h"
 
 #include "kavel/copypaste/copy_page.h"
+#include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/figure/resources.h"
@@ -89,6 +90,7 @@ void ShowPage(MotionPage page) {
     host->AddDialogWindow(shown.window);
     if (page == PageFootstepCreation && FootstepKeys()) host->AddKeyTable(shown.window, FootstepKeys());
     if (page == PageMain) SetMainRolloutExpanded(shown.window);
+    if (page == PageCopyPaste) ApplyThumbnailLayout(shown.window);
 }
 
 void RemovePage(MotionPage page) {

@@ -96,7 +96,7 @@ int DrawLegStateLabel(KavMaster& rig, int part, int link, ViewExp* view, Box3* b
     if ((!isLeft && part != part::RightLeg) || link != GetPartLinkCount(rig, part) - 1) return 0;
     Matrix3 foot;
     GetLinkTransform(*record, part, link, foot);
-    const float ankleHeight = GetLimbRecordOfPart(*record, part)->hand.size[1];
+    const float ankleHeight = GetLimbRecordOfPart(*record, part)->hand.size[AnkleHeight];
     const Point3 place = foot.Translation() - Point3(0, 0, 2 * ankleHeight);
     const LegStateTexts texts = FormatLegStateTexts(*record, false, false, false);
     const std::string& label = isLeft ? texts.left : texts.right;

@@ -340,7 +340,7 @@ void LoadStructureParamsFromRig(KavMaster& rig) {
     shown.pony2Links = rig.GetNumLinks(part::Pony2);
     shown.legLinks = rig.GetNumLinks(part::RightLeg);
     shown.fingers = hasArms ? rig.GetNumFingers() : record.creationDigits[0];
-    shown.fingerLinks = hasArms ? rig.GetNumLinks(part::LeftFingers) : record.creationDigits[2];
+    shown.fingerLinks = hasArms ? rig.GetNumLinks(part::LeftFingers) : record.creationDigits[LinksOfFingers];
     shown.toes = rig.GetNumToes();
     shown.toeLinks = rig.GetNumLinks(part::LeftToes);
     for (int prop = 0; prop < 3; ++prop) shown.props[prop] = record.propExists[prop] != 0;

@@ -42,7 +42,7 @@ void TellFigureChanged(KavMaster& master) {
 float LowestSoleHeight(const SkeletonRecord& record) {
     const auto soleOf = [](const LimbRecord& leg) {
         const Point ankle = GetLimbEndPosition(leg);
-        return ankle.y - leg.hand.size[1];
+        return ankle.y - leg.hand.size[AnkleHeight];
     };
     return std::min(soleOf(record.legs[0]), soleOf(record.legs[1]));
 }

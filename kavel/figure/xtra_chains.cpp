@@ -83,7 +83,7 @@ Matrix GetDefaultBase(const SkeletonRecord& record, int parentPart) {
             SetTurn(base, EulerToMatrix(0, -kHalfPi, 0));
             break;
         case part::Head:
-            base.origin.y = record.pelvisDims[3];  // on top
+            base.origin.y = record.pelvisDims[HeadLength];  // on top
             break;
         default:
             break;

@@ -18,7 +18,7 @@ float LimbSize(const SkeletonRecord& record, int part, int link, float without) 
     const LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (!limb) return without;
     const LinkRole role = GetPartLinkRole(record, part, link);
-    if (role == EndLink) return limb->hand.size[1];
+    if (role == EndLink) return limb->hand.size[AnkleHeight];
     if (role == ClavicleLink) return limb->baseSize[2];
     const int segment = IsLegGroupPartId(part) ? link : link - 1;  // an arm begins with its clavicle
     const bool hasSegment = role != NoLimb && role != NoLink && segment >= 0 && segment < 3;
@@ -64,8 +64,8 @@ float GetCarryingSize(KavMaster& master, int part, int link, float without) {
     GetTwistLinkLimb(part, &part, &link);
     if (IsLimbPartId(part)) return LimbSize(record, part, link, without);
     if (IsDigitPartId(part)) return DigitSize(record, part, link, without);
-    if (part == part::Head) return record.pelvisDims[3];
-    if (part == part::Pelvis) return record.pelvisDims[5];
+    if (part == part::Head) return record.pelvisDims[HeadLength];
+    if (part == part::Pelvis) return record.pelvisDims[PelvisLength];
     const ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
     const bool hasLink = chain && link >= 0 && 3 * link + 2 < chain->entryCount;
     return hasLink ? chain->entries[3 * link + 2].width : without;

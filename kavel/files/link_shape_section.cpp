@@ -25,7 +25,8 @@ enum LinkShapeTag : std::uint16_t {
 };
 
 // Sizes as files order them.
-constexpr int kHeadAndPelvisSizes[] = {0, 1, 2, 3, 5, 4, 6};
+constexpr int kHeadAndPelvisSizes[] = {HeadBase,     HeadWidth,   HeadDepth,  HeadLength,
+                                       PelvisLength, PelvisWidth, CentreToHip};
 constexpr int kPropSizes[] = {1, 2, 0};
 
 void WriteChain(const ChainRecord& chain) {

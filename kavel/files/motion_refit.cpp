@@ -82,18 +82,19 @@ bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float
 class OnFormerLegs {
   public:
     OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
-        : record_(record), pelvisWidth_(record.pelvisDims[6]), gravity_(record.gravity) {
+        : record_(record), pelvisWidth_(record.pelvisDims[CentreToHip]), gravity_(record.gravity) {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
         CopyChainStructure(spine_, record.spine);
         CopyChainStructure(record.spine, former.spine);
-        if (record.footsteps.refPelvisWidth > 0) record.pelvisDims[6] = record.footsteps.refPelvisWidth;
+        if (record.footsteps.refPelvisWidth > 0)
+            record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
         if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
     }
     ~OnFormerLegs() {
         for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
         CopyChainStructure(record_.spine, spine_);
-        record_.pelvisDims[6] = pelvisWidth_;
+        record_.pelvisDims[CentreToHip] = pelvisWidth_;
         record_.gravity = gravity_;
     }
     OnFormerLegs(const OnFormerLegs&) = delete;
@@ -112,7 +113,7 @@ float SoleBelowBody(SkeletonRecord& record) {
     RunForwardKinematics(record, false);
     const auto below = [&record](const LimbRecord& leg) {
         const Point ankle = GetLimbEndPosition(leg);
-        return ankle.y - leg.hand.size[1] - record.comMatrix.origin.y;
+        return ankle.y - leg.hand.size[AnkleHeight] - record.comMatrix.origin.y;
     };
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
@@ -142,7 +143,7 @@ Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
     DigitChain toe = leg.hand.digits[key.pivotDigit];
     toe.worldBase = toe.base;
     toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
-    const Point heel = {leg.hand.size[1], -leg.hand.size[3], 0, 1};
+    const Point heel = {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
     return toe.linkEnd.origin - heel;
 }
 
@@ -173,7 +174,7 @@ void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& ke
     }
     // Feet on the ground keep their distance from each other: only the height of the hip changes.
     EvaluateComAndSpine(record, time);
-    const Matrix base = record.comMatrix * leg.linkWorld[0];
+    const Matrix base = record.comMatrix * leg.baseInBody;
     const Vec up = {base.x.y, base.y.y, base.z.y};
     const float height = float(Dot(up, key.endPosition));
     for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
@@ -209,7 +210,7 @@ class LegKeysRefit {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
-                leg.keys.records.Edit(k).ikTarget = leg.linkWorld[4] * leg.keys.records[k].endPosition;
+                leg.keys.records.Edit(k).ikTarget = leg.baseWorld * leg.keys.records[k].endPosition;
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
@@ -334,7 +335,7 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
             Point way;
             if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
-                way = {old.hand.size[1] - leg.hand.size[1] * ratio, 0, 0, 0};
+                way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             } else if (key.digitPivot && haveToes) {
                 way = WayToToePivot(leg, key);
                 way *= ratio;
@@ -364,7 +365,7 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
     const float ratio = RatioTo(old.totalLength, leg.totalLength);
-    const float solesApart = leg.hand.size[1] - old.hand.size[1] * ratio;
+    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
     return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
            std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
@@ -375,8 +376,8 @@ bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
     const FootprintTrack& track = record.footsteps;
     const float legRatio = LegRatio(record);
     return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
-           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[6])) || DoLegsDiffer(record, former) ||
-           IsRootMoved(record, former, legRatio);
+           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
+           DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
 }
 
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,

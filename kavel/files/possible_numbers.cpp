@@ -41,7 +41,7 @@ bool IsPossible(const DigitChain& digit) {
 bool IsPossible(const LimbRecord& limb) {
     return ArePossible(limb.linkLength) && ArePossible(limb.hand.size) && ArePossible(limb.baseSize) &&
            IsPossible(limb.heightOffset) && IsPossible(limb.legOffset) && IsPossible(limb.baseOffset) &&
-           IsPossible(limb.linkWorld[0].origin) && IsPossible(limb.second) &&
+           IsPossible(limb.baseInBody.origin) && IsPossible(limb.second) &&
            std::ranges::all_of(limb.hand.digits, [](const DigitChain& digit) { return IsPossible(digit); }) &&
            std::ranges::all_of(limb.keys.records, [](const LimbKeyRecord& key) { return IsPossible(key); });
 }

@@ -40,7 +40,7 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
     FootprintTrack& footsteps = record.footsteps;
     ConvertLegacyNeckRotation(record, record, version);
     footsteps.refLegLength = ComputeLegLengths(record);
-    footsteps.refPelvisWidth = record.pelvisDims[6];
+    footsteps.refPelvisWidth = record.pelvisDims[CentreToHip];
 
     const bool followsFootsteps =
         !record.freeForm && footsteps.count > 0 && !record.horizontalKeys.records.empty();

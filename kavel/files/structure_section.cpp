@@ -43,8 +43,8 @@ constexpr int kXtraSideVersion = 48;
 constexpr int kMaxTwistLinks = 10;
 
 // Sizes as files order them.
-constexpr int kFootSizes[] = {2, 1, 3, 0};
-constexpr int kHandSizes[] = {2, 0, 3, 1};
+constexpr int kFootSizes[] = {FrontWidth, AnkleHeight, HeelLength, FrontLength};
+constexpr int kHandSizes[] = {FrontWidth, FrontLength, HeelLength, AnkleHeight};
 constexpr int kPropSizes[] = {1, 2, 0};
 
 template <size_t count>
@@ -161,7 +161,7 @@ void UpdateLegMeasures(LimbRecord& leg) {
 void WriteLeg(const SkeletonRecord& record, LimbRecord& leg) {
     UpdateLegMeasures(leg);
     FileStream.WriteInt(leg.hasExtraLink);
-    FileStream.WriteFloat(record.pelvisDims[6]);
+    FileStream.WriteFloat(record.pelvisDims[CentreToHip]);
     WriteFloats(leg.linkLength);
     FileStream.WriteFloat(leg.limbMeasure);
     WriteSizes(leg.hand.size, kFootSizes);
@@ -173,7 +173,7 @@ void ReadLeg(SkeletonRecord& record, LimbRecord& leg) {
     if (!FileStream.IsGood()) return;
     if (hasExtraLink != leg.hasExtraLink) ResizeLegLinkTracks(record, hasExtraLink == 1 ? 4 : 3);
     leg.hasExtraLink = hasExtraLink;
-    FileStream.ReadFloat(&record.pelvisDims[6]);
+    FileStream.ReadFloat(&record.pelvisDims[CentreToHip]);
     ReadFloats(leg.linkLength);
     FileStream.ReadFloat(&leg.limbMeasure);
     UpdateLegMeasures(leg);
@@ -228,7 +228,7 @@ void WriteStructure(SkeletonRecord& record) {
         FileStream.WriteInt(record.armCount);
     });
     WriteTagged(kSpine, [&] { WriteChain(record.spine); });
-    WriteTagged(kHeadBase, [&] { FileStream.WriteFloat(record.pelvisDims[0]); });
+    WriteTagged(kHeadBase, [&] { FileStream.WriteFloat(record.pelvisDims[HeadBase]); });
     WriteTagged(kNeck, [&] { WriteChain(record.neck); });
     if (record.tailExists) WriteTagged(kTail, [&] { WriteChain(record.tail); });
     WriteTagged(kLegs, [&] {
@@ -281,7 +281,7 @@ SectionResult ReadStructure(SkeletonRecord& record, int tag) {
             break;
         }
         case kHeadBase:
-            FileStream.ReadFloat(&record.pelvisDims[0]);
+            FileStream.ReadFloat(&record.pelvisDims[HeadBase]);
             break;
         case kNeck:
             ReadChain(record.neck, fileReading.FileVersion >= kNeckBaseVersion);

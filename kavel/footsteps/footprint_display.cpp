@@ -38,7 +38,7 @@ using Outline = std::array<Point3, OUTLINE_POINTS>;
 
 Outline OutlineOf(const LimbRecord& leg, bool isLeft) {
     const HandFootRecord& foot = leg.hand;
-    const float length = foot.size[0], width = foot.size[2], heel = foot.size[3];
+    const float length = foot.size[FrontLength], width = foot.size[FrontWidth], heel = foot.size[HeelLength];
     float toes = 0.2f * (length + heel), sole = 0.8f * (length + heel);
     if (foot.digitCount > 0) {
         toes = 0;

@@ -141,6 +141,19 @@ void KeyAllPartsAt(SkeletonRecord& record, int time) {
     }
 }
 
+// Footsteps that are found anew where they were lie as they did, also on a slope.
+void KeepPlaces(FootprintTrack& found, const FootprintTrack& former) {
+    for (int i = 0; i < found.count; ++i) {
+        const StepEntry& step = found.EntryOf(i);
+        const int side = found.sides[i], middle = step.start + (step.End() - step.start) / 2;
+        if (former.GetPhaseAt(side, middle) >= InAir) continue;
+        const int same = former.GetFootstepIndexAt(side, middle);
+        found.positions[i] = former.positions[same];
+        found.headings[i] = former.headings[same];
+        found.matrices[i] = former.matrices[same];
+    }
+}
+
 void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
@@ -155,7 +168,9 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
         track.StoreEndTime(record);
         return;
     }
+    const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
+    KeepPlaces(track, former);
     if (!record.freeForm)
         for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
     DeleteInvalidKeys(record);

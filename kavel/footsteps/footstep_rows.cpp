@@ -58,7 +58,7 @@ bool IsUsable(const MultFprintParams& row) {
 // Lengths in the scene's units, and with automatic timing the durations.
 void MeasureRow(SkeletonRecord& record, MultFprintParams& row) {
     const float legLength = ComputeLegLengths(record);
-    row.actualStrideWidth = 2 * record.pelvisDims[6] * row.paramStrideWidth;
+    row.actualStrideWidth = 2 * record.pelvisDims[CentreToHip] * row.paramStrideWidth;
     row.actualStrideLength1 = legLength * row.paramStrideLength1;
     row.actualStrideLength2 = legLength * row.paramStrideLength2;
     if (!row.autoTiming) return;
@@ -118,7 +118,7 @@ int RowPlacer::PlaceFirstPair() {
     float ground = INFINITY;
     for (const LimbRecord& leg : record.legs) {
         const Point ankle = GetLimbEndPosition(leg);
-        ground = std::min(ground, ankle.y - leg.hand.size[1]);
+        ground = std::min(ground, ankle.y - leg.hand.size[AnkleHeight]);
     }
     const Matrix& com = record.comMatrix;
     CreateInitialFootsteps(record, com.origin.x, ground, com.origin.z, -float(SafeAtan2(com.x.z, com.x.x)),

@@ -1,10 +1,8 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
 #include "kavel/keytools/followed_node_choice.h"
-#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -56,8 +54,8 @@ bool FollowIKObject(KavMaster& master, INode* node) {
     if (limb >= 0 && master.records.record && node != GetIKObject(master, limb) &&
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
-        for (SkeletonRecord& layer : LayersOf(*master.records.record))
-            LetGoOfIKObject(layer, limb, node != nullptr);
+        LetGoOfFollowedNode(master, limb, node != nullptr);
+        MarkIKObjectLimbsRetargeted(master);
         UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
         ShowFollowing(master);
     }
@@ -93,7 +91,7 @@ void KavMaster::SetHeadObject(INode* node) {
     BeginScriptedStep();
     if (!Follow(*this, part::Head, node)) return;
     SaveUndo(*this, 0);
-    for (SkeletonRecord& layer : LayersOf(*records.record)) ClearHeadTargetBlends(layer);
+    LetGoOfFollowedNode(*this, part::Head);
     ShowFollowing(*this);
 }
 

@@ -152,6 +152,7 @@ void RefreshIKKeyControls(KavMaster& rig) {
     ShowIKObject(rig, section);
     if (!MayEditIKKeys(rig)) {
         for (int spinner : {BlendSpinner, TensionSpinner}) ShowNoValue(section, spinner);
+        for (int check : {BodySpace, ObjectSpace, JoinPivot}) ShowCheck(section, check, false);
         for (int control : {BlendSpinner, TensionSpinner, BodySpace, ObjectSpace, JoinPivot, PivotButton})
             EnableControl(section, control, false);
         EnableFollowButton(section, false);

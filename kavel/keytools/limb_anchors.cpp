@@ -126,7 +126,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
         GetMotionPanel().AnnounceSelection(BodyNodes);
         GetCOREInterface()->Select(node);
     }
-    limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
+    limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     TakeEndOrientation(limb);
     UpdateIKObjectMatrixForPart(rig, part, GetCOREInterface()->GetTime());
     if (isAnchored)

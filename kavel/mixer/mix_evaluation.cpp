@@ -476,7 +476,7 @@ void Mixer::ApplyBalance(float weight, const Balance& balance) {
     // The feet stay where they are. A body that is too far from them comes down.
     float stretch = -INFINITY;
     const auto reachAfter = [&](const LimbRecord& leg, Point& end) {
-        const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+        const Matrix inverse = InverseRigid(leg.baseWorld);
         const Point way = inverse * shift;
         end = leg.current.endPosition + way;
         return float(Length(end) - Length(leg.current.endPosition));

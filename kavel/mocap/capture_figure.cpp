@@ -57,11 +57,11 @@ class FigureBuilder {
     }
     void Scale(int part, int link, float factor) { Scale(part, link, Point3(factor, factor, factor)); }
 
-    void SetHead(float length) { Scale(part::Head, 0, Ratio(length, record->pelvisDims[3])); }
+    void SetHead(float length) { Scale(part::Head, 0, Ratio(length, record->pelvisDims[HeadLength])); }
 
     // halfWidth: from the middle to a hip joint.
     void SetPelvis(float halfWidth, float sizeFactor) {
-        const float ratio = Ratio(halfWidth, record->pelvisDims[6]);
+        const float ratio = Ratio(halfWidth, record->pelvisDims[CentreToHip]);
         Scale(part::Pelvis, 0, {sizeFactor * ratio, sizeFactor * ratio, ratio});
         Point& spine = record->spine.baseOffset.origin;
         spine.x *= sizeFactor * ratio;
@@ -104,10 +104,10 @@ void FitLeg(FigureBuilder& figure, const Capture& capture, int side, float calfR
     const Point3 toe = capture.Offset(leg.ankle, leg.toe == kNoTrack ? leg.footEnd : leg.toe);
     const float* size = figure.record->legs[side].hand.size;
     const bool isKnown = leg.toe != kNoTrack || leg.footEnd != kNoTrack;
-    const float height = isKnown && toe.y < 0 ? -toe.y / size[1] : calfRatio;
+    const float height = isKnown && toe.y < 0 ? -toe.y / size[AnkleHeight] : calfRatio;
     const float ahead = std::hypot(toe.x, toe.z);
     constexpr float LEAST = 0.1f;  // of a usual foot; ends right below the ankle tell no length
-    const float length = isKnown && ahead > LEAST * size[0] ? ahead / size[0] : calfRatio;
+    const float length = isKnown && ahead > LEAST * size[FrontLength] ? ahead / size[FrontLength] : calfRatio;
     figure.SetFoot(side, height, length, calfRatio);
     if (!capture.hasToes) return;
     const float toeLength = leg.toeEnd == kNoTrack ? 0 : Length(capture.tracks[leg.toeEnd].offset);
@@ -189,8 +189,8 @@ std::unique_ptr<SkeletonRecord> BuildFigureFromJoints(const Capture& capture, bo
 
 void FitMarkerFoot(FigureBuilder& figure, float height, float length, float calfRatio) {
     const float* size = figure.record->legs[LEFT].hand.size;
-    const float heightRatio = FigureBuilder::Ratio(height, size[1]);
-    const float lengthRatio = FigureBuilder::Ratio(length, size[0]);
+    const float heightRatio = FigureBuilder::Ratio(height, size[AnkleHeight]);
+    const float lengthRatio = FigureBuilder::Ratio(length, size[FrontLength]);
     for (int side : {RIGHT, LEFT}) figure.SetFoot(side, heightRatio, lengthRatio, calfRatio);
 }
 

@@ -195,7 +195,7 @@ class Converter {
 
 MarkerSolving SolvingFor(const MocapImport& import, const SkeletonRecord& record) {
     const float* foot = record.legs[RIGHT].hand.size;
-    return {import.reference, import.kneeOrient, import.elbowOrient, foot[0], foot[1]};
+    return {import.reference, import.kneeOrient, import.elbowOrient, foot[FrontLength], foot[AnkleHeight]};
 }
 
 bool ConvertCaptureFrames(MocapImport& import, SkeletonRecord& source) {

@@ -55,7 +55,7 @@ Rotation RelativeRotation(const Matrix& a, const Matrix& b) {
 // From the capture's space into a limb's.
 class LimbSpace {
   public:
-    explicit LimbSpace(const LimbRecord& limb) { inverse = InverseRigid(limb.linkWorld[4]); }
+    explicit LimbSpace(const LimbRecord& limb) { inverse = InverseRigid(limb.baseWorld); }
 
     Point3 Vector(const Point3& v) const { return Transform(v, 0); }
     Point3 Place(const Point3& p) const { return Transform(p, 1); }
@@ -193,13 +193,14 @@ void FrameFitter::FitArm(int side, bool fitsClavicle) {
     } else if (!capture.hasMarkerData) {
         constexpr float kStraight = 0.05f, kBent = 0.25f;
         const Point3 plane(pose.pole.x, pose.pole.y, pose.pole.z);
-        SetPole(pose, ChoosePole(plane, std::sin(pose.joint[0]), axisOf(frames.upperArm), kStraight, kBent));
+        SetPole(pose, ChoosePole(plane, std::sin(pose.joint[ElbowOrKnee]), axisOf(frames.upperArm), kStraight,
+                                 kBent));
     }
     if (hasElbowMarkers) {
         constexpr float kStraight = 0.05f;
         Rotation& offset = elbowOffsets[side];
         Rotation shown = QuatFromFrameAxes(LoadVec(&elbow.x), pose.pole);
-        if (kPi - std::abs(pose.joint[0]) < kStraight) {
+        if (kPi - std::abs(pose.joint[ElbowOrKnee]) < kStraight) {
             shown = offset * shown;
             pose.pole = Vec(QuatToMatrix(shown).z);
         } else {
@@ -302,7 +303,7 @@ void FrameFitter::FitFoot(int side) {
 void FrameFitter::FitHandFrame(int side) {
     LimbRecord& arm = record.arms[side];
     HandFootPose& pose = arm.current.pose;
-    const Matrix& forearm = arm.linkWorld[5];
+    const Matrix& forearm = arm.lastLinkWorld;
     pose.rotation = RelativeRotation(forearm, HandFrame(joints.armFrames[side].hand, side));
     pose.orientation = MatrixMultiplyQuat(forearm, pose.rotation);
 }

@@ -333,7 +333,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                 return AngleBetween(found.upperRotation, wanted.upperRotation);
             case Bend:
                 EvaluateLimbAtTime(target, limb, time);
-                return std::abs(found.joint[0] - wanted.joint[0]);
+                return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
                 EvaluateHandOrFootAtTime(target, list, time, found, !isLeg, limb.hasExtraLink);
                 return AngleBetween(found.pose.rotation, wanted.pose.rotation);
@@ -362,7 +362,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     float ErrorOfPlace(int time) {
         EvaluatePosture(target, time, 1);
         const LimbKeyRecord& wanted = Reference(time);
-        const Point end = limb.linkWorld[4] * limb.current.endPosition;
+        const Point end = limb.baseWorld * limb.current.endPosition;
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
                         AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
     }
@@ -381,11 +381,13 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                     return pose.upperRotation.Floats();
                 });
             case Bend: {
-                constexpr float SUDDENLY = 30;
-                const float change = std::abs(key.joint[0] - before.joint[0]);
-                const float next = std::abs(after.joint[0] - key.joint[0]);
-                return IsExtremum(before.joint[0], key.joint[0], after.joint[0]) ||
-                       next > SUDDENLY * change || change > SUDDENLY * next;
+                constexpr float SUDDENLY = 30, LEAST = 1e-3f;  // radians; below it a limb that keeps still trembles
+                const float change = std::abs(key.joint[ElbowOrKnee] - before.joint[ElbowOrKnee]);
+                const float next = std::abs(after.joint[ElbowOrKnee] - key.joint[ElbowOrKnee]);
+                return std::max(change, next) > LEAST &&
+                       (IsExtremum(before.joint[ElbowOrKnee], key.joint[ElbowOrKnee],
+                                   after.joint[ElbowOrKnee]) ||
+                        next > SUDDENLY * change || change > SUDDENLY * next);
             }
             default:
                 return Turns(time, [](const LimbKeyRecord& pose) -> const float* {

@@ -23,7 +23,7 @@ constexpr float kNearlyStraight = 2.8f;
 struct Bends {
     explicit Bends(const LimbKeyList& list) {
         for (const LimbKeyRecord& key : list.records) {
-            angles.push_back(key.joint[0]);
+            angles.push_back(key.joint[ElbowOrKnee]);
             poles.push_back(key.pole);
         }
     }
@@ -73,8 +73,11 @@ bool AdjustStandingLeg(const SkeletonRecord& record, LimbRecord& leg, const Limb
     constexpr float kSameBend = 0.001f, kStands = -0.1f;
     const Point& toe = leg.hand.digits[0].linkEnd.origin;
     const bool isLevel = leg.hand.worldMatrix.x.y <= kStands;
-    if (std::abs(bend - key.joint[0]) < kSameBend || !isLevel || !(leg.hand.size[1] > toe.y)) return false;
-    return AdjustLegForGround(leg, bend, key.joint[0], key.endPosition, record.comMatrix, toe, false, true);
+    if (std::abs(bend - key.joint[ElbowOrKnee]) < kSameBend || !isLevel ||
+        !(leg.hand.size[AnkleHeight] > toe.y))
+        return false;
+    return AdjustLegForGround(leg, bend, key.joint[ElbowOrKnee], key.endPosition, record.comMatrix, toe,
+                              false, true);
 }
 
 void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
@@ -82,7 +85,7 @@ void SmoothLeg(SkeletonRecord& record, LimbRecord& leg) {
     const Bends bends = SmoothBends(leg.keys);
     for (size_t i = 1; i < leg.keys.records.size(); ++i) {
         LimbKeyRecord& key = leg.keys.records.Edit(i);
-        if (key.joint[0] < kBent) continue;
+        if (key.joint[ElbowOrKnee] < kBent) continue;
         EvaluatePosture(record, leg.keys.track->keys[i].time, 1);
         RunForwardKinematics(record, false);
         leg.current.pole = bends.SmoothPole(i);

@@ -38,8 +38,6 @@ struct FlowPaths {
         record->flowPathSource = source;
         record->clipPath = ofClips;
         record->redirectedPath = redirected;
-        // Else it shows its own motion, maybe in a pose without keys.
-        if (rig.modes.motionFlowMode) TellPathChanged(rig);
         rig.sources.moflow->UpdateScriptListBox(true, true);
     }
 
@@ -215,6 +213,11 @@ class PlacementRest : public RestoreObj {
     Placement before, after;
 };
 
+// A rig that the flow drives has a record of its own, which brings its pose back and tells of it. It may have no keys.
+void SaveUndoOfPlayedFlow(KavMaster& rig) {
+    IsDrivenByMotionFlow(rig) ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
+}
+
 }  // namespace
 
 // The clips of a shared flow are in the scripts of other rigs too.
@@ -222,8 +225,7 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
     if (!master) return;
     BeginScriptedStep();
     if (!theHold.Holding()) return;
-    // A flow that drives the rig takes its pose without keys along.
-    IsDrivenByMotionFlow(*master) ? SaveUndo(*master, 0) : SaveUndoOfHoldingRigs(*master);
+    SaveUndoOfPlayedFlow(*master);
     const int parts = GlobalMoFlow::UndoScripts | (keepClipMotion ? GlobalMoFlow::UndoClipMotions : 0);
     if (placementOnly) {
         theHold.Put(new PlacementRest(*this));
@@ -235,7 +237,9 @@ void MoFlow::PutUndo(int keepClipMotion, int placementOnly) {
 }
 
 void GlobalMoFlow::PutUndo(int parts) {
-    if (theHold.Holding() && !undoSuppressed) theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
+    if (!theHold.Holding() || undoSuppressed) return;
+    for (KavMaster* rig : Participants()) SaveUndoOfPlayedFlow(*rig);
+    theHold.Put(new MoFlowRest(ClipOwner(*this), parts));
 }
 
 }  // namespace kavel

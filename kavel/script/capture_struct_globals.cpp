@@ -7,6 +7,7 @@
 #include "kavel/script/number_property.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 #include "platform/host/script/script_thread.h"
@@ -85,7 +86,7 @@ constexpr NumberSetting numbers[] = {
      "From where recordings are converted: a time (`10f`) or a number of ticks, of which 160 are a frame at "
      "30 frames per second.",
      SETTING(StartFrame), "0"},
-    {"endFrame", Ticks, "To where, the same; 0 is the end.", SETTING(EndFrame), "0"},
+    {"endFrame", Ticks, "The first frame behind them, the same; 0 is the end.", SETTING(EndFrame), "0"},
     {"loop", Switch, "Whether the recording is repeated,", SETTING(UseLoopFrame)},
     {"loopFrameCount", Whole, "and how many times.", SETTING(LoopFrameCount), "0"},
     KEY_REDUCTION("all", All, "all parts", "degrees, for place and height in percent of a leg"),
@@ -172,12 +173,12 @@ void Define(std::index_sequence<rows...>) {
 
 Value* loadParameters(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    return boolean(TheMocapManager.LoadMocapParameters(args[0]->as_text()));
+    return FileAnswer(TheMocapManager.LoadMocapParameters(args[0]->as_text()), args[0]);
 }
 
 Value* saveParameters(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    return boolean(TheMocapManager.SaveMocapParameters(args[0]->as_text()));
+    return FileAnswer(TheMocapManager.SaveMocapParameters(args[0]->as_text()), args[0]);
 }
 
 RigPrimitive primitives[] = {

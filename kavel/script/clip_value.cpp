@@ -105,7 +105,7 @@ constexpr ClipProperty kProperties[] = {
      [](MXclip& c) -> Value* { return new Integer(c.NumTimeWarps()); }, nullptr},
     {&names::isTavo, "boolean", "Whether it moves host objects.",
      [](MXclip& c) { return boolean(c.IsTavoClip()); }, nullptr},
-    {&names::transAngle, "float", "How far the next clip is turned, in degrees.",
+    {&names::transAngle, "float", "How far the next clip is turned to the right, in degrees.",
      [](MXclip& c) -> Value* { return new Float(c.transAngle); },
      [](MXclip& c, Value* v) { c.SetTransAngle(v->as_float()); }},
     {&names::transFocus, "name",
@@ -136,7 +136,8 @@ constexpr ClipProperty AxisProperty(Name* const* name, const char* purpose) {
             }};
 }
 template <int axis>
-constexpr auto TurnProperty = AxisProperty<&MXclip::GetTransYawPitchRoll, &MXclip::SetTransYawPitchRoll, axis>;
+constexpr auto TurnProperty =
+    AxisProperty<&MXclip::GetTransYawPitchRoll, &MXclip::SetTransYawPitchRoll, axis>;
 template <int axis>
 constexpr auto MoveProperty = AxisProperty<&MXclip::GetTransXYZ, &MXclip::SetTransXYZ, axis>;
 

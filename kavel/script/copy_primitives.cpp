@@ -45,8 +45,9 @@ Value* pastePosture(Value** args, int count) {
     rig.RefuseWhenLocked();
     const bool opposite = args[2]->as_bool();
     const char* name = args[3]->as_text();
-    rig->PastePosture(kind, opposite, name);
-    return &ok;
+    if (rig->PastePosture(kind, opposite, name)) return &ok;
+    Warn(text::NothingPasted, args[3]);
+    return &false_value;
 }
 
 Value* numCopies(Value** args, int count) {
@@ -188,8 +189,8 @@ Value* PasteShape(const char* primitive, const char* usage, Value** args, int co
     const int mode = PasteModeOf(args[3]);
     if (mode < 0) return &undefined;
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    return ShowPaste((*rig.*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(),
-                                                args[5]->as_bool(), args[6]->as_bool(), args[7]->as_bool()));
+    return ShowPaste((*rig.*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(), args[5]->as_bool(),
+                                   args[6]->as_bool(), args[7]->as_bool()));
 }
 
 // pasteKavPosture rig copy opposite #pstDefault horizontal vertical turn byVelocity
@@ -249,7 +250,9 @@ Value* pasteTrackToXtras(Value** args, int count) {
 RigPrimitive primitives[] = {
     {"copyPosture", "kavel", copyPosture, 0, "rig kind true true true",
      "Copies the selected parts into the current collection, `#posture`, `#pose` (all parts) or `#track`, "
-     "and gives the copy's name. The three booleans have no effect."},
+     "and gives the copy's name. A whole arm is copied with all its links selected. The three booleans have "
+     "no "
+     "effect."},
     {"pastePosture", "kavel", pastePosture, 0, "rig kind opposite \"name\"",
      "Pastes a copy of the current collection, with `opposite` mirrored."},
     {"numCopies", "kavel", numCopies, Primitive::READS_ONLY, "rig kind",
@@ -260,7 +263,8 @@ RigPrimitive primitives[] = {
     {"deleteCopy", "kavel", deleteCopy, 0, "rig kind \"name\"", "Deletes one."},
     {"deleteAllCopies", "kavel", deleteAllCopies, 0, "rig kind", "Deletes all of that kind."},
     {"copyKavPosture", "kavel", copyKavPosture, 0, "rig collection #[nodes] snapshot",
-     "Copies the posture of those parts and gives the copy. Its picture is taken from the view with "
+     "Copies the posture of those links and gives the copy: a whole arm takes all four. Its picture is taken "
+     "from the view with "
      "`#snapView`, drawn with `#snapAuto`, or left out with `#snapNone`."},
     {"copyKavPose", "kavel", copyKavPose, 0, "rig collection snapshot", "Copies the whole body's posture."},
     {"copyKavTrack", "kavel", copyKavTrack, 0, "rig collection #[nodes] snapshot",

@@ -40,9 +40,9 @@ bool RedrawArgument(Value** args, int count, int errorText) {
     return count == 2;
 }
 
-Value* Loaded(bool isLoaded, bool redraw) {
+Value* Loaded(bool isLoaded, bool redraw, Value* fileName) {
     if (redraw) script_thread().request_redraw();
-    return boolean(isLoaded);
+    return FileAnswer(isLoaded, fileName);
 }
 
 Value* loadStpFile(Value** args, int count) {
@@ -53,7 +53,7 @@ Value* loadStpFile(Value** args, int count) {
     const bool redraw = RedrawArgument(args, count, text::NoFootstepLoadOption);
     const int isLoaded = rig->LoadStpFile(args[1]->as_file_name(), redraw, false, false, false, false, false,
                                           false, false, false, false, nullptr, nullptr);
-    return Loaded(isLoaded, redraw);
+    return Loaded(isLoaded, redraw, args[1]);
 }
 
 Value* LoadFigure(const char* primitive, Value** args, int count,
@@ -64,7 +64,7 @@ Value* LoadFigure(const char* primitive, Value** args, int count,
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     const bool redraw = RedrawArgument(args, count, text::NoFigureLoadOption);
-    return Loaded((*rig.*load)(args[1]->as_file_name(), redraw, false), redraw);
+    return Loaded((*rig.*load)(args[1]->as_file_name(), redraw, false), redraw, args[1]);
 }
 
 Value* loadFigFile(Value** args, int count) {
@@ -83,28 +83,28 @@ Value* saveFigFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RequireMode(ModeFigure);
-    return boolean(rig->SaveFigFile(args[1]->as_file_name()));
+    return FileAnswer(rig->SaveFigFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveStpFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
-    return boolean(rig->SaveStpFile(args[1]->as_file_name()));
+    return FileAnswer(rig->SaveStpFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveKavelAnimationLayer(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return boolean(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()));
+    return FileAnswer(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
 }
 
 Value* loadKavelAnimationLayer(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return boolean(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()));
+    return FileAnswer(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
 }
 
 // loadMocapFile rig "take.csm" #prompt #noRedraw
@@ -124,7 +124,7 @@ Value* loadMocapFile(Value** args, int count) {
     rig.RefuseInModes(kAnyEditMode);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
-    return Loaded(rig->LoadMocapFile(args[1]->as_file_name(), redraw, prompt, prompt), redraw);
+    return Loaded(rig->LoadMocapFile(args[1]->as_file_name(), redraw, prompt, prompt), redraw, args[1]);
 }
 
 Value* adjustTalentPose(Value** args, int count) {
@@ -140,32 +140,32 @@ Value* adjustTalentPose(Value** args, int count) {
 
 // These four once said ok to everything. Scripts may compare with that, so only a failure tells anything
 // else.
-Value* OkUnlessFailed(int succeeded) {
-    return succeeded ? static_cast<Value*>(&ok) : &false_value;
+Value* OkUnlessFailed(int succeeded, Value* fileName) {
+    return succeeded ? static_cast<Value*>(&ok) : FileAnswer(false, fileName);
 }
 
 Value* saveTalentFigFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return OkUnlessFailed(rig->SaveTalentFigFile(args[1]->as_file_name()));
+    return OkUnlessFailed(rig->SaveTalentFigFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveTalentPoseFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return OkUnlessFailed(rig->SaveTalentPoseFile(args[1]->as_file_name()));
+    return OkUnlessFailed(rig->SaveTalentPoseFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* loadCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()));
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()), args[1]);
 }
 
 Value* saveCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()));
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()), args[1]);
 }
 
 RigPrimitive primitives[] = {

@@ -137,7 +137,7 @@ RigPrimitive primitives[] = {
      "Adds a footstep at that place, after the last one, or with `append:false` at the script's time. False "
      "where none fits."},
     {"addMultipleFootprints", "kavel", addMultipleFootprints, 0, "rig parameters",
-     "Adds a row of footsteps, as `getMultipleFSParams` gives and you changed it."},
+     "Adds a row of footsteps, as `getMultipleFSParams` gives and you changed it. They are selected then."},
     {"getMultipleFSParams", "kavel", getMultipleFSParams, Primitive::READS_ONLY, "gait",
      "The parameters of rows for `#walk`, `#run` or `#jump`. They are kept for the next row."},
     {"newFootprintKeys", "kavel", newFootprintKeys, 0, "rig",
@@ -147,9 +147,11 @@ RigPrimitive primitives[] = {
     {"convertToFootSteps", "kavel", convertToFootSteps, 0, "rig keyPerFrame:false flattenToZ:true",
      "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground."},
     {"unifyMotion", "kavel", unifyMotion, 0, "rig",
-     "Makes what the motion flow plays the rig's own motion; in `motionMode`."},
+     "Makes what the motion flow plays the rig's own motion, with the settings of its dialog; in "
+     "`motionMode`."},
     {"bendFootprints", "kavel", bendFootprints, 0, "rig degrees",
-     "Bends the path of the selected footsteps. The angle counts for each footstep: ten of them with 9 turn "
+     "Bends the path of the selected footsteps, to the left. The angle counts for each footstep: ten of them "
+     "with 9 turn "
      "by 90 degrees."},
     {"scaleFootprints", "kavel", scaleFootprints, 0, "rig percent",
      "Makes the strides between selected footsteps longer or shorter; 100 changes nothing."},

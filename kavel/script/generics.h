@@ -94,7 +94,8 @@
     GENERIC(clearTrack, "track",                                                                            \
             "Deletes all its clips.")                                                                       \
     GENERIC(appendClip, "track \"file\" zeroFootHeight gap",                                                \
-            "Adds a clip so much time after the last one. With true its feet are put on the ground.")       \
+            "Adds a clip so much time after the last one; on a transition track the two overlap. With "     \
+            "true its feet are put on the ground.")                                                         \
     GENERIC(getClip, "track number",                                                                        \
             "A clip.")                                                                                      \
     GENERIC(optimizeTransitions, "track frames searchWholeClip before after",                               \

@@ -76,7 +76,8 @@ RigPrimitive primitives[] = {
      "A mixer by its number from 1, or by a node that it moves."},
     {"removeTavoMixer", "themixer", removeTavoMixer, 0, "number bake unused",
      "Deletes a mixer. With `bake` the objects keep its motion as keys. The last boolean has no effect."},
-    {"addTavoMixer", "themixer", addTavoMixer, 0, "#[nodes] \"name\"", "Makes a mixer for those nodes."},
+    {"addTavoMixer", "themixer", addTavoMixer, 0, "#[nodes] \"name\"",
+     "Makes a mixer for those nodes, which `getTavoMixer` gives."},
 };
 
 const ReferenceChapter help("Mixers of host objects", primitives);

@@ -110,7 +110,7 @@ Value* moveKeys(Value** args, int count) {
 
 RigPrimitive primitives[] = {
     {"deleteKeys", "kavel", deleteKeys, 0, "controller #allKeys #selection #slide #rightToLeft",
-     "Deletes all keys, or with #selection those selected. With #slide later keys close the gap."},
+     "Deletes all keys, or with #selection those selected. #slide and #rightToLeft have no effect."},
     {"selectKeys", "kavel", selectKeys, 0, "controller start end",
      "Selects all keys, those at one time, or those in a range."},
     {"deselectKeys", "kavel", deselectKeys, 0, "controller start end", "Does the opposite."},

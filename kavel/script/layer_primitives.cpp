@@ -196,7 +196,7 @@ RigPrimitive primitives[] = {
     {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
      "Chooses it. Footsteps, modes and held limbs belong to the base: make it current first."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
-     "Whether the limb keeps its place when layers are retargeted."},
+     "Whether the limb keeps its place when layers are retargeted; at first none does."},
     {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on", "Chooses that for an arm or leg."},
     {"getRetargetRefKav", "kavel", getRetargetRefKav, Primitive::READS_ONLY, "rig",
      "The other rig whose hands and feet this one follows."},
@@ -205,10 +205,11 @@ RigPrimitive primitives[] = {
      "copied."},
     {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keysOnly",
      "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
-     "feet would go through the ground or slide. Which limbs: `setLimbRetargetState`. With false they are "
+     "feet would go through the ground or slide. Works on limbs that `setLimbRetargetState` chose. With "
+     "false they are "
      "held there between their keys, too."},
     {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keysOnly",
-     "Puts hands and feet where the other rig has them."},
+     "Puts hands and feet where the other rig has them, of the chosen limbs."},
 };
 
 const ReferenceChapter help("Layers and held limbs", primitives);

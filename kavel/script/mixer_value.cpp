@@ -5,6 +5,7 @@
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
@@ -184,12 +185,12 @@ Value* TSMixer::loadMixFile(Value** args, int count) {
     ExpectArguments("LoadMixFile", 1, count);
     const bool isLoaded = Get().LoadMixFile(args[0]->as_file_name(), 1);
     if (isLoaded) Refresh();
-    return boolean(isLoaded);
+    return FileAnswer(isLoaded, args[0]);
 }
 
 Value* TSMixer::saveMixFile(Value** args, int count) {
     ExpectArguments("SaveMixFile", 1, count);
-    return boolean(Get().SaveMixFile(args[0]->as_file_name()));
+    return FileAnswer(Get().SaveMixFile(args[0]->as_file_name()), args[0]);
 }
 
 Value* TSMixer::clearMixer(Value**, int count) {

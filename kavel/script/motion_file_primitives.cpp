@@ -197,7 +197,7 @@ Value* Load(const char* primitive, Value** args, int count, bool isBaseLayer) {
                              options.HostObjectList(), options.ExtraTrackList());
     }
     if (!options.noRedraw) script_thread().request_redraw();
-    return boolean(isLoaded);
+    return FileAnswer(isLoaded, args[1]);
 }
 
 Value* loadKavFile(Value** args, int count) {
@@ -260,12 +260,14 @@ Value* Save(const char* primitive, Value** args, int count, bool isBaseLayer) {
     const auto* extraTracks = options.extraTrackNodes.empty() ? nullptr : &options.extraTrackNodes;
     const char* fileName = args[1]->as_file_name();
     if (isBaseLayer) {
-        return boolean(rig->SaveKavelBaseAnimationLayer(
-            fileName, ChoiceOf(options.hostObjects, hostObjects), hostObjects,
-            ChoiceOf(options.extraTracks, extraTracks), extraTracks));
+        return FileAnswer(rig->SaveKavelBaseAnimationLayer(
+                              fileName, ChoiceOf(options.hostObjects, hostObjects), hostObjects,
+                              ChoiceOf(options.extraTracks, extraTracks), extraTracks),
+                          args[1]);
     }
-    return boolean(
-        rig->SaveKavFile(fileName, options.extraTracks, options.hostObjects, extraTracks, hostObjects));
+    return FileAnswer(
+        rig->SaveKavFile(fileName, options.extraTracks, options.hostObjects, extraTracks, hostObjects),
+        args[1]);
 }
 
 Value* saveKavFile(Value** args, int count) {
@@ -290,15 +292,17 @@ Value* saveKavFileSegment(Value** args, int count) {
     const SaveOptions options = ReadSaveOptions(args, count, 4, true);
     const int start = FrameArgument(args[2]);
     const int end = FrameArgument(args[3]);
-    return boolean(rig->SaveKavFileSegment(args[1]->as_file_name(), start, end, options.keyPerFrame,
-                                           options.extraTracks, options.hostObjects,
-                                           options.chooseExtraTracks ? &options.extraTrackNodes : nullptr,
-                                           options.chooseHostObjects ? &options.hostObjectNodes : nullptr));
+    const bool isSaved = rig->SaveKavFileSegment(
+        args[1]->as_file_name(), start, end, options.keyPerFrame, options.extraTracks, options.hostObjects,
+        options.chooseExtraTracks ? &options.extraTrackNodes : nullptr,
+        options.chooseHostObjects ? &options.hostObjectNodes : nullptr);
+    return FileAnswer(isSaved, args[1]);
 }
 
 RigPrimitive primitives[] = {
     {"loadKavFile", "kavel", loadKavFile, 0, "rig \"file\" options",
-     "Loads a motion. Options: `#matchFileStruct` takes on the figure, too; `#zeroHgt` puts feet on the "
+     "Loads a motion. The rig goes where that was made: see `moveAllMode`. Options: `#matchFileStruct` takes "
+     "on the figure, too; `#zeroHgt` puts feet on the "
      "ground; `#retargetHeight` or `#retargetLimbSizes` fit the motion to the rig's size; "
      "`#scaleIKObjectSize` scales what hands hold; `#loadTavoObjects` loads objects that go with it, "
      "`#loadSelectedTavoObjects` those of the names that follow; `#loadSubAnimControllers` loads extra "

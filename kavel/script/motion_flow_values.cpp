@@ -114,7 +114,7 @@ constexpr Property<TranInfo> wayProperties[] = {
      [](TranInfo& t, Value* v) { t.destState = v->as_bool(); }},
     {&n_length, "int", "Its length in frames.", [](const TranInfo& t) { return Frames(t.length); },
      [](TranInfo& t, Value* v) { t.length = Ticks(v); }},
-    {&n_angle, "float", "How far the second clip is turned, in degrees.",
+    {&n_angle, "float", "How far the second clip is turned to the right, in degrees.",
      [](const TranInfo& t) -> Value* { return new Float(t.angle); },
      [](TranInfo& t, Value* v) { t.angle = v->as_float(); }},
     {&n_easeFrom, "float", "How slowly it leaves the first clip, from 0 to 1.",
@@ -600,16 +600,17 @@ Value* TSMoFlow::loadMoFlowFile(Value** args, int count) {
     if (quiet->class_tag != &Boolean_class) throw TypeError("loadMoFlowFile quiet:", quiet, &Boolean_class);
     const bool isLoaded = flow.LoadMoFlowFile(args[0]->as_text(), quiet == &true_value, 1, kAskUser) != 0;
     UpdateMotionFlowGraph();
-    return boolean(isLoaded);
+    return FileAnswer(isLoaded, args[0]);
 }
 
 Value* TSMoFlow::save(Value** args, int count) {
     ExpectArguments("saveMoFlowFile", 1, count);
-    return boolean(Flow().SaveMoFlowFile(args[0]->as_text()));
+    return FileAnswer(Flow().SaveMoFlowFile(args[0]->as_text()), args[0]);
 }
 
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
+    Flow().PutUndo(1, 0);  // with the motions that the clips had
     Flow().LoadSnippetFiles(true, 1, true);
     UpdateMotionFlowGraph();
     return &ok;

@@ -323,7 +323,8 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     } else if (const auto* row = Find(modes, property)) {
         SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {
-        const int others = rig.GetDisplaySettings() & ~row->bit;
+        constexpr int FOOTSTEPS = 4, NUMBERS = 8;  // which stand on footsteps
+        const int others = rig.GetDisplaySettings() & ~(row->bit == FOOTSTEPS ? FOOTSTEPS | NUMBERS : row->bit);
         rig.SetDisplaySettings(value->as_bool() ? others | row->bit : others);
     } else if (Is(property, "fsGroundDuration")) {
         rig.SetFSGroundDuration(Duration("fsGroundDuration", value, 2, "2"));

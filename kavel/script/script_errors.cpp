@@ -27,6 +27,11 @@ void Warn(int textId, Value* value) {
     script_thread().output->write((GetText(textId) + printed(value) + "\n").c_str());
 }
 
+Value* FileAnswer(bool succeeded, Value* fileName) {
+    if (!succeeded) Warn(text::FileFailed, fileName);
+    return boolean(succeeded);
+}
+
 void RaiseDeletedRig() {
     throw RuntimeError(get_deleted_obj_err_message(), "Kavel");
 }

@@ -14,6 +14,9 @@ namespace kavel {
 
 void Warn(int textId, Value* value);  // a line for whoever reads what scripts print; the script goes on
 
+// Whether a file was read or written. Scripts seldom look at the answer, so a failure is also told.
+Value* FileAnswer(bool succeeded, Value* fileName);
+
 // The bounds as people write them.
 [[noreturn]] void RaiseOutOfRange(const char* name, const char* low, const char* high);
 [[noreturn]] void RaiseTooSmall(const char* name, const char* low);

@@ -213,7 +213,7 @@ RigPrimitive primitives[] = {
     {"getClavicleVals", "kavel", getClavicleVals, Primitive::READS_ONLY, "node",
      "The two angles of a clavicle, in degrees, for a node of the arm."},
     {"getHingeVal", "kavel", getHingeVal, Primitive::READS_ONLY, "node",
-     "The bend of an elbow or knee in degrees, for a node of the limb."},
+     "The angle of an elbow or knee, for a node of the limb; 180 degrees is straight."},
     {"getHorseAnkleVal", "kavel", getHorseAnkleVal, Primitive::READS_ONLY, "node",
      "The bend of the ankle of a leg with four links, in degrees."},
     {"getPelvisVal", "kavel", getPelvisVal, Primitive::READS_ONLY, "node",

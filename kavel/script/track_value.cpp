@@ -1,6 +1,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 
@@ -111,7 +112,7 @@ Value* TSMXtrack::appendClip(Value** args, int count) {
         "appendClip <track:MXtrack> <fname:string> <ZeroFootHgt:boolean> <interval:timevalue>", args[1]);
     const std::string file = args[0]->as_file_name();
     const int gap = LengthArgument("interval", args[2]->as_time());
-    if (!track.AppendClip(file.c_str(), zeroFootHeight, gap)) return &false_value;
+    if (!track.AppendClip(file.c_str(), zeroFootHeight, gap)) return FileAnswer(false, args[0]);
     Refresh();
     return &true_value;
 }
@@ -124,7 +125,8 @@ Value* TSMXtrack::appendTavoClip(Value** args, int count) {
     const std::string file = args[0]->as_file_name();
     const int gap = LengthArgument("interval", args[1]->as_time());
     const std::string map = count == 3 ? args[2]->as_file_name() : "";
-    if (!track.AppendTavoClip(file.c_str(), map.empty() ? nullptr : map.c_str(), gap)) return &false_value;
+    if (!track.AppendTavoClip(file.c_str(), map.empty() ? nullptr : map.c_str(), gap))
+        return FileAnswer(false, args[0]);
     Refresh();
     return &true_value;
 }

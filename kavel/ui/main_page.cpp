@@ -120,7 +120,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     else
         base.inPlace = !base.inPlace;
     if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
-    TellRigChanged(master, RigChange::Motion);
+    TellInPlaceModeChanged(master);
     RedrawNow();
 }
 
@@ -295,7 +295,7 @@ void SetMainRolloutExpanded(HWND page) {
 }
 
 void DrawRolloutSectionHeader(const DRAWITEMSTRUCT& item, bool expanded, int titleText) {
-    constexpr int TITLE_LEFT = 7, GAP = 4, RIGHT = 10;
+    constexpr int TITLE_LEFT = 10, GAP = 4, RIGHT = 10;
     const RECT& area = item.rcItem;
     FillRect(item.hDC, &area, GetColorManager()->Brush(COLOUR_PANEL));
     SetBkMode(item.hDC, TRANSPARENT);

@@ -94,8 +94,8 @@ void ShowConvertedMotion(KavMaster& master) {
 
 void ConvertToFreeForm(KavMaster& rig) {
     if (!rig.records.record) return;
+    const RigEdit step(rig, text::ConvertToFreeForm);  // first of all: what follows drops a pose without keys
     UpdatePostMatrices(rig, *rig.records.record);
-    const RigEdit step(rig, text::ConvertToFreeForm);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
     KeyEveryFrame(rig);
@@ -110,8 +110,8 @@ int ConvertToFootSteps(KavMaster& rig) {
     if (!rig.records.record || HasKeyBeforeZero(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
-    UpdatePostMatrices(rig, *rig.records.record);
     const RigEdit step(rig, text::ConvertToFootsteps);
+    UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
     UpdateMotionRange(record);

@@ -124,7 +124,8 @@ void ForEachMarker(KavSlaveControl& control, Action action) {
     Point3 positions[MAX_PIVOTS];
     const int count = GetPivotPositions(master, control.part, positions);
     constexpr float OF_THE_HAND = 0.05f;
-    const float scale = GetLimbRecordOfPart(*master.records.record, control.part)->hand.size[0] * OF_THE_HAND;
+    const float scale =
+        GetLimbRecordOfPart(*master.records.record, control.part)->hand.size[FrontLength] * OF_THE_HAND;
     const Matrix3 frame = GetRigFrame(master);
     for (int i = 0; i < count; ++i) {
         Matrix3 marker = ScaleMatrix(Point3(scale, scale, scale));

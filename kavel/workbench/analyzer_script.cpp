@@ -133,7 +133,7 @@ Analyzer::Analyzer()
             "DoKneeExtensionAnalysis",
             ParamType::Nothing,
             {kNodes, kRange, {"kneeAngle", ParamType::Float}},
-            "Marks where a leg is straighter than so many degrees; 180 is straight."}}) {}
+            "Marks keys that hold a foot with a leg straighter than so many degrees; 180 is straight."}}) {}
 
 int Analyzer::Dispatch(int function, int, Value& result, Values& p) {
     switch (function) {
@@ -169,7 +169,7 @@ void Analyzer::SaveAnalysisFile(NodeTab& nodes, const char* fileName) {
         const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
         tracks.push_back({GetAnalysisTrackName(*track), analysis ? analysis->GetResults() : std::vector<int>()});
     }
-    if (!tracks.empty()) WriteAnalysisFile(fileName, tracks);
+    if (!tracks.empty() && !WriteAnalysisFile(fileName, tracks)) ReportFileError(fileName);
 }
 
 Analyzer analyzer;

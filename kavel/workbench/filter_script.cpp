@@ -221,7 +221,7 @@ Filter::Filter()
             "DoKneeExtensionFilter",
             ParamType::Nothing,
             {kNodes, {"kneeAngle", ParamType::Float}, kRange},
-            "Bends legs that are straighter than so many degrees."}}) {}
+            "Bends legs that are straighter than so many degrees at keys that hold their foot."}}) {}
 
 int Filter::Dispatch(int function, int, Value&, Values& p) {
     NodeTab& nodes = p[0].nodes;

@@ -82,7 +82,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
     LimbForwardKinematics(limb);
     key.endPosition = limb.current.endPosition;
     key.pole = limb.current.pole;
-    key.ikTarget = limb.linkWorld[4] * key.endPosition;
+    key.ikTarget = limb.baseWorld * key.endPosition;
     limb.current = shown;
     LimbForwardKinematics(limb);
 }

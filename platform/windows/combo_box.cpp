@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int editId = 1001;  // of the edit field in a combo box
+constexpr int markWidth = 14;  // of the arrow that opens its list
 constexpr std::size_t standardLimit = 30000;
 
 struct EditState : ControlState {
@@ -155,7 +156,7 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
         case WM_SIZE:
             KeepClosedHeight(window);
             if (auto record = FindWindowRecord(window))
-                MoveWindow(state.edit, 0, 0, record->width, record->height, 1);
+                MoveWindow(state.edit, 0, 0, record->width - markWidth, record->height, 1);
             return 0;
         case WM_ENABLE:
             EnableWindow(state.edit, static_cast<int>(wParam));
@@ -176,7 +177,6 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
             ControlPaint paint(window);
             const RECT& area = paint.area;
             const bool isEnabled = IsWindowEnabled(window);
-            constexpr int markWidth = 14;
             paint.Box(area, isEnabled ? fieldColour : panelColour);
             paint.Text(3, (area.bottom - textHeight + 2) / 2, state.CurrentText());
             paint.Box({area.right - markWidth, 0, area.right, area.bottom}, buttonColour);
@@ -254,7 +254,7 @@ LRESULT ComboBoxProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
     if (message == WM_CREATE) {
         KeepClosedHeight(window);
         auto record = FindWindowRecord(window);
-        state->edit = CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 0, 0, record->width, record->height,
+        state->edit = CreateWindow("Edit", "", WS_CHILD | WS_VISIBLE, 0, 0, record->width - markWidth, record->height,
                                    window, editId, record->module);
         if (!record->enabled) EnableWindow(state->edit, 0);
         return 0;

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <set>
 
+#include "platform/windows/console.h"
 #include "platform/windows/control_procedures.h"
 #include "platform/windows/modal.h"
 #include "platform/windows/resources.h"
@@ -191,6 +192,7 @@ int MessageBox(HWND owner, const char* text, const char* title, unsigned flags) 
     const auto planned = TakePlan(ThePlans().boxes);
     if (planned && std::count(buttons.begin(), buttons.end(), *planned)) answer = *planned;
     User::log.push_back({Shown::Box, 0, title ? title : "", text ? text : "", answer});
+    if (boxesGoToConsole) WriteToConsole("message", User::log.back().title, User::log.back().text);
     WaitingOwner waiting(owner);
     ProcessMessages();
     return answer;

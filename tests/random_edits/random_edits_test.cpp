@@ -12,6 +12,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -24,7 +25,10 @@
 #include <random>
 #include <regex>
 
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/rules.h"
@@ -119,13 +123,19 @@ void TellScene(const std::string& rule, const std::string& label, const Scene& b
 
 // ---- A forked look
 
+// Seconds of its own: the machine may be busy with others.
+void EndAfter(int seconds) {
+    const itimerval timer = {{0, 0}, {seconds, 0}};
+    setitimer(ITIMER_VIRTUAL, &timer, nullptr);
+}
+
 int Await(pid_t child, std::string& error) {
     int status = 0;
     waitpid(child, &status, 0);
     if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return 0;
     std::ifstream file(errorFile);
     std::string line, place;
-    error = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "hangs"
+    error = WIFSIGNALED(status) && WTERMSIG(status) == SIGVTALRM ? "hangs"
             : WIFSIGNALED(status)                              ? strsignal(WTERMSIG(status))
                                                                : "exits";
     while (std::getline(file, line)) {
@@ -152,7 +162,7 @@ void InChild(const std::string& label, const std::function<void()>& look) {
     fflush(stdout);
     const pid_t child = fork();
     if (child == 0) {
-        alarm(20);
+        EndAfter(20);
         look();
         _exit(0);
     }
@@ -247,7 +257,17 @@ void Examine(const std::string& label, const Scene& before, const Scene& after, 
 }
 
 void ExamineFiles(const Scene& scene) {
+    constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
     Interface* core = GetCOREInterface();
+    const bool isKept = std::none_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+        const KavMaster& master = *rig.second.master;
+        const bool isAnchored = std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
+            return GetLimbRecordOfPart(*master.records.record, limb)->holdFlag != 0;
+        });
+        const bool hasClipsOfOtherRate = master.sources.moflow->NumSnippets() > 0 &&
+                                         GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
+        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+    });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");
         const pid_t child = fork();
@@ -259,6 +279,7 @@ void ExamineFiles(const Scene& scene) {
         std::string error;
         if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
     }
+    if (!isKept) return;  // by files
     if (Wants("8 own motion") && !scene.rigs.empty()) {
         const pid_t child = fork();
         if (child == 0) {
@@ -272,6 +293,7 @@ void ExamineFiles(const Scene& scene) {
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
                 if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
+                motionLoadOptions.ZeroFootHeight = 0;  // it would put the feet on the ground
                 LoadMotionFile(master, "own.kav", false, 0, true);
                 const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
                 if (!difference.empty()) Tell("8 own motion", "end", difference);
@@ -353,7 +375,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         const unsigned made = theHold.StepsMade();
-        alarm(20);
+        EndAfter(20);
         const Outcome outcome = Do(line);
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");

@@ -50,7 +50,7 @@ void ApplyTwoHandGrip(SkeletonRecord& record, const PropKeyRecord& prop) {
         Vec end;
         for (int c = 0; c < 3; ++c) end[c] = middle[c] + (i == 0 ? -0.5f : 0.5f) * handToHand[c];
         end = AffineTransformPoint(end, record.comMatrix);
-        const Matrix toArm = InverseRigid(arm.linkWorld[4]);
+        const Matrix toArm = InverseRigid(arm.baseWorld);
         end = AffineTransformPoint(end, toArm);
         arm.current.endPosition = Lerp(arm.current.endPosition, end, weight);
         arm.current.endPosition.w = 1;

@@ -40,7 +40,7 @@ void PlaceComBetweenFeet(SkeletonRecord& record) {
 void PlaceComOverFoot(SkeletonRecord& record, int side) {
     Matrix& com = record.comMatrix;
     const Point& foot = record.legs[side].current.ikTarget;
-    const float inward = side == 0 ? -record.pelvisDims[6] : record.pelvisDims[6];
+    const float inward = side == 0 ? -record.pelvisDims[CentreToHip] : record.pelvisDims[CentreToHip];
     const float ahead = kHipAhead * record.legs[0].totalLength;
     for (int i = 0; i < 3; ++i) com[12 + i] = foot[i] + com[i] * ahead + com[8 + i] * inward;
 }
@@ -55,7 +55,7 @@ void InsertPelvisKey(SkeletonRecord& record, int time) {
 
 // The body upright, facing as the turn record's heading says.
 void TurnComToHeading(SkeletonRecord& record) {
-    SetTurn(record.comMatrix, EulerToMatrix(record.turnCurrent.eulers[1], 0, 0));
+    SetTurn(record.comMatrix, EulerToMatrix(record.turnCurrent.eulers[BodyHeading], 0, 0));
     record.turnCurrent.rotation = MatrixToQuat(record.comMatrix);
 }
 
@@ -76,9 +76,9 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         Point& foot = leg.current.ikTarget;
         record.footsteps.GetStepPositionAt(foot, side, time);
         if (generatingFootstepMotion) foot.y = 0;
-        leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
-        const Point& hip = leg.linkWorld[4].origin;
-        const float reach = (leg.hand.size[1] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
+        leg.baseWorld = record.comMatrix * leg.baseInBody;
+        const Point& hip = leg.baseWorld.origin;
+        const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
         const float away = std::hypot(hip.x - foot.x, hip.z - foot.z);
         const float hipRise = hip.y - record.comMatrix.origin.y;
         highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot.y - hipRise : 0;
@@ -86,7 +86,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         const Vec toFoot = {foot.x - hip.x, 0, foot.z - hip.z};
         isAhead[side] = Dot(toFoot, record.comMatrix.x) > kAhead * leg.totalLength;
         const float straight = kStraightest * leg.totalLength;
-        flat[side] = foot.y + leg.hand.size[1] +
+        flat[side] = foot.y + leg.hand.size[AnkleHeight] +
                      std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
     }
     const float low = std::min(highest[0], highest[1]);
@@ -94,7 +94,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
 
     float& height = record.comMatrix.origin.y;
     const float legLength = record.legs[0].totalLength;
-    const float ankle = record.legs[1].hand.size[1];
+    const float ankle = record.legs[1].hand.size[AnkleHeight];
     const auto over = [&](float top, float part) { return ground + part * (top - ground); };
     const auto isPair = [&](int a, int b) { return phase0 == a && phase1 == b; };
 
@@ -214,7 +214,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
                            record.halfLegLength, record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
-                               &record.turnCurrent.eulers[1]);
+                               &record.turnCurrent.eulers[BodyHeading]);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;

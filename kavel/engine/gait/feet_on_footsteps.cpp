@@ -58,7 +58,7 @@ Point PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, F
     LimbRecord& leg = record.legs[side];
     const FootprintTrack& track = record.footsteps;
     if (track.sideLists[side].empty()) {  // the leg stays as it is
-        target = leg.linkWorld[4] * leg.current.endPosition;
+        target = leg.baseWorld * leg.current.endPosition;
         return target;
     }
     Point point, offset;
@@ -67,7 +67,7 @@ Point PlaceLegOnFootstep(SkeletonRecord& record, int side, int time, int mode, F
     if (mode == SampledContact) TiltFootToFootstep(track, time, side, leg, record.comMatrix, offset);
     target = point + offset;
     target.w = 1;
-    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    const Matrix inverse = InverseRigid(leg.baseWorld);
     leg.current.endPosition = inverse * target;
     SolveLimbIK(leg);
     return target;

@@ -15,7 +15,7 @@ constexpr int kSecondHeelCorner = -2;
 // In the foot's own frame, whose x axis points down to the sole and whose y axis points to the toes.
 Point HeelCorner(const HandFootRecord& foot, int corner) {
     const float side = corner == kFirstHeelCorner ? -0.5f : 0.5f;
-    return {foot.size[1], -foot.size[3], side * foot.size[2], 1};
+    return {foot.size[AnkleHeight], -foot.size[HeelLength], side * foot.size[FrontWidth], 1};
 }
 
 // The lowest point of the foot, whose world matrix is set. A point wins over those before it only when it is

@@ -61,7 +61,7 @@ bool IsSameStep(const StepEntry& a, const StepEntry& b) {
 bool HasSameFootsteps(const SkeletonRecord& a, const SkeletonRecord& b) {
     const FootprintTrack &own = a.footsteps, &other = b.footsteps;
     if (own.count != other.count || a.legs[0].totalLength != b.legs[0].totalLength ||
-        a.pelvisDims[6] != b.pelvisDims[6])
+        a.pelvisDims[CentreToHip] != b.pelvisDims[CentreToHip])
         return false;
     for (int side = 0; side < 2; ++side) {
         const StepList &steps = own.sideLists[side], &others = other.sideLists[side];

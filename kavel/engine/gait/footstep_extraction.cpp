@@ -189,8 +189,8 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
         FootSamples& foot = feet[side];
         if (!byIK) {
             if (!foot.empty()) foot[0].planted = false;
-            FindStillFrames(foot, search, measures.hand.size[0]);
-            const float tolerance = search.fsExtractionTol * measures.hand.size[0];
+            FindStillFrames(foot, search, measures.hand.size[FrontLength]);
+            const float tolerance = search.fsExtractionTol * measures.hand.size[FrontLength];
             SmoothPlantedFrames(foot, tolerance);
             LeaveOutSummits(foot, tolerance);
         }

@@ -53,7 +53,7 @@ bool HasEdge(const StepSegment& segment) {  // a touch-down or lift-off
 }
 
 void PlaceLegBase(SkeletonRecord& record, LimbRecord& leg) {
-    leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
+    leg.baseWorld = record.comMatrix * leg.baseInBody;
 }
 
 // Heading and lean of the feet, and the height of the body over them.
@@ -65,14 +65,14 @@ void PoseBodyOverFeet(SkeletonRecord& record, int k, const int current[2]) {
         leg.current.footstepPhase = record.legStates[side] = PhaseOf(segment, side);
         PlaceLegBase(record, leg);
         if (current[side] >= 0) foot.angles[0] = -record.footsteps.headings[current[side]];
-        foot.angles[1] = ComputeTransitionLean(record, k, side, leg.current.ikTarget, leg.linkWorld[4].origin,
+        foot.angles[1] = ComputeTransitionLean(record, k, side, leg.current.ikTarget, leg.baseWorld.origin,
                                                segment.flightMark);
         foot.angles[2] = 0;
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
     }
     const ComSupport support = ComputeSupportComHeight(record, segment.phase0, segment.phase1, segment.time);
     const double stance = Distance(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget);
-    if (support.leg >= 0 && stance > kWideStance * record.pelvisDims[6] &&
+    if (support.leg >= 0 && stance > kWideStance * record.pelvisDims[CentreToHip] &&
         record.horizontalKeys.track->HasKeyAtTime(segment.time))
         FitLegReachAtTransition(record, support.leg, segment.time, support.filter);
 }
@@ -84,7 +84,7 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     LimbRecord& leg = record.legs[side];
     HandFootPose& foot = leg.current.pose;
     PlaceLegBase(record, leg);
-    const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[1]);
+    const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[BodyHeading]);
     SolveLimbIKFromUpPole(leg, (side == 0 ? twist : -twist) * kKneeTurn);
 
     // At the ends of a step the sole stays square to the leg; a foot that stands lies flat.
@@ -93,8 +93,8 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     if (phase == TouchDown || phase == LiftOff ||
         (phase == OnGround && !segment.flightMark && PhaseOf(ahead, side) != OnGround &&
          PhaseOf(segment, 1 - side) != OnGround))
-        foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.linkWorld[4].origin,
-                                                  foot.angles[0], foot.angles[1]);
+        foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.baseWorld.origin, foot.angles[0],
+                                                  foot.angles[1]);
     SetHandFootPoseFromMatrix(leg, record.comMatrix);
     FootContact contact;
     int contactFlag = 0;

@@ -91,7 +91,7 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     const float blend = key.ikBlend;
     key.ikBlend = 0;
     EvaluatePosture(record, time, 0);
-    key.ikTarget = leg.linkWorld[4] * key.endPosition;
+    key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
     SetLimbPivotFromKey(record, leg, time);
@@ -115,7 +115,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     // A foot that follows in part is where it is now: the next edit starts from there. One that follows fully
     // but was out of reach comes back.
     if (!IsFree(key) || weight >= 1) return;
-    key.ikTarget = leg.linkWorld[4] * key.endPosition;
+    key.ikTarget = leg.baseWorld * key.endPosition;
     FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
 }
 
@@ -148,7 +148,7 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) k.ikTarget = leg.linkWorld[4] * k.endPosition;
+    if (IsFree(k)) k.ikTarget = leg.baseWorld * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
 }
 
@@ -157,7 +157,7 @@ void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
     if (!IsFree(k)) return;
-    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    const Matrix inverse = InverseRigid(leg.baseWorld);
     k.endPosition = inverse * k.ikTarget;
 }
 

@@ -181,7 +181,7 @@ void FindFootstepComPoints(SkeletonRecord& record, int first, int last, Point* o
 
 bool AdaptToProportionChange(SkeletonRecord& record, bool adapt) {
     FootprintTrack& track = record.footsteps;
-    const float legLength = ComputeLegLengths(record), pelvisWidth = record.pelvisDims[6];
+    const float legLength = ComputeLegLengths(record), pelvisWidth = record.pelvisDims[CentreToHip];
     const bool legChanged = track.refLegLength > 0 && !IsNearZero(legLength - track.refLegLength);
     const bool widthChanged = track.refPelvisWidth > 0 && !IsNearZero(pelvisWidth - track.refPelvisWidth);
     const bool gravityChanged = !IsNearZero(record.gravity - track.refGravity);
@@ -212,7 +212,7 @@ void ScaleFootsteps(SkeletonRecord& record, int first, int last, float legRatio,
     if (mode == FootstepScaling::FollowFigure) {
         scaler.ScaleStrides(own, legRatio);
         scaler.ScaleHeights(legRatio);
-        scaler.ScaleWidths(own, legRatio, track.refPelvisWidth, record.pelvisDims[6]);
+        scaler.ScaleWidths(own, legRatio, track.refPelvisWidth, record.pelvisDims[CentreToHip]);
     } else if (legChanged && widthChanged) {
         if (legRatio == widthRatio) scaler.ScaleAll(source, legRatio);
     } else if (legChanged) {

@@ -15,6 +15,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -23,6 +24,27 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 
 namespace kavel {
+
+namespace {
+
+// With other flights the body is at another height than when its legs were keyed. Feet on the ground stay
+// there.
+void KeepFeetOnGround(SkeletonRecord& record) {
+    for (LimbRecord& leg : record.legs) {
+        if (HasLimbIKObjectMatrix(leg)) continue;
+        for (size_t k = 0; k < leg.keys.records.size(); ++k) {
+            if (leg.keys.records[k].footstepPhase >= InAir) continue;
+            EvaluateLegsAndComHeight(record, leg.keys.track->keys[k].time, 0);
+            leg.current = leg.keys.records[k];
+            const Matrix toLeg = InverseRigid(leg.baseWorld);
+            leg.current.endPosition = toLeg * leg.current.ikTarget;
+            SolveLimbIK(leg);
+            leg.keys.records.Edit(k) = leg.current;
+        }
+    }
+}
+
+}  // namespace
 
 void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSearchSettings& search,
                                       bool force) {
@@ -64,6 +86,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
@@ -138,7 +161,7 @@ Vec GetFootGroundPointAtKey(SkeletonRecord& record, int side, int time) {
     EvaluatePosture(record, time, 0);
     leg.current.pose.orientation = MatrixMultiplyQuat(record.comMatrix, leg.current.pose.rotation);
     RunForwardKinematics(record, true);
-    const Point underAnkle = {leg.hand.size[1], 0, 0, 1};  // on the sole
+    const Point underAnkle = {leg.hand.size[AnkleHeight], 0, 0, 1};  // on the sole
     leg.current.ikTarget = leg.hand.worldMatrix * underAnkle;
     return leg.current.ikTarget;
 }

@@ -69,7 +69,7 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     EvaluatePosture(record, timing.time, 0);
     ChooseLowestPivot(record, leg);
     LimbKeyRecord pivot = leg.current;
-    const float onGround = pivot.firstPivot.y + kOffGround * leg.hand.size[1];
+    const float onGround = pivot.firstPivot.y + kOffGround * leg.hand.size[AnkleHeight];
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
     if (leg.current.firstPivot.y <= onGround) pivot = leg.current;
@@ -99,7 +99,7 @@ void LiftPivotsOntoFootsteps(SkeletonRecord& record, int side) {
         ComputeLimbPivotAtTime(record, leg, time);
         const float ground = generatingFootstepMotion ? 0 : record.footsteps.positions[footstep].y;
         float& height = leg.current.firstPivot.y;
-        if (std::abs(height - ground) > kOffGround * leg.hand.size[1]) {
+        if (std::abs(height - ground) > kOffGround * leg.hand.size[AnkleHeight]) {
             height = ground;
             key.ikJoinedPivot = 0;
         }

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -14,12 +13,15 @@
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -28,8 +30,8 @@ namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;   // a leg with a horse link stays bent
-constexpr int kSwingSamples = 40;         // between two keys, at most
+constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
+constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
@@ -69,26 +71,44 @@ float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     for (int i = 0; i < 3; ++i) pivot[i] = footstep[i] + ahead * toes[i];
 
     float lift = 0, height = 0;
-    SolveCircleReach(leg.linkWorld[4].origin, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
+    SolveCircleReach(leg.baseWorld.origin, pivot, toes, ahead, record.verticalCurrent.reach[side], &lift,
                      &height);
     const Vec ankle = target - pivot;
     lift -= float(SafeAtan2(float(std::abs(Dot(ankle, down))), float(std::abs(Dot(ankle, toes)))));
     return -std::max(lift, 0.0f);
 }
 
-// How far the lowest point of a swinging foot is below the lower of the footsteps around it. The leg is left
-// in its posture at the time.
+// The height of a footstep's plane, which a slope tilts, below or above a point.
+float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point& point) {
+    constexpr float kSteepest = 0.2f;
+    const Vec up = GetFootstepMatrix(track, footstep).y;
+    const Point& place = track.positions[footstep];
+    if (up.y < kSteepest) return place.y;
+    return place.y - (up.x * (point.x - place.x) + up.z * (point.z - place.z)) / up.y;
+}
+
+// How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
+// from a stair that is as much below the other foot's. The leg is left in its posture at the time.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 1);
-    const LimbKeyRecord posture = leg.current;
-    ChooseLowestPivot(record, leg);
-    const float lowest = leg.current.firstPivot.y;
-    leg.current = posture;
+    RunForwardKinematics(record, true);
+    const FootprintTrack& track = record.footsteps;
     int start = 0, end = 0, previous = 0, next = 0;
-    record.footsteps.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
-    const std::vector<Point>& positions = record.footsteps.positions;
-    return std::min(positions[previous].y, positions[next].y) - lowest;
+    track.GetSurroundingSteps(side, time, &start, &end, &previous, &next);
+    const bool comesFromNowhere = time < track.sideLists[side][0].start;
+    if (comesFromNowhere) previous = std::max(track.GetFootstepIndexAt(1 - side, time), 0);
+    float deepest = -INFINITY;
+    const auto look = [&](int solePivot, int digit, bool onDigit) {
+        const int links = onDigit ? leg.hand.digits[digit].linkCount : 0;
+        const Point point = GetFootPivotPosition(leg, solePivot, digit, links, onDigit);
+        const float a = HeightOfFootstepAt(track, previous, point),
+                    b = HeightOfFootstepAt(track, next, point);
+        deepest = std::max(deepest, std::min(comesFromNowhere ? 2 * a - b : a, b) - point.y);
+    };
+    for (int corner = 1; corner <= 6; ++corner) look(corner, 0, false);
+    for (int digit = 0; digit < leg.hand.digitCount; ++digit) look(0, digit, true);
+    return deepest;
 }
 
 // How deep the foot stands in the footsteps beside a time, as recorded feet may.
@@ -133,7 +153,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
     Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
-    const Matrix inverse = InverseRigid(leg.linkWorld[4]);
+    const Matrix inverse = InverseRigid(leg.baseWorld);
     up = inverse * up;
     leg.current.endPosition += up;
     SolveLimbIK(leg);
@@ -177,7 +197,7 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
         }
 
     // Long feet lean less.
-    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[0];
+    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[FrontLength];
     return f < 1 ? lean * f * f : lean;
 }
 
@@ -205,7 +225,7 @@ void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, co
 
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
-    leg.linkWorld[4] = record.comMatrix * leg.linkWorld[0];
+    leg.baseWorld = record.comMatrix * leg.baseInBody;
     record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
@@ -370,7 +390,7 @@ void UpdateLegKeyWorldTargets(SkeletonRecord& record, int from, int to, int mode
                 if (key.ikBlend < 0.002f)
                     key.pose.orientation = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
             } else {
-                leg.current.ikTarget = leg.linkWorld[4] * key.endPosition;
+                leg.current.ikTarget = leg.baseWorld * key.endPosition;
                 AssignLimbKeyBody(key, leg.current);
             }
         }

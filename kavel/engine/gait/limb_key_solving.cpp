@@ -52,7 +52,7 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
-    k.ikTarget = leg.linkWorld[4] * k.endPosition;
+    k.ikTarget = leg.baseWorld * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
     leg.keys.EnforceLinkQuatContinuityInRange(key - 2, key + 2);
     UpdateAnglesFromQuat(k.pose);

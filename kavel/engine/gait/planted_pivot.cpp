@@ -17,7 +17,7 @@ void ChoosePivot(SkeletonRecord& record, LimbRecord& limb, float middlePreferenc
     float lowest = 1e7f;
     const auto isLower = [&](int solePivot, int digit, bool onDigit, float preference) {
         const Point point = GetFootPivotPosition(limb, solePivot, digit, current.pivotLink, onDigit);
-        const float height = point.y - preference * hand.size[1];
+        const float height = point.y - preference * hand.size[AnkleHeight];
         if (height >= lowest) return false;
         lowest = height;
         current.firstPivot = point;

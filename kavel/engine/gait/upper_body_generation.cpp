@@ -69,21 +69,21 @@ void PoseSwingingArm(LimbRecord& arm, int phase, int otherPhase, bool swings, bo
     pose.upperRotation = Rotation();
     RotateUpperArm(arm, 0, -0.1f, 0);
     RotateUpperArm(arm, -0.2f, 0, 0.2f);
-    pose.joint[0] = kPi - 0.4f;
+    pose.joint[ElbowOrKnee] = kPi - 0.4f;
     if (!facing) {
         RotateUpperArm(arm, 0, 0, -0.1f);
-        pose.joint[0] += 0.3f;
+        pose.joint[ElbowOrKnee] += 0.3f;
     }
     if (swings && (phase == TouchDown || otherPhase == LiftOff)) {
         if (!facing) {
             RotateUpperArm(arm, 0, 0, 0.1f);
-            pose.joint[0] -= 0.3f;
+            pose.joint[ElbowOrKnee] -= 0.3f;
         } else {
             if (phase == TouchDown || (flies && phase == InAir))
                 RotateUpperArm(arm, 0.2f, 0, -0.5f);
             else
                 RotateUpperArm(arm, 0, 0, -0.1f);
-            pose.joint[0] += 0.3f;
+            pose.joint[ElbowOrKnee] += 0.3f;
         }
     }
     LimbForwardKinematics(arm);
@@ -95,7 +95,7 @@ void PoseJumpingArm(LimbRecord& arm, int phase) {
     pose.upperRotation = Rotation();
     RotateUpperArm(arm, 0, -0.1f, 0);
     RotateUpperArm(arm, -0.1f, 0, phase == LiftOff ? 0.5f : -0.4f);
-    pose.joint[0] = kPi - 0.4f;
+    pose.joint[ElbowOrKnee] = kPi - 0.4f;
     LimbForwardKinematics(arm);
 }
 

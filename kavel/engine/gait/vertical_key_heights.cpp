@@ -24,7 +24,7 @@ constexpr int kLoweringFrames = 6;  // in which a body comes down, and rises aga
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
-    return record.legs[0].hand.size[1] + record.legs[0].totalLength;
+    return record.legs[0].hand.size[AnkleHeight] + record.legs[0].totalLength;
 }
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.

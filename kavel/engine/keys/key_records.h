@@ -51,10 +51,12 @@ struct HandFootPose {
     DigitRecord digits[kMaxDigits];
 };
 
+// The angles in joint. Those of the horse link are its bend, and where it points.
+enum LimbAngle { ElbowOrKnee, HorseAnkle, HorsePitch, HorseYaw };
+
 // Arms and legs with their digits.
 struct LimbKeyRecord {
-    float joint[4] = {0, 0, 0, 0};  // bend angle of elbow or knee (pi: straight), horse angle, horse
-                                    // direction pitch and yaw
+    float joint[4] = {0, 0, 0, 0};  // by LimbAngle; elbow or knee is straight at pi
     Point endPosition;              // wrist or ankle in limb space
     Point ikTarget;                 // the same in world space, or in the IK object's
     Point footstepPoint;            // relative to the footstep, in leg lengths; not filed
@@ -141,11 +143,13 @@ struct HorizontalKeyRecord {
     int facing = 1;  // the body faces its direction of travel
 };
 
+enum TurnAngle { BodyLean, BodyHeading };
+
 // Heading and lean.
 struct TurnKeyRecord {
     Rotation rotation;
     Rotation relativeRotation;       // against the turn generated from footsteps
-    float eulers[4] = {0, 0, 0, 1};  // [0] lean, [1] heading, [2]
+    float eulers[4] = {0, 0, 0, 1};  // by TurnAngle
     int support = 0;                 // as supportState
     int spare = 0;                   // stays when another record is assigned
 

@@ -22,7 +22,7 @@ constexpr int kWithHorseLink = 1;
 
 // The node of the centre of mass is a small part of the pelvis.
 float ComNodeSize(const SkeletonRecord& record) {
-    return record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
+    return record.scaledDisplay ? 0.05f * record.pelvisDims[CentreToHip] : 1.0f;
 }
 
 // out = parent x local; local takes effect first.
@@ -79,14 +79,14 @@ void RunNeck(SkeletonRecord& record) {
 }
 
 void RunClavicle(SkeletonRecord& record, LimbRecord& arm) {
-    Place(record.spine.endWorld, arm.baseMatrices[0], arm.baseMatrices[1]);
+    Place(record.spine.endWorld, arm.clavicleLocal, arm.clavicleWorld);
     Matrix box = ClavicleNodeMount();
     if (record.scaledDisplay) {
         const Matrix scale = AffineScale(arm.baseSize[0], arm.baseSize[1], arm.baseSize[2]);
         box = AffineMultiply(scale, box);
     }
-    arm.baseMatrices[2] = arm.baseMatrices[1];
-    FinishNode(box, arm.baseMatrices[2]);
+    arm.clavicleNode = arm.clavicleWorld;
+    FinishNode(box, arm.clavicleNode);
 }
 
 void RunArms(SkeletonRecord& record) {
@@ -162,8 +162,8 @@ void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
     for (int k = 0; k < links; ++k) {
         LimbLinkRecord& link = limb.links[k];
         BuildLimbLinkMatrix(limb, k);
-        Place(limb.linkWorld[4], link.local, limb.linkWorld[5]);
-        link.node = limb.linkWorld[5];
+        Place(limb.baseWorld, link.local, limb.lastLinkWorld);
+        link.node = limb.lastLinkWorld;
         if (scaledDisplay) link.node = AffineMultiply(link.box, link.node);
         TurnToHostAxes(link.node);
     }
@@ -172,7 +172,7 @@ void UpdateLimbLinkMatrices(LimbRecord& limb, bool scaledDisplay) {
 void RunLimbForwardKinematics(LimbRecord& limb, const Matrix& parent, bool scaledDisplay) {
     UpdateLimbLinkMatrices(limb, scaledDisplay);
     const Point end = GetLimbEndPosition(limb);
-    RunHandFootForwardKinematics(limb, (IsLegLimb(limb) ? parent : limb.linkWorld[5]), end);
+    RunHandFootForwardKinematics(limb, (IsLegLimb(limb) ? parent : limb.lastLinkWorld), end);
 }
 
 void PlaceHandFoot(LimbRecord& limb, const Matrix& parent, const Point& end) {
@@ -201,7 +201,7 @@ void RunHeadForwardKinematics(SkeletonRecord& record) {
     if (record.neck.entryCount > 0) {
         head.local.origin = AffineTransformPoint(record.headAttach, record.neck.endWorld);
     } else {
-        const Vec offset = head.local.y * record.pelvisDims[0];
+        const Vec offset = head.local.y * record.pelvisDims[HeadBase];
         head.local.origin = record.spine.endWorld.origin + offset;
     }
 
@@ -214,7 +214,8 @@ void RunHeadForwardKinematics(SkeletonRecord& record) {
 
     Matrix box = HeadNodeMount();
     if (record.scaledDisplay) {
-        const Matrix scale = AffineScale(record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
+        const Matrix scale = AffineScale(record.pelvisDims[HeadLength], record.pelvisDims[HeadWidth],
+                                         record.pelvisDims[HeadDepth]);
         box = AffineMultiply(box, scale);
     }
     head.node = head.local;
@@ -255,9 +256,9 @@ void UpdateHandFootBaseMatrix(HandFootRecord& hand, bool scaledDisplay) {
     if (!scaledDisplay) return;
     Matrix scale;
     if (hand.kind == 0)
-        scale = AffineScale(size[0], size[1], size[2]);
+        scale = AffineScale(size[FrontLength], size[AnkleHeight], size[FrontWidth]);
     else
-        scale = AffineScale(size[1], size[3] + size[0], size[2]);
+        scale = AffineScale(size[AnkleHeight], size[HeelLength] + size[FrontLength], size[FrontWidth]);
     hand.baseMatrix = AffineMultiply(hand.baseMatrix, scale);
 }
 

@@ -55,7 +55,7 @@ void SetHandFootKind(LimbRecord& limb, HandFootKind kind) {
     const bool isFoot = kind == HandFootKind::RightFoot || kind == HandFootKind::LeftFoot;
     limb.hand.side = kind == HandFootKind::LeftFoot || kind == HandFootKind::LeftHand;
     limb.hand.kind = isFoot;
-    limb.linkWorld[4] = Matrix();
+    limb.baseWorld = Matrix();
     limb.current.pose.rotation = isFoot ? kLevel : Rotation();
 }
 

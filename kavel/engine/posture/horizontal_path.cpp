@@ -150,19 +150,19 @@ void ComputeTurnLeanKeys(const HorizontalKeyList& list, TurnKeyList& turnList, f
     constexpr float kFullLeanAtSpeed = 0.2f;  // of the scale, per 160 ticks
     constexpr float kUsualScale = 87;  // a person's legs in centimetres; figures of all sizes lean alike
     if (turnList.records.empty()) return;
-    turnList.records.Edit(0).eulers[0] = 0;
-    turnList.records.Edit(turnList.records.size() - 1).eulers[0] = 0;
+    turnList.records.Edit(0).eulers[BodyLean] = 0;
+    turnList.records.Edit(turnList.records.size() - 1).eulers[BodyLean] = 0;
     for (int i = 1; i < int(turnList.records.size()) - 1; ++i) {
         const int time = turnList.track->keys[i].time;
         TurnKeyRecord& key = turnList.records.Edit(i);
         Vec displacement, facing;
         const float speed = GetHorizontalDisplacementOverFrame(list, time, displacement);
         const float factor = speedScale > 0 ? std::min(1.0f, speed / speedScale / kFullLeanAtSpeed) : 0;
-        key.eulers[0] = 0;
+        key.eulers[BodyLean] = 0;
         if (factor == 0 || list.records.empty() || !GetFacing(turnList, time, facing)) continue;
         const float forward = float(Dot(displacement, facing)) / speedScale * kUsualScale;
         const float lean = LeanAngleAtKey(list, list.track->FindKeyAtOrBeforeTime(time), facing);
-        key.eulers[0] = std::clamp(lean * factor * factor * forward, -kMostLean, kMostLean);
+        key.eulers[BodyLean] = std::clamp(lean * factor * factor * forward, -kMostLean, kMostLean);
     }
     for (std::size_t i = 1; i + 1 < turnList.records.size(); ++i)
         turnList.records.Edit(i).rotation = EulerFieldsToQuat(LoadVec(turnList.records[i].eulers));

@@ -21,7 +21,9 @@ int FindKneeWobble(const LimbRecord& leg, const KneeWobbleSearch& search, int* l
     if (search.first < 0 || search.first > count - 2 || search.last > count - 1 ||
         search.first >= search.last)
         return 0;
-    const auto rise = [&poses](int k) { return poses[k + 1].joint[0] - poses[k].joint[0]; };
+    const auto rise = [&poses](int k) {
+        return poses[k + 1].joint[ElbowOrKnee] - poses[k].joint[ElbowOrKnee];
+    };
     const auto timeOf = [&leg](int k) { return leg.keys.track->keys[k].time; };
     float former = rise(search.first);
     for (int k = search.first; k < search.last; ++k) {
@@ -66,7 +68,7 @@ std::vector<int> CollectKneeExtensionTimes(const LimbRecord& leg, int first, int
     std::vector<int> times;
     const auto& poses = leg.keys.records;
     for (int k = std::max(first, 0); k < std::min(last, int(poses.size())); ++k)
-        if (poses[k].joint[0] > maximumAngle && poses[k].ikBlend == 1)
+        if (poses[k].joint[ElbowOrKnee] > maximumAngle && poses[k].ikBlend == 1)
             times.push_back(leg.keys.track->keys[k].time);
     return times;
 }
@@ -75,7 +77,7 @@ void FixKneeExtension(SkeletonRecord& record, LimbRecord& leg, int first, int la
     constexpr float kHeld = 0.99f;
     const auto& poses = leg.keys.records;
     for (int k = std::max(first, 0); k < std::min(last, int(poses.size())); ++k) {
-        if (poses[k].joint[0] > maximumAngle && poses[k].ikBlend > kHeld)
+        if (poses[k].joint[ElbowOrKnee] > maximumAngle && poses[k].ikBlend > kHeld)
             FixKneeExtensionAtKey(record, leg, maximumAngle, k);
         leg.keys.EnforceQuatContinuityNear(k - 2, k + 2);
         leg.keys.EnforceLinkQuatContinuityInRange(k - 2, k + 2);
@@ -92,7 +94,8 @@ void FixKneeExtensionAtKey(SkeletonRecord& record, LimbRecord& leg, float maximu
     RunForwardKinematics(record, false);
     const Point pivot = LimbPointFromLocal(leg, record.rootMatrix, keys.records[key].firstPivot);
     const Point end = pose.endPosition;
-    if (!AdjustLegForGround(leg, maximumAngle, pose.joint[0], end, record.comMatrix, pivot, false, true))
+    if (!AdjustLegForGround(leg, maximumAngle, pose.joint[ElbowOrKnee], end, record.comMatrix, pivot, false,
+                            true))
         return;
 
     if (keys.records[std::max(key - 1, 0)].digitPivot != keys.records[key].digitPivot) {

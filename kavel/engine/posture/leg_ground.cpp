@@ -20,7 +20,7 @@ namespace {
 // Height of the sole above a point.
 float SoleHeight(const LimbRecord& leg, const Vec& point) {
     const Point end = GetLimbEndPosition(leg);
-    return end.y - point.y - leg.hand.size[1];
+    return end.y - point.y - leg.hand.size[AnkleHeight];
 }
 
 // Unit vector between two world points, in the frame that the foot's rotation is relative to.
@@ -35,7 +35,7 @@ Vec DirectionInFrame(const Matrix& worldToFrame, const Vec& from, const Vec& to)
 }  // namespace
 
 float FootGroundWeight(const LimbRecord& leg, const Vec& point) {
-    const float margin = 0.1f * leg.hand.size[0];
+    const float margin = 0.1f * leg.hand.size[FrontLength];
     const float height = std::max(SoleHeight(leg, point), 0.0f);
     return height < margin ? (margin - height) / margin : 0;
 }
@@ -51,7 +51,7 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const Vec
     // The closer the point lies to the far side of the ankle, and the flatter the leg's plane stands to it,
     // the less the leg may move.
     const Point end = GetLimbEndPosition(leg);
-    Vec toHip = leg.linkWorld[4].origin - end;
+    Vec toHip = leg.baseWorld.origin - end;
     Vec toPoint = point - end;
     toHip = Unit(toHip);
     toPoint = Unit(toPoint);
@@ -63,7 +63,7 @@ bool AdjustLegForGround(LimbRecord& leg, float bend, float formerBend, const Vec
 
     Point pole = leg.current.pole;
     pole.w = 0;
-    pole = leg.linkWorld[4] * pole;
+    pole = leg.baseWorld * pole;
     const Vec normal = Cross(toHip, toPoint);
     double side = Dot(pole, normal);
     if (leg.limbSide == kLeftSide) side = -side;
@@ -88,7 +88,7 @@ void EvaluateLegBendWithGround(LimbRecord& leg, int time, const Matrix& frame, c
     if (keys.empty()) return;
     const KeyTrack& track = *leg.keys.track;
     const KeySegment s = track.GetLinkTrackSegment(time, kBendTrack);
-    const auto bendOf = [&keys](int key) { return keys[key].joint[0]; };
+    const auto bendOf = [&keys](int key) { return keys[key].joint[ElbowOrKnee]; };
     const float keyed = leg.keys.eulerMode
                             ? InterpolateKeysBezier(track, bendOf(s.first), bendOf(s.second), kBendTrack,
                                                     kBendComponent, s, false)
@@ -97,7 +97,7 @@ void EvaluateLegBendWithGround(LimbRecord& leg, int time, const Matrix& frame, c
     const float tension =
         CosineEaseLerp(s.fraction, keys[s.first].ikAnkleTension, keys[s.second].ikAnkleTension);
     const float held = std::min(tension + FootGroundWeight(leg, point), 1.0f);
-    const float former = leg.current.joint[0];
+    const float former = leg.current.joint[ElbowOrKnee];
     const Point formerEnd = leg.current.endPosition;
     AdjustLegForGround(leg, keyed + (former - keyed) * held, former, formerEnd, frame, point, true, false);
 }
@@ -105,7 +105,7 @@ void EvaluateLegBendWithGround(LimbRecord& leg, int time, const Matrix& frame, c
 bool PivotLimbToDistance(LimbRecord& leg, float distance, const Matrix& frame, const Vec& point,
                          const Vec& formerEnd, float weight) {
     LimbKeyRecord& pose = leg.current;
-    const Matrix& toWorld = leg.linkWorld[4];
+    const Matrix& toWorld = leg.baseWorld;
     constexpr Vec kHip = {0, 0, 0};
     const Matrix toLimb = InverseRigid(toWorld);
     const Matrix worldToFrame = InverseRigid(frame);

@@ -72,7 +72,7 @@ void UpdateWorldBase(const SkeletonRecord& record, LimbRecord& limb) {
 
 // The target follows the end of a limb that nothing holds.
 void UpdateTargetFromEnd(LimbRecord& limb) {
-    limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
+    limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
 }
 
 void UpdateFootOrientation(const SkeletonRecord& record, LimbRecord& leg) {
@@ -187,7 +187,7 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         EvaluateLimbPosture(record, limb, time);
         if (!isLeg) PlaceForearm(limb);
     }
-    const Matrix& carrier = isLeg ? record.comMatrix : limb.linkWorld[5];
+    const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
     if (isLeg) UpdateFootOrientation(record, limb);
 
@@ -301,12 +301,12 @@ void UpdateClavicleMatrices(SkeletonRecord& record) {
             angle = std::clamp(angle, -kHalfPi, kHalfPi);
             angles[a] = side * (record.figureMode ? angle : angle + arm.second.clavicle[a]);
         }
-        Matrix& clavicle = arm.baseMatrices[0];
+        Matrix& clavicle = arm.clavicleLocal;
         SetTurn(clavicle, EulerToMatrixReversed(angles[0], 0, angles[1]));
         if (!isRight) clavicle.z *= -1;
         clavicle.origin = arm.baseOffset * side;
         const Vec end = {0, 0, arm.baseSize[0]};
-        arm.linkWorld[0].origin = AffineTransformPoint(end, clavicle);
+        arm.baseInBody.origin = AffineTransformPoint(end, clavicle);
     }
 }
 
@@ -314,20 +314,20 @@ void UpdateHipAttachPoints(SkeletonRecord& record) {
     SetTurn(record.pelvisLocal, QuatToMatrix(record.pelvisCurrent.rotation));
     for (int i = 0; i < 2; ++i) {
         const float side = i == 0 ? 1 : -1;
-        record.legs[i].linkWorld[0].origin = record.pelvisLocal.z * (side * record.pelvisDims[6]);
+        record.legs[i].baseInBody.origin = record.pelvisLocal.z * (side * record.pelvisDims[CentreToHip]);
     }
 }
 
 void UpdateLegWorldBase(const SkeletonRecord& record, LimbRecord& leg) {
-    Matrix base = leg.linkWorld[0];
+    Matrix base = leg.baseInBody;
     base.origin += leg.legOffset;
-    leg.linkWorld[4] = record.comMatrix * base;
+    leg.baseWorld = record.comMatrix * base;
 }
 
 // Turns with the body, not with the spine that carries it.
 void UpdateArmWorldBase(const SkeletonRecord& record, LimbRecord& arm) {
-    arm.linkWorld[4] = record.comMatrix * arm.linkWorld[0];
-    arm.linkWorld[4].origin = AffineTransformPoint(arm.linkWorld[0].origin, record.spine.endWorld);
+    arm.baseWorld = record.comMatrix * arm.baseInBody;
+    arm.baseWorld.origin = AffineTransformPoint(arm.baseInBody.origin, record.spine.endWorld);
 }
 
 }  // namespace kavel

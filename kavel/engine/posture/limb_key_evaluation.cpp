@@ -143,8 +143,9 @@ void EvaluateLimbAtTime(const SkeletonRecord& record, LimbRecord& limb, int time
         curves.Add(shared.shape, keys[s.previous].upperRotation, keys[s.first].upperRotation,
                    keys[s.second].upperRotation, keys[s.following].upperRotation, pose.upperRotation);
     }
-    pose.joint[0] = InterpolateAngle(list, segmentOf(lower), kBendComponent,
-                                     [](const LimbKeyRecord& key) { return key.joint[0]; });
+    pose.joint[ElbowOrKnee] =
+        InterpolateAngle(list, segmentOf(lower), kBendComponent,
+                         [](const LimbKeyRecord& key) { return key.joint[ElbowOrKnee]; });
 
     if (isSeparate) GetSegment(record, list, part, time, &s);
     const LimbKeyRecord &first = keys[s.first], &second = keys[s.second];

@@ -66,9 +66,9 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
     ReadJoints(key.joint, storedJoints);
     if (storedJoints < joints) {
         constexpr float kHorsePitch = -0.2f, kHorseYaw = -1.57f;
-        key.joint[1] = kHorseAngle;
-        key.joint[2] = kHorsePitch;
-        key.joint[3] = kHorseYaw;
+        key.joint[HorseAnkle] = kHorseAngle;
+        key.joint[HorsePitch] = kHorsePitch;
+        key.joint[HorseYaw] = kHorseYaw;
     }
     RecordReadFloats(key.upperRotation.Floats(), 4);
     if (isOldFrame) {

@@ -46,7 +46,7 @@ float HorseAngle(const Vec& lowerLink, const Vec& horseLink, const Vec& pole) {
 void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
     LimbKeyRecord& pose = limb.current;
     Point middle;
-    SolveTwoBoneIK(&pose.joint[0], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
+    SolveTwoBoneIK(&pose.joint[ElbowOrKnee], limb.linkLength, end, pose.pole, middle, pose.upperRotation);
     ResetRoot(limb);
     SetJoint(limb, 1, middle);
     SetJoint(limb, 2, end);
@@ -79,17 +79,17 @@ void BringHorseLinkWithinReach(const LimbRecord& limb, Vec& direction) {
 void SolveHorseLinkLegIK(LimbRecord& limb) {
     LimbKeyRecord& pose = limb.current;
     if (generatingFootstepMotion) ResetHorseDirection(limb);
-    Point direction = AnglesToDirection(pose.joint[2], pose.joint[3]);
+    Point direction = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
     pose.pole = MakePerpendicular(pose.endPosition, pose.pole);
     direction = MakePerpendicular(pose.pole, direction);
     BringHorseLinkWithinReach(limb, direction);
-    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+    DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
 
     Vec ankle;
     for (int i = 0; i < 3; ++i) ankle[i] = pose.endPosition[i] - limb.linkLength[2] * direction[i];
     SolveTwoLinks(limb, ankle);
     const Vec lowerLink = LinkDirection(limb, 1);
-    pose.joint[1] = HorseAngle(lowerLink, direction, pose.pole);
+    pose.joint[HorseAnkle] = HorseAngle(lowerLink, direction, pose.pole);
     SetJoint(limb, 3, pose.endPosition);
 }
 
@@ -131,14 +131,15 @@ void LimbForwardKinematics(LimbRecord& limb) {
     if (!HasKinematics(limb)) return;
     LimbKeyRecord& pose = limb.current;
     Point middle;
-    TwoBoneForward(pose.joint[0], limb.linkLength, pose.endPosition, pose.pole, middle, pose.upperRotation);
+    TwoBoneForward(pose.joint[ElbowOrKnee], limb.linkLength, pose.endPosition, pose.pole, middle,
+                   pose.upperRotation);
     ResetRoot(limb);
     SetJoint(limb, 1, middle);
     SetJoint(limb, 2, pose.endPosition);
     if (limb.hasExtraLink != WithHorseLink) return;
 
-    Vec direction = RotateVectorAboutAxis(LinkDirection(limb, 1), pose.pole, pose.joint[1]);
-    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+    Vec direction = RotateVectorAboutAxis(LinkDirection(limb, 1), pose.pole, pose.joint[HorseAnkle]);
+    DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
     for (int i = 0; i < 3; ++i) pose.endPosition[i] += limb.linkLength[2] * direction[i];
     SetJoint(limb, 3, pose.endPosition);
 }
@@ -152,7 +153,7 @@ void ResetHorseDirection(LimbRecord& limb) {
     SolveTwoBoneIK(&bend, limb.linkLength, pose.endPosition, pole, middle, upper);
     Vec direction = MakePerpendicular(pole, pose.endPosition - middle);
     direction = RotateVectorAboutAxis(direction, pole, kHorseAngle);
-    DirectionToAngles(&pose.joint[2], &pose.joint[3], direction);
+    DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
 }
 
 void SolveLimbIK(LimbRecord& limb) {
@@ -209,11 +210,11 @@ void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link)
         upper = LinkDirection(limb, 0);
         lower = LinkDirection(limb, 1);
         upper *= -1;
-        pose.joint[0] = float(AngleBetween(lower, upper));
+        pose.joint[ElbowOrKnee] = float(AngleBetween(lower, upper));
     } else {
         lower = LinkDirection(limb, 1);
         const Vec horseLink = LinkDirection(limb, 2);
-        pose.joint[1] = HorseAngle(lower, horseLink, pose.pole);
+        pose.joint[HorseAnkle] = HorseAngle(lower, horseLink, pose.pole);
     }
 }
 
@@ -223,7 +224,7 @@ void ComputeLimbBendFromJoints(LimbRecord& limb) {
     const Vec normal = Cross(upper, lower);
     if (Length(normal) > 0.0001) limb.current.pole = Unit(normal);
     upper *= -1;
-    limb.current.joint[0] = float(AngleBetween(lower, upper));
+    limb.current.joint[ElbowOrKnee] = float(AngleBetween(lower, upper));
 }
 
 void MeasureLimbFromJoints(LimbRecord& limb) {
@@ -245,14 +246,14 @@ void BuildLimbLinkMatrix(LimbRecord& limb, int link) {
 void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {
     constexpr float kNearlyStraight = 2.9415927f, kTilt = -0.1f, kFootRoom = 5;
     LimbKeyRecord& pose = limb.current;
-    pose.joint[0] = kNearlyStraight;
-    pose.joint[1] = kHorseAngle;
+    pose.joint[ElbowOrKnee] = kNearlyStraight;
+    pose.joint[HorseAnkle] = kHorseAngle;
     pose.upperRotation = Rotation();
     TiltUpperLink(limb, kTilt);
     SetPole(limb, 0, 0, 1);
     pose.endPosition = Point();
 
-    Matrix& base = limb.linkWorld[0];
+    Matrix& base = limb.baseInBody;
     base = HandKindMatrix(limb);
     base.origin.x = rootX;
     base.origin.y = limb.totalLength - kFootRoom + limb.heightOffset;
@@ -268,8 +269,8 @@ void InitLimbPose(LimbRecord& limb, float rootX, float rootZ) {
 
 void SetDefaultLegPose(LimbRecord& leg) {
     constexpr float kBent = 2.1415927f, kTilt = -0.5f;
-    leg.current.joint[0] = kBent;
-    leg.current.joint[1] = kHorseAngle;
+    leg.current.joint[ElbowOrKnee] = kBent;
+    leg.current.joint[HorseAnkle] = kHorseAngle;
     SetPole(leg, 0, 0, 1);
     leg.current.upperRotation = Rotation();
     TiltUpperLink(leg, kTilt);
@@ -278,7 +279,7 @@ void SetDefaultLegPose(LimbRecord& leg) {
 
 Point GetLimbEndPosition(const LimbRecord& limb) {
     const Vec& end = limb.joints[!HasKinematics(limb) ? 0 : limb.hasExtraLink == WithHorseLink ? 3 : 2];
-    Point out = AffineTransformPoint(end, limb.linkWorld[4]);
+    Point out = AffineTransformPoint(end, limb.baseWorld);
     out.w = 1;
     return out;
 }

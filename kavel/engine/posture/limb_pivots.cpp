@@ -52,13 +52,13 @@ void RunLinks(SkeletonRecord& record, LimbRecord& limb) {
 
 void RunEnd(const SkeletonRecord& record, LimbRecord& limb) {
     const Point end = GetLimbEndPosition(limb);
-    PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.linkWorld[5], end);
+    PlaceHandFoot(limb, IsLegLimb(limb) ? record.comMatrix : limb.lastLinkWorld, end);
 }
 
 // The pivot of the current posture, whose matrices are up to date, and the way from there to the limb's end.
 void GetCurrentPivot(LimbRecord& limb, Point& pivot, Vec& offset) {
     LimbKeyRecord& pose = limb.current;
-    pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
+    pose.ikTarget = limb.baseWorld * pose.endPosition;
     pivot = GetPivotOf(limb, pose);
     offset = pose.ikTarget - pivot;
 }
@@ -72,7 +72,7 @@ bool IsHeld(const LimbKeyRecord& key) {
 void PlaceForearm(LimbRecord& arm) {
     constexpr int kForearm = 1;
     BuildLimbLinkMatrix(arm, kForearm);
-    arm.linkWorld[5] = arm.linkWorld[4] * arm.links[kForearm].local;
+    arm.lastLinkWorld = arm.baseWorld * arm.links[kForearm].local;
 }
 
 Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit) {
@@ -104,14 +104,14 @@ void PlaceLimbPivotAt(SkeletonRecord& record, LimbRecord& limb, const Point& poi
     RunEnd(record, limb);
     GetCurrentPivot(limb, pivot, toEnd);
     pose.ikTarget = target + toEnd;
-    const Matrix toLimb = InverseRigid(limb.linkWorld[4]);
+    const Matrix toLimb = InverseRigid(limb.baseWorld);
     pose.endPosition = toLimb * pose.ikTarget;
     SolveLimbIK(limb);
     if (IsLegLimb(limb)) return;
 
     // The forearm has moved: the hand keeps its orientation.
     PlaceForearm(limb);
-    UpdateLimbTargetRotation(limb, limb.linkWorld[5], record.rootMatrix, false);
+    UpdateLimbTargetRotation(limb, limb.lastLinkWorld, record.rootMatrix, false);
 }
 
 void SetLimbPivotFromKey(SkeletonRecord& record, LimbRecord& limb, int time, bool hasLinks) {
@@ -144,7 +144,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
         PlaceLimbPivotAt(record, limb, pivot);
     } else {
         pose.secondPivot = formerPivot;
-        pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
+        pose.ikTarget = limb.baseWorld * pose.endPosition;
     }
     toLocal(pose.ikTarget);
 }

@@ -82,7 +82,7 @@ Rotation LimbRotationToLocal(const LimbRecord& limb, const Matrix& frame, const 
 void ConvertLimbKeyToObjectSpace(LimbRecord& limb, Point& target, Point& pivot, Rotation& orientation,
                                  const Matrix& frame) {
     LimbKeyRecord& pose = limb.current;
-    pose.ikTarget = limb.linkWorld[4] * pose.endPosition;
+    pose.ikTarget = limb.baseWorld * pose.endPosition;
     const Matrix toObject = InverseObjectFrame(limb, frame);
     target = toObject * pose.ikTarget;
     pivot = toObject * pose.firstPivot;

@@ -29,9 +29,10 @@ LinkSizeFields FindLimbLinkSizes(SkeletonRecord& record, int part, int link) {
             return {&limb->linkLength[i], &limb->links[i].width, &limb->links[i].depth};
         }
         case EndLink:
-            if (isLeg) return {hand + 1, hand, hand + 2};
-            return record.scaledDisplay ? LinkSizeFields{hand, hand + 2, hand + 1}
-                                        : LinkSizeFields{hand, hand + 1, hand + 2};
+            if (isLeg) return {&hand[AnkleHeight], &hand[FrontLength], &hand[FrontWidth]};
+            return record.scaledDisplay
+                       ? LinkSizeFields{&hand[FrontLength], &hand[FrontWidth], &hand[AnkleHeight]}
+                       : LinkSizeFields{&hand[FrontLength], &hand[AnkleHeight], &hand[FrontWidth]};
         case ClavicleLink:
             return {limb->baseSize, limb->baseSize + 1, limb->baseSize + 2};
         default:
@@ -59,19 +60,19 @@ LinkSizeFields FindLinkSizes(SkeletonRecord& record, int part, int link) {
     if (IsDigitPartId(part)) return FindDigitLinkSizes(record, part, link);
     if (IsChainPartId(part)) return FindChainLinkSizes(record, part, link);
     if (link != 0) return {};
-    float* head = record.pelvisDims + 1;    // width, depth, length
-    float* pelvis = record.pelvisDims + 4;  // width, length, centre to hip
+    float* size = record.pelvisDims;
     switch (part) {
         case part::Head:
-            return record.scaledDisplay ? LinkSizeFields{head, head + 2, head + 1}
-                                        : LinkSizeFields{head + 2, head, head + 1};
+            return record.scaledDisplay
+                       ? LinkSizeFields{&size[HeadWidth], &size[HeadLength], &size[HeadDepth]}
+                       : LinkSizeFields{&size[HeadLength], &size[HeadWidth], &size[HeadDepth]};
         case part::Pelvis:
-            return {pelvis + 1, pelvis, pelvis + 2};
+            return {&size[PelvisLength], &size[PelvisWidth], &size[CentreToHip]};
         case part::Prop1:
         case part::Prop2:
         case part::Prop3: {
-            float* size = record.props[part - part::Prop1].size;
-            return {size, size + 2, size + 1};
+            float* prop = record.props[part - part::Prop1].size;
+            return {prop, prop + 2, prop + 1};
         }
         default:
             return {};

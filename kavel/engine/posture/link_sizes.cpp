@@ -21,7 +21,7 @@ bool GetTipSize(const SkeletonRecord& record, int id, int link, Point3& size) {
         return true;
     }
     if (id == part::HeadTip) {
-        const float edge = record.pelvisDims[2] * 0.125f;
+        const float edge = record.pelvisDims[HeadDepth] * 0.125f;
         size = Point3(edge, edge, edge);
         return true;
     }
@@ -39,7 +39,7 @@ bool GetTipSize(const SkeletonRecord& record, int id, int link, Point3& size) {
 
 bool GetBodySize(const SkeletonRecord& record, int part, int link, Point3& size) {
     if (IsBodyTrackPartId(part) || part == part::Footprints) {
-        const float edge = 0.05f * record.pelvisDims[6];
+        const float edge = 0.05f * record.pelvisDims[CentreToHip];
         size = Point3(edge, edge, edge);
         return true;
     }
@@ -48,11 +48,13 @@ bool GetBodySize(const SkeletonRecord& record, int part, int link, Point3& size)
     if (part == part::Pelvis) {
         size.z *= 2;
     } else if (part == part::Head) {
-        size = Point3(record.pelvisDims[3], record.pelvisDims[1], record.pelvisDims[2]);
+        size =
+            Point3(record.pelvisDims[HeadLength], record.pelvisDims[HeadWidth], record.pelvisDims[HeadDepth]);
     } else if (IsLimbPartId(part) && GetPartLinkRole(record, part, link) == EndLink) {
         const float* hand = GetLimbRecordOfPart(record, part)->hand.size;
-        size = IsLegGroupPartId(part) ? Point3(hand[1], hand[0] + hand[3], hand[2])
-                                      : Point3(hand[0], hand[1], hand[2]);
+        size = IsLegGroupPartId(part)
+                   ? Point3(hand[AnkleHeight], hand[FrontLength] + hand[HeelLength], hand[FrontWidth])
+                   : Point3(hand[FrontLength], hand[AnkleHeight], hand[FrontWidth]);
     }
     return true;
 }

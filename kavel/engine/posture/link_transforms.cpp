@@ -90,7 +90,7 @@ const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
         case part::RightArm: {
             const LimbRecord& arm = *GetLimbRecordOfPart(record, id);
             if (link > kHandLink) return nullptr;
-            return link == kClavicle   ? &arm.baseMatrices[2]
+            return link == kClavicle   ? &arm.clavicleNode
                    : link == kHandLink ? &arm.hand.node
                                        : &arm.links[link - 1].node;
         }
@@ -142,7 +142,7 @@ const Matrix* FindEndMatrix(const SkeletonRecord& record, int id, int link) {
 // One head's length along the head's node, whose axes carry the size in scaled display.
 Matrix HeadEndNode(const SkeletonRecord& record) {
     Matrix node = record.headLink.node;
-    const float length = record.scaledDisplay ? 1 : record.pelvisDims[3];
+    const float length = record.scaledDisplay ? 1 : record.pelvisDims[HeadLength];
     for (int i = 0; i < 3; ++i) node[12 + i] += length * node[i];
     if (record.scaledDisplay)
         for (int column = 0; column < 3; ++column) node.Column(column) = Unit(node.Column(column));
@@ -223,7 +223,7 @@ void SetPostureFromNode(SkeletonRecord& record, int id, int link, const Matrix& 
         if (link == kClavicle)
             SetClavicleFromNodeMatrix(record, id == part::LeftArm ? 1 : 0, node);
         else if (link == kHandLink)
-            SetHandFootFromNodeMatrix(*limb, limb->linkWorld[5], node);
+            SetHandFootFromNodeMatrix(*limb, limb->lastLinkWorld, node);
         else
             SetLimbLinkFromNodeMatrix(*limb, link - 1, node);
     } else if (limb) {
@@ -286,7 +286,7 @@ void SetLimbEndTarget(SkeletonRecord& record, int id, const Vec& point) {
     LimbKeyRecord& pose = limb.current;
     pose.ikTarget = {point.x, point.y, point.z, 1};
     PointToEngineAxes(pose.ikTarget);
-    const Matrix toLimb = InverseRigid(limb.linkWorld[4]);
+    const Matrix toLimb = InverseRigid(limb.baseWorld);
     pose.endPosition = toLimb * pose.ikTarget;
     SolveLimbIK(limb);
 }
@@ -334,7 +334,7 @@ Matrix GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link) {
 }
 
 void ComputeGroundLevel(SkeletonRecord& record, int time) {
-    const float size = record.scaledDisplay ? 0.05f * record.pelvisDims[6] : 1.0f;
+    const float size = record.scaledDisplay ? 0.05f * record.pelvisDims[CentreToHip] : 1.0f;
     record.comScaleMatrix = AffineScale(size, size, size);
     float& ground = record.comScaleMatrix.origin.z;
     const FootprintTrack& footsteps = GetBaseLayer(record).footsteps;
@@ -344,7 +344,7 @@ void ComputeGroundLevel(SkeletonRecord& record, int time) {
     }
     const auto soleHeight = [](const LimbRecord& leg) {
         const Point ankle = GetLimbEndPosition(leg);
-        return ankle.y - leg.hand.size[1];
+        return ankle.y - leg.hand.size[AnkleHeight];
     };
     ground = std::min(soleHeight(record.legs[0]), soleHeight(record.legs[1]));
 }

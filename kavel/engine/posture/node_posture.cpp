@@ -74,13 +74,13 @@ void SetPelvisFromNodeMatrix(SkeletonRecord& record, const Matrix& node) {
 }
 
 void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const Matrix& node) {
-    Matrix& world = limb.linkWorld[5];
+    Matrix& world = limb.lastLinkWorld;
     Matrix& local = limb.links[link].local;
     world = node;
     TurnToEngineAxes(world);
     RemoveScale(world);
     const Vec start = local.origin;
-    local = InverseRigid(limb.linkWorld[4]) * world;
+    local = InverseRigid(limb.baseWorld) * world;
     local.origin = start;
     SetLimbLinkFromMatrix(limb, local, link);
     LimbForwardKinematics(limb);  // the links below come along, and all stay in the plane of the bend

@@ -406,9 +406,9 @@ void GetBalancedComPosition(SkeletonRecord& record, int time, Vec& out) {
 float ComputeFigureHeight(const SkeletonRecord& record) {
     const auto& legs = record.legs;
     return ChainLength(record.spine) + record.spine.baseOffset.origin.y + record.neck.baseOffset.origin.y +
-           ChainLength(record.neck) + record.pelvisDims[3] +
+           ChainLength(record.neck) + record.pelvisDims[HeadLength] +
            std::min(legs[0].totalLength, legs[1].totalLength) +
-           std::min(legs[0].hand.size[1], legs[1].hand.size[1]);
+           std::min(legs[0].hand.size[AnkleHeight], legs[1].hand.size[AnkleHeight]);
 }
 
 }  // namespace kavel

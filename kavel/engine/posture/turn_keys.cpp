@@ -66,16 +66,16 @@ void InterpolateTurnHeading(const TurnKeyList& list, int key, int time, int mode
     const int last = int(list.records.size()) - 1;
     const int from = std::clamp(mode == kBehind ? key : key - 1, 0, last), to = std::min(from + 1, last);
     const int start = list.track->keys[from].time, length = list.track->keys[to].time - start;
-    const float a = list.records[from].eulers[1], b = list.records[to].eulers[1];
+    const float a = list.records[from].eulers[BodyHeading], b = list.records[to].eulers[BodyHeading];
     *heading = length > 0 ? a + ShortestAngleBetween(b, a) * float(time - start) / float(length) : a;
 }
 
 void UnwrapTurnHeadings(TurnKeyList& list) {
     for (TurnKeyRecord& key : list.records.EditAll())
-        if (!std::isfinite(key.eulers[1])) key.eulers[1] = 0;
+        if (!std::isfinite(key.eulers[BodyHeading])) key.eulers[BodyHeading] = 0;
     for (std::size_t i = 1; i < list.records.size(); ++i) {
-        const double before = list.records[i - 1].eulers[1];
-        float& heading = list.records.Edit(i).eulers[1];
+        const double before = list.records[i - 1].eulers[BodyHeading];
+        float& heading = list.records.Edit(i).eulers[BodyHeading];
         if (std::abs(heading - before) > kPi)
             heading = float(before + std::remainder(heading - before, 2 * std::numbers::pi));
     }

@@ -49,6 +49,9 @@ struct DigitChain {
     Matrix linkEnd;    // end of the last link computed
 };
 
+// The sizes of a foot. Those of a hand are its length, thickness and width; it has no heel.
+enum HandFootSize { FrontLength, AnkleHeight, FrontWidth, HeelLength };
+
 struct HandFootRecord {
     int side = 0;         // 0 right, 1 left
     int kind = 0;         // 0 hand, 1 foot
@@ -60,8 +63,7 @@ struct HandFootRecord {
     Matrix worldMatrix;  // parent x rotation
     Matrix node;
     Matrix baseMatrix;
-    float size[4] = {0, 0, 0, 0};  // length in front of the ankle or wrist, ankle height (hand: thickness),
-                                   // width, heel length
+    float size[4] = {0, 0, 0, 0};  // by HandFootSize
     int digitCount = 0;
     DigitChain digits[kMaxDigits];
 };
@@ -107,12 +109,15 @@ struct LimbRecord {
     HandFootRecord hand;
 
     // Posture.
-    Vec joints[4] = {};       // root, elbow or knee, wrist or ankle, end of the horse link, in limb space
-    Point rememberedTarget;   // end position of the last solve
-    Matrix linkWorld[6];      // [0] base relative to the centre of mass: its translation is the root point;
-                              // [4] base in the world; [5] last link
+    Vec joints[4] = {};      // root, elbow or knee, wrist or ankle, end of the horse link, in limb space
+    Point rememberedTarget;  // end position of the last solve
+    Matrix baseInBody;       // base relative to the centre of mass: its translation is the root point
+    Matrix baseWorld;
+    Matrix lastLinkWorld;
     IKObjectMatrix limbMatrix;
-    Matrix baseMatrices[3];   // arms: clavicle relative to the spine, in the world, its node
+    Matrix clavicleLocal;  // arms: relative to the spine
+    Matrix clavicleWorld;
+    Matrix clavicleNode;
     LimbKeyRecord current;
     LimbKeyRecord second;  // figure pose
 

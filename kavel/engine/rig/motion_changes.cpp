@@ -224,14 +224,20 @@ void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, C
     if (!IsSameFigure(before, now) || !AreSameFootsteps(before.footsteps, now.footsteps))
         return void(MergeChangedInterval(changed, Interval::AllTime()));
     const auto compare = [&changed](const auto& a, const auto& b) { FindKeyChanges(a.keys, b.keys, changed); };
+    const auto compareLimbs = [&changed](const LimbRecord& a, const LimbRecord& b) {
+        ChangedTimes own;
+        FindKeyChanges(a.keys, b.keys, own);
+        if (b.holdFlag && !own.empty()) own = {Interval::AllTime()};  // it does at all times what it does at one
+        MergeChangedIntervals(changed, own);
+    };
     FindKeyChanges(before.horizontalKeys, now.horizontalKeys, changed);
     FindKeyChanges(before.verticalKeys, now.verticalKeys, changed);
     FindKeyChanges(before.turnKeys, now.turnKeys, changed);
     FindKeyChanges(before.pelvisKeys, now.pelvisKeys, changed);
     FindKeyChanges(before.headKeys, now.headKeys, changed);
     for (int i = 0; i < 2; ++i) {
-        compare(before.legs[i], now.legs[i]);
-        compare(before.arms[i], now.arms[i]);
+        compareLimbs(before.legs[i], now.legs[i]);
+        compareLimbs(before.arms[i], now.arms[i]);
         compare(before.ponytails[i], now.ponytails[i]);
     }
     for (int i = 0; i < 3; ++i) compare(before.props[i], now.props[i]);

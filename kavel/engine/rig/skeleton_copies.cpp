@@ -44,6 +44,7 @@ void CopySettings(SkeletonRecord& destination, const SkeletonRecord& source) {
 
 void CopyPosture(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.comMatrix = source.comMatrix;
+    destination.comScaleMatrix = source.comScaleMatrix;  // the ground that it stands on
     destination.comHostMatrix = source.comHostMatrix;
     destination.pelvisLocal = source.pelvisLocal;
     destination.pelvisWorld = source.pelvisWorld;
@@ -205,9 +206,13 @@ void CopyLimbStructure(LimbRecord& destination, const LimbRecord& source) {
 
     CopyArray(destination.joints, source.joints);
     destination.rememberedTarget = source.rememberedTarget;
-    CopyArray(destination.linkWorld, source.linkWorld);
+    destination.baseInBody = source.baseInBody;
+    destination.baseWorld = source.baseWorld;
+    destination.lastLinkWorld = source.lastLinkWorld;
     destination.limbMatrix = source.limbMatrix;
-    CopyArray(destination.baseMatrices, source.baseMatrices);
+    destination.clavicleLocal = source.clavicleLocal;
+    destination.clavicleWorld = source.clavicleWorld;
+    destination.clavicleNode = source.clavicleNode;
     destination.current = source.current;
     destination.second = source.second;
 }

@@ -69,6 +69,12 @@ struct ExtraTrackEffect {
     Point3 move;  // in the rig's space
 };
 
+// The sizes in pelvisDims. HeadBase is how far the head lies from its joint without a neck.
+enum HeadAndPelvisSize { HeadBase, HeadWidth, HeadDepth, HeadLength, PelvisWidth, PelvisLength, CentreToHip };
+
+// The counts in creationDigits, behind the fingers of the right and the left hand.
+enum CreationDigitLinks { LinksOfFingers = 2, LinksOfToes = 3 };
+
 // What a rig is and does on one layer. Undo saves and restores all of it by plain copies.
 struct RigState {
     // Layer.
@@ -112,8 +118,7 @@ struct RigState {
     std::vector<OwnedPart<XtraRecord>> xtras;  // index = part id - 200
     int propExists[3] = {0, 0, 0};
     PropRecord props[3];
-    float pelvisDims[7] =
-        {};  // head: base length, width, depth, length; pelvis: width, length, centre to hip
+    float pelvisDims[7] = {};  // by HeadAndPelvisSize
     LimbLinkRecord headLink;
     Point headAttach;  // head offset from the neck's end
     int trianglePelvis = 1;
@@ -130,7 +135,7 @@ struct RigState {
     float twistBias[10] = {0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f};
     TwistPoseTable twistPoses[2];    // arms, legs
     int creationTwistLinks[5] = {};  // forearm, upper arm, thigh, calf, horse link
-    int creationDigits[4] = {};      // fingers of each hand, finger links, toe links
+    int creationDigits[4] = {};      // fingers of each hand, then by CreationDigitLinks
 
     // Posture: "current" is the evaluated or edited one, "second" the figure pose.
     Matrix rootMatrix;      // the rig's placement in the scene

@@ -33,10 +33,10 @@ void SetLinkSize(DigitLink& link, float length, float width, bool scaledDisplay)
 float PlaceAcross(const SkeletonRecord& record, const HandFootRecord& hand, int d) {
     if (hand.digitCount < 2) return 0;
     if (record.knuckles || record.foreFeet) {
-        const float width = 0.75f * hand.size[2];
+        const float width = 0.75f * hand.size[FrontWidth];
         return d * width / (hand.digitCount - 1) - width / 2;
     }
-    return d * hand.size[2] / hand.digitCount - hand.size[2] / 2;
+    return d * hand.size[FrontWidth] / hand.digitCount - hand.size[FrontWidth] / 2;
 }
 
 void PlaceFinger(const SkeletonRecord& record, const HandFootRecord& hand, int d, Matrix& base) {
@@ -45,9 +45,9 @@ void PlaceFinger(const SkeletonRecord& record, const HandFootRecord& hand, int d
         SetTurn(base, EulerToMatrix(0.3f, 0, -0.62831855f));
     else
         SetTurn(base, EulerToMatrix(0, 0, -kHalfPi));
-    base.origin.x = isThumb ? 0.7f * hand.size[0] : hand.size[0];
+    base.origin.x = isThumb ? 0.7f * hand.size[FrontLength] : hand.size[FrontLength];
     base.origin.y = PlaceAcross(record, hand, d);
-    base.origin.z = record.foreFeet ? -hand.size[1] / 9 : 0;
+    base.origin.z = record.foreFeet ? -hand.size[AnkleHeight] / 9 : 0;
 }
 
 }  // namespace
@@ -64,7 +64,7 @@ void SetupHandFoot(const SkeletonRecord& record, HandFootRecord& hand, HandFootK
 void LayoutDigits(const SkeletonRecord& record, HandFootRecord& hand, int digits, int linksPerDigit) {
     SetDigitCount(hand, digits);
     const int arm = &hand == &record.arms[1].hand ? 1 : 0;
-    const float unit = hand.size[2] / (record.knuckles ? 10 : 20);
+    const float unit = hand.size[FrontWidth] / (record.knuckles ? 10 : 20);
     for (int d = 0; d < hand.digitCount; ++d) {
         DigitChain& digit = RenewDigit(record, hand, d, linksPerDigit);
         PlaceFinger(record, hand, d, digit.base);
@@ -90,11 +90,12 @@ void LayoutToes(const SkeletonRecord& record, HandFootRecord& foot, int digits, 
         DigitChain& toe = RenewDigit(record, foot, d, linksPerDigit);
         SetTurn(toe.base, EulerToMatrix(kHalfPi, kHalfPi, kHalfPi));
         if (isLeft) toe.base.z *= -1;
-        toe.base.origin.x = size[1];
-        toe.base.origin.y = size[0];
+        toe.base.origin.x = size[AnkleHeight];
+        toe.base.origin.y = size[FrontLength];
         const int place = isLeft ? d : foot.digitCount - d - 1;
-        if (foot.digitCount > 1) toe.base.origin.z = place * size[2] / (foot.digitCount - 1) - size[2] / 2;
-        const float linkSize = size[2] * (0.2f * d + 3) / 19;
+        if (foot.digitCount > 1)
+            toe.base.origin.z = place * size[FrontWidth] / (foot.digitCount - 1) - size[FrontWidth] / 2;
+        const float linkSize = size[FrontWidth] * (0.2f * d + 3) / 19;
         for (int k = 0; k < toe.linkCount; ++k)
             SetLinkSize(toe.links[k], linkSize, linkSize, record.scaledDisplay);
     }

@@ -80,7 +80,7 @@ bool StoreFigurePose(SkeletonRecord& record) {
     for (LimbRecord& leg : record.Legs()) leg.second = leg.current;
     for (LimbRecord& arm : record.Arms()) arm.second = arm.current;
     ForEachHangingPart(record, store);
-    record.props[2].current.points[PropOnCentreOfMass].x = record.pelvisDims[3];
+    record.props[2].current.points[PropOnCentreOfMass].x = record.pelvisDims[HeadLength];
 
     record.headCurrent.neck = record.neck.current;
     ClearClavicles(record);  // from now on they are measured from the figure pose

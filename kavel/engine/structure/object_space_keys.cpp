@@ -65,7 +65,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
-        const Matrix& base = made->linkWorld[4];
+        const Matrix& base = made->baseWorld;
         // from the shoulder or hip
         Point way = key.ikTarget - base.origin;
         Point held = base * key.endPosition;

@@ -103,7 +103,7 @@ void CopyLeg(SkeletonRecord& record, LimbRecord& to, const LimbRecord& from, int
             CopyUpperLink(to, from);
             break;
         case 1:
-            to.current.joint[0] = from.current.joint[0];
+            to.current.joint[ElbowOrKnee] = from.current.joint[ElbowOrKnee];
             break;
         case kHorseLink:
             std::copy_n(from.current.joint + 1, 3, to.current.joint + 1);
@@ -183,14 +183,14 @@ void CopyChainLink(SkeletonRecord& record, ChainRecord& to, const ChainRecord& f
 void CopyHead(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.headCurrent = source.headCurrent;
     FitLinks(record.headCurrent.neck, record.neck, source.neck, record.headKeys);
-    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 1, 3, record.pelvisDims + 1);
+    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + HeadWidth, 3, record.pelvisDims + HeadWidth);
     if (mirror) MirrorHeadKey(record.headCurrent);
 }
 
 void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.pelvisCurrent = source.pelvisCurrent;
     if (mirror) record.pelvisCurrent.rotation = Mirrored(record.pelvisCurrent.rotation);
-    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + 4, 3, record.pelvisDims + 4);
+    if (CopiesSizes(record)) std::copy_n(source.pelvisDims + PelvisWidth, 3, record.pelvisDims + PelvisWidth);
     UpdateHipAttachPoints(record);
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
 }

@@ -33,10 +33,10 @@ bool GetLimbAngles(const SkeletonRecord& record, int key, int part, int link, Eu
             angles = pose->upperEuler;
             break;
         case LowerLink:
-            angles = {0, 0, pose->joint[0]};
+            angles = {0, 0, pose->joint[ElbowOrKnee]};
             break;
         case HorseLink:
-            angles = {0, 0, pose->joint[1]};
+            angles = {0, 0, pose->joint[HorseAnkle]};
             break;
         case EndLink:
             angles = pose->pose.euler;

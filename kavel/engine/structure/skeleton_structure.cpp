@@ -81,27 +81,27 @@ void BuildHangingChain(ChainRecord& chain, int links, float unit, float x, float
 
 // The left limbs mirror the right ones: the base of their matrices is a mirror image.
 void MirrorBase(LimbRecord& limb) {
-    limb.linkWorld[0].z *= -1;
+    limb.baseInBody.z *= -1;
 }
 
 void SetupLeg(SkeletonRecord& record, int i, bool layoutDigits) {
     LimbRecord& leg = record.legs[i];
     const HandFootKind kind = i == 0 ? HandFootKind::RightFoot : HandFootKind::LeftFoot;
-    leg.linkWorld[4] = Matrix();
-    InitLimbPose(leg, i == 0 ? record.pelvisDims[6] : -record.pelvisDims[6], 0);
+    leg.baseWorld = Matrix();
+    InitLimbPose(leg, i == 0 ? record.pelvisDims[CentreToHip] : -record.pelvisDims[CentreToHip], 0);
     if (layoutDigits)
         SetupHandFoot(record, leg.hand, kind);
     else
         UpdateHandFootBaseMatrix(leg.hand, record.scaledDisplay);
     SetHandFootKind(leg, kind);
-    leg.linkWorld[0].origin.y = 0;
+    leg.baseInBody.origin.y = 0;
     if (i == 1) MirrorBase(leg);
 }
 
 void SetupArm(SkeletonRecord& record, int i, bool layoutDigits) {
     LimbRecord& arm = record.arms[i];
     HandFootRecord& hand = arm.hand;
-    arm.linkWorld[4] = Matrix();
+    arm.baseWorld = Matrix();
     InitLimbPose(arm, i == 0 ? arm.baseSize[0] : -arm.baseSize[0], 0);
     UpdateHandFootBaseMatrix(hand, record.scaledDisplay);
     if (layoutDigits)
@@ -136,7 +136,7 @@ void BuildStructure(SkeletonRecord& record, float unit, const StructureCounts& c
     record.pony2Exists = counts.pony2Links > 0;
     record.xtras.clear();
     SetSizes(record.pelvisDims, {8, 47, 43.5f, 47, 50, 50, 20}, unit);
-    const float head = record.pelvisDims[3];
+    const float head = record.pelvisDims[HeadLength];
     for (PropRecord& prop : record.props) SetSizes(prop.size, {0.25f, 4, 0.25f}, head);
 
     const int spineLinks = std::max(links(counts.spineLinks), 1);
@@ -196,14 +196,14 @@ void SetRestPose(SkeletonRecord& record) {
     LimbForwardKinematics(record.legs[0]);
     const LimbRecord& support = record.legs[0];
     record.comMatrix.origin.y =
-        record.comScaleMatrix.origin.z + support.current.endPosition.x + support.hand.size[1];
+        record.comScaleMatrix.origin.z + support.current.endPosition.x + support.hand.size[AnkleHeight];
     record.pelvisCurrent.rotation = Rotation();
     UpdateHipAttachPoints(record);
     for (LimbRecord& leg : record.legs) {
         leg.current.footstepPhase = InAir;
         UpdateLegWorldBase(record, leg);
         LimbForwardKinematics(leg);
-        leg.current.ikTarget = AffineTransformPoint(leg.current.endPosition, leg.linkWorld[4]);
+        leg.current.ikTarget = AffineTransformPoint(leg.current.endPosition, leg.baseWorld);
     }
 
     UpdateSpineCentre(record);
@@ -250,13 +250,13 @@ void StoreMeasures(SkeletonRecord& record) {
     FootprintTrack& track = record.footsteps;
     track.refLegLength = ComputeLegLengths(record);
     track.refHeight = ComputeFigureHeight(record);
-    track.refPelvisWidth = record.pelvisDims[6];
+    track.refPelvisWidth = record.pelvisDims[CentreToHip];
     track.refGravity = record.gravity;
 }
 
 float GetFootReach(const SkeletonRecord& record) {
     const float* foot = record.legs[0].hand.size;
-    return 1.33f * foot[0] + foot[3];
+    return 1.33f * foot[FrontLength] + foot[HeelLength];
 }
 
 void InitGravityAndReferences(SkeletonRecord& record) {
@@ -283,7 +283,7 @@ void CreateInitialFootsteps(SkeletonRecord& record, float x, float height, float
     }
     track.RebuildSideIndex();
     track.refLegLength = ComputeLegLengths(record);
-    track.refPelvisWidth = record.pelvisDims[6];
+    track.refPelvisWidth = record.pelvisDims[CentreToHip];
     track.refGravity = record.gravity;
     RebuildFootstepMatrices(track);
 }
@@ -297,7 +297,7 @@ void AttachNewProp(SkeletonRecord& record, int prop) {
     pose.rotSpace = ComParent;
     pose.points[parent] = Point();
     if (parent == ComParent)
-        pose.points[parent].x = record.pelvisDims[3];
+        pose.points[parent].x = record.pelvisDims[HeadLength];
     else
         pose.points[parent + 2] = Point();  // seen from the centre of mass
     RunForwardKinematics(record, true);

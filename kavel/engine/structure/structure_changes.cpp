@@ -31,7 +31,7 @@ float SpineLength(const SkeletonRecord& record) {
 }
 
 void MirrorBase(LimbRecord& limb) {
-    limb.linkWorld[0].z *= -1;
+    limb.baseInBody.z *= -1;
 }
 
 // Lengths follow the spine's length, what lies across the body its depth.
@@ -53,10 +53,10 @@ void BuildNewArm(SkeletonRecord& record, int i, float unit, float across) {
     for (int k = 0; k < 2; ++k) arm.links[k].width = arm.links[k].depth = 60 * unit;
 
     HandFootRecord& hand = arm.hand;
-    hand.size[0] = hand.size[1] = hand.size[2] = 20 * unit;
-    hand.size[3] = 0;
+    hand.size[FrontLength] = hand.size[AnkleHeight] = hand.size[FrontWidth] = 20 * unit;
+    hand.size[HeelLength] = 0;
     hand.kind = 0;
-    arm.linkWorld[4] = Matrix();
+    arm.baseWorld = Matrix();
     InitLimbPose(arm, arm.baseSize[0], 0);
     UpdateHandFootBaseMatrix(hand, record.scaledDisplay);
     LayoutDigits(record, hand, hand.digitCount, hand.digits[0].linkCount);
@@ -146,7 +146,7 @@ void SetProp(SkeletonRecord& record, int prop, bool exists) {
     const bool existed = record.propExists[prop];
     record.propExists[prop] = exists;
     if (!exists || existed) return;
-    const float head = record.pelvisDims[3];
+    const float head = record.pelvisDims[HeadLength];
     float* size = record.props[prop].size;
     size[0] = size[2] = 0.25f * head;
     size[1] = 4 * head;
@@ -223,7 +223,7 @@ int AppendXtra(SkeletonRecord& record) {
 
     Matrix& base = xtra->baseOffset;
     SetTurn(base, EulerToMatrix(0, kHalfPi, 0));
-    base.origin.x = -0.5f * record.pelvisDims[4];
+    base.origin.x = -0.5f * record.pelvisDims[PelvisWidth];
     const float unit = GetGravityBaseForHeight(ComputeFigureHeight(record), GetLinkCount(record, part::Neck));
     const auto isTaken = [&] {
         return std::any_of(record.xtras.begin(), record.xtras.end(),

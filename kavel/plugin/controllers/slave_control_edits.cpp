@@ -3,12 +3,9 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
@@ -102,10 +99,10 @@ void KavSlaveControl::ForgetTarget() {
     if (const int limb = GetIKObjectIndex(part); limb >= 0) {
         master->ik.ikObjects[limb] = nullptr;
         master->ik.ikObjectValidity[limb].SetEmpty();
-        for (SkeletonRecord& layer : LayersOf(*master->records.record)) LetGoOfIKObject(layer, part, false);
+        LetGoOfFollowedNode(*master, part);
     } else if (part == part::Head) {
         master->ik.headTarget = nullptr;
-        for (SkeletonRecord& layer : LayersOf(*master->records.record)) ClearHeadTargetBlends(layer);
+        LetGoOfFollowedNode(*master, part);
     }
     UpdateDependentIKObjectKeys(*master, 0, true);
     ForgetPose(*master);

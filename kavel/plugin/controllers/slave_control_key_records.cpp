@@ -113,7 +113,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
         if (!(std::abs(std::abs(same) - 1) <= TURNED))
-            SetLinkWorldRotationAndKey(master, turn, time, part, 0);
+            SetLinkWorldRotation(master, turn, time, part, 0, true, true, false, false);
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);

@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -51,9 +52,9 @@ Point3 GetBaseOffsetFor(const SkeletonRecord& record, int part, const Point3& mo
     } else {
         const ChainRecord* chain = GetChainRecord(record, part);
         const LimbRecord* leg = GetLimbRecordOfPart(record, part);
-        inverse = InverseRigid(chain ? chain->baseWorld : leg->linkWorld[4]);
+        inverse = InverseRigid(chain ? chain->baseWorld : leg->baseWorld);
         offset = inverse * offset;
-        offset = (chain ? chain->baseOffset : leg->linkWorld[0]) * offset;
+        offset = (chain ? chain->baseOffset : leg->baseInBody) * offset;
     }
     return {offset.x, offset.y, offset.z};
 }
@@ -88,6 +89,7 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     if (!tracks || !AsList(tracks->scaleTrack)) return false;
     Control* entry = ActiveEntry(tracks->scaleTrack);
     if (!entry) return true;  // there is nothing to scale
+    SaveUndo(master, 0);  // the sizes of links without keys move their posture
     ScaleValue scale(request.point);
     entry->SetValue(t, &scale, commit, method);
     SkeletonRecord& record = *master.records.record;

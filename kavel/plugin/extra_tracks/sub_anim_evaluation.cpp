@@ -260,19 +260,30 @@ class KeptEdits {
     int moveRecorded, editedDuringDrag;
 };
 
-// They move their own node, also while the user's edits move the whole rig.
-class NoMoveAllMode {
+// They move their own node, also while the user's edits move the whole rig or shape the figure of a talent.
+class OnlyPoses {
   public:
-    ~NoMoveAllMode() { modeSwitches.moveAllMode = former; }
+    explicit OnlyPoses(SkeletonRecord& record)
+        : record(record),
+          moveAllMode(std::exchange(modeSwitches.moveAllMode, 0)),
+          talentFigMode(std::exchange(record.talentFigMode, 0)) {}
+    ~OnlyPoses() {
+        modeSwitches.moveAllMode = moveAllMode;
+        record.talentFigMode = talentFigMode;
+    }
+    OnlyPoses(const OnlyPoses&) = delete;
+    OnlyPoses& operator=(const OnlyPoses&) = delete;
 
   private:
-    const int former = std::exchange(modeSwitches.moveAllMode, 0);
+    SkeletonRecord& record;
+    const int moveAllMode, talentFigMode;
 };
 
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
-    SubAnimApplication(KavMaster& master, int t) : master(master), t(t), kept(master.edits) {}
+    SubAnimApplication(KavMaster& master, int t)
+        : master(master), t(t), kept(master.edits), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -313,7 +324,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        if (!control || control->NumKeys() != 0) return true;
+        const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
+        if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
         SetPartKey(master, t, false, true, false, part, link, false);
@@ -398,7 +410,7 @@ class SubAnimApplication {
     int t;
     SuspendedHold noUndo;
     KeptEdits kept;
-    NoMoveAllMode movesOwnNode;
+    OnlyPoses posesOnly;
 };
 
 }  // namespace

@@ -2,17 +2,17 @@
 // tracks twice.
 #pragma once
 
-#include <utility>
-
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
 
 class WithoutExtraTracks {
   public:
-    explicit WithoutExtraTracks(KavMaster& master)
-        : master(master), before(std::exchange(master.evaluation.extraTrackEnable, 0)) {
+    explicit WithoutExtraTracks(KavMaster& master) : master(master), before(master.evaluation.extraTrackEnable) {
+        SaveUndo(master, 0);  // first of all: what follows drops a pose without keys
+        master.evaluation.extraTrackEnable = 0;
         ForgetPose(master);
     }
     ~WithoutExtraTracks() {

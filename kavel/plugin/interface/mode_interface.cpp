@@ -71,9 +71,11 @@ void LeaveFootstepMode(KavMaster& master) {
 
 void SetInPlace(KavMaster& master, bool on, int kind) {
     SkeletonRecord& base = GetBaseLayer(*master.records.record);
+    if (!on) kind = base.inPlaceKind;
+    if (base.inPlace == int(on) && base.inPlaceKind == kind) return;
     base.inPlace = on;
-    if (on) base.inPlaceKind = kind;
-    TellRigChanged(master, RigChange::Motion);
+    base.inPlaceKind = kind;
+    TellInPlaceModeChanged(master);
 }
 
 void FinishModeChange(KavMaster& master, int redraw) {

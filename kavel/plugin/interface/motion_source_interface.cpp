@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -25,7 +26,8 @@ IMixer8* KavMaster::GetMixer8() {
 }
 
 void KavMaster::UnifyMotion() {
-    kavel::UnifyMotion(*this, 0, sources.moflow->GetEndFrame(), GetCOREInterface()->IsQuiet());
+    kavel::UnifyMotion(*this, 0, sources.moflow->GetEndFrame(),
+                       ResolveQuietPromptMode(AskUser) != AskUser);
 }
 
 const char* KavMaster::GetClipAtTime(int t) {

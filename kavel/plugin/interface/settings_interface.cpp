@@ -125,6 +125,7 @@ void KavMaster::SetDynamicsType(int type) {
     SkeletonRecord& record = *records.record;
     record.dynamicsType = type;
     record.balanceFactor = record.horizontalCurrent.balanceFactor = type && !record.freeForm ? 1 : 0;
+    TellRigChanged(*this, RigChange::Motion);
 }
 
 float KavMaster::GetGravAccel() {

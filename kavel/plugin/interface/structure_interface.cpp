@@ -101,7 +101,7 @@ void SetToes(KavMaster& master, int toes, int links) {
 
 void SetFingerLinks(KavMaster& master, int count) {
     SkeletonRecord& record = *master.records.record;
-    record.creationDigits[2] = structureParams.fingerLinks = count;
+    record.creationDigits[LinksOfFingers] = structureParams.fingerLinks = count;
     if (record.armCount > 0) SetFingers(master, GetFingerCount(record, 0), count, record.shortThumb != 0);
 }
 
@@ -189,7 +189,7 @@ void KavMaster::SetNumLinks(int part, int count) {
     } else if (IsFingersPartId(part)) {
         SetFingerLinks(*this, count);
     } else if (IsToesPartId(part)) {
-        record.creationDigits[3] = structureParams.toeLinks = count;
+        record.creationDigits[LinksOfToes] = structureParams.toeLinks = count;
         SetToes(*this, GetToeCount(record, 0), count);
     } else if (part == part::LeftLeg || part == part::RightLeg) {
         SetLegLinks(*this, count);
@@ -211,7 +211,7 @@ void KavMaster::SetNumFingers(int count) {
     record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = count;
     // A hand without fingers has no links: then as many as it was to have.
     const int links = GetLinkCount(record, part::RightFingers);
-    SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[2], 1),
+    SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[LinksOfFingers], 1),
                record.shortThumb != 0);
     kavel::SyncLinkTrackCounts(record);
     RunForwardKinematics(record, true);
@@ -236,8 +236,8 @@ void KavMaster::SetNumToes(int count) {
 float KavMaster::GetAnkleAttach() {
     if (!records.record) return 0;
     const auto& size = records.record->legs[0].hand.size;
-    const float length = size[3] + size[0];
-    return length != 0 ? size[3] / length : 0;
+    const float length = size[HeelLength] + size[FrontLength];
+    return length != 0 ? size[HeelLength] / length : 0;
 }
 
 void KavMaster::SetAnkleAttach(float ratio) {
@@ -351,13 +351,13 @@ void KavMaster::SetKnuckles(int on) {
     if (on) {
         constexpr int LINKS = 4;
         record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = kMaxDigits;
-        record.creationDigits[2] = structureParams.fingerLinks = LINKS;
+        record.creationDigits[LinksOfFingers] = structureParams.fingerLinks = LINKS;
         SetFingers(*this, kMaxDigits, LINKS, true);
     } else {
         constexpr int MOST_LINKS = 3;
         int links = std::max(GetLinkCount(record, part::RightFingers), 1);
         if (links > MOST_LINKS) {
-            links = record.creationDigits[2] = structureParams.fingerLinks = MOST_LINKS;
+            links = record.creationDigits[LinksOfFingers] = structureParams.fingerLinks = MOST_LINKS;
         }
         SetFingers(*this, GetFingerCount(record, 0), links, false);
     }
@@ -368,8 +368,8 @@ void KavMaster::SetKnuckles(int on) {
     const float unit = GetGravityBaseForHeight(ComputeFigureHeight(record), GetLinkCount(record, part::Neck));
     for (LimbRecord& arm : record.arms) {
         auto& size = arm.hand.size;
-        size[0] = (on ? 5 : 25) * unit;
-        size[1] = size[2] = (on ? 12.5f : 25) * unit;
+        size[FrontLength] = (on ? 5 : 25) * unit;
+        size[AnkleHeight] = size[FrontWidth] = (on ? 12.5f : 25) * unit;
         UpdateHandFootBaseMatrix(arm.hand, record.scaledDisplay != 0);
     }
     for (int arm : {part::LeftArm, part::RightArm}) UpdateNodeObjectScale(*this, arm, kHandLink);

@@ -122,15 +122,13 @@ void KavMaster::GetClavicleVals(int t, int part, float& a, float& b) {
 }
 
 void KavMaster::GetHingeVal(int t, int part, float& value) {
-    constexpr int ELBOW_OR_KNEE = 0;
     if ((IsArm(part) || IsLeg(part)) && PoseAt(*this, part, 0, t))
-        value = GetLimbRecordOfPart(*records.record, part)->current.joint[ELBOW_OR_KNEE];
+        value = GetLimbRecordOfPart(*records.record, part)->current.joint[ElbowOrKnee];
 }
 
 void KavMaster::GetHorseAnkleVal(int t, int part, float& value) {
-    constexpr int HORSE_ANKLE = 1;
     if (IsLeg(part) && PoseAt(*this, part, 0, t))
-        value = GetLimbRecordOfPart(*records.record, part)->current.joint[HORSE_ANKLE];
+        value = GetLimbRecordOfPart(*records.record, part)->current.joint[HorseAnkle];
 }
 
 void KavMaster::GetPelvisVal(int t, float& value) {

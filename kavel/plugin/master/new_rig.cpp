@@ -69,8 +69,8 @@ IKavMaster* CreateNewKavel(float height, float angle, const Point3& position, in
     structureParams.calfTwistLinks = calfTwistLinks;
     structureParams.horseTwistLinks = horseTwistLinks;
     record->creationDigits[0] = record->creationDigits[1] = structureParams.fingers = fingers;
-    record->creationDigits[2] = structureParams.fingerLinks = fingerLinks;
-    record->creationDigits[3] = structureParams.toeLinks = toeLinks;
+    record->creationDigits[LinksOfFingers] = structureParams.fingerLinks = fingerLinks;
+    record->creationDigits[LinksOfToes] = structureParams.toeLinks = toeLinks;
 
     BuildRigNodes(*master, GetCOREInterface());
     master->SetAnkleAttach(ankleAttach);

@@ -438,9 +438,9 @@ void FollowFootsteps(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 1;
     record.pelvisCurrent.rotation = Rotation();
     for (int i = 0; i < 2; ++i) {
-        Matrix& hip = record.legs[i].linkWorld[0];
+        Matrix& hip = record.legs[i].baseInBody;
         hip.origin.x = 0;
-        hip.origin.z = i == 0 ? record.pelvisDims[6] : -record.pelvisDims[6];
+        hip.origin.z = i == 0 ? record.pelvisDims[CentreToHip] : -record.pelvisDims[CentreToHip];
     }
     RefitComKeysToFootsteps(record);
     record.freeForm = record.footsteps.allFreeForm = 0;

@@ -192,7 +192,7 @@ static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
 // Its hand or foot is where it is meant to be, or as near as it gets.
 static bool IsStretched(const LimbRecord& limb) {
     constexpr float LEAST_BEND = 0.01f;  // no limb is solved quite straight
-    return limb.current.joint[0] > kPi - LEAST_BEND;
+    return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {

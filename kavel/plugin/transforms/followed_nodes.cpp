@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -17,6 +18,8 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -223,6 +226,16 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     RunForwardKinematics(*rig.records.record, true);
 }
 
+void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
+    const auto letGo = [=](SkeletonRecord& motion) {
+        for (SkeletonRecord& layer : LayersOf(motion))
+            part == part::Head ? ClearHeadTargetBlends(layer) : LetGoOfIKObject(layer, part, hasNext);
+    };
+    SkeletonRecord* const own = GetOwnRecord(rig);
+    letGo(*own);
+    if (rig.records.record != own) letGo(*rig.records.record);
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.merging) return;
@@ -232,6 +245,13 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     rig.ik.ikObjectValidity[index] =
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
+    if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
+        // The rig's own motion stands elsewhere. It is solved when it is shown again; where no clip plays the mixer does.
+        rig.ik.ikObjectValidity[index].SetEmpty();
+        rig.sources.mixer->dirty = 1;
+        if (rig.modes.mixerMode && !record.evaluatedAtTime) ForgetPose(rig);
+        return;
+    }
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))

@@ -47,7 +47,7 @@ class Resizing {
         } else if (IsChainPartId(part)) {
             FollowChain();
         } else if (part == part::Head) {
-            record.pelvisDims[0] *= factors.x;
+            record.pelvisDims[HeadBase] *= factors.x;
             for (ChainRecord& ponytail : record.ponytails)
                 ScaleAttachment(ponytail.baseOffset.origin.Floats());
             if (factors.y != 1) MarkResized();
@@ -70,7 +70,7 @@ class Resizing {
                 break;
             case EndLink:
                 if (isLeg) {
-                    limb.hand.size[3] *= factors.y;
+                    limb.hand.size[HeelLength] *= factors.y;
                     MarkRestructured();
                 }
                 for (DigitChain& digit : limb.hand.digits) {

@@ -109,7 +109,7 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
         evaluation.evalValid = 0;
     }
     const bool follows = !IsDrivenByMotionFlow(master);
-    if (follows && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
+    if (follows && !master.modes.mixerMode && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
     if (follows && evaluation.evalValid) FollowMovedNodes(master, t, part, link);
     if (!evaluation.evalValid) PoseRig(master, t, follows);
 }

@@ -90,7 +90,7 @@ class PartMove {
     void MoveLimbEnd(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
         Vec step = v;
-        TurnInto(limb.linkWorld[4], step);
+        TurnInto(limb.baseWorld, step);
         const Vec goal = pose.endPosition + step;
         pose.pole = RotateByArc(goal, pose.endPosition, pose.pole);
         pose.endPosition = goal;
@@ -121,7 +121,7 @@ class PartMove {
 
   private:
     static void UpdateTarget(LimbRecord& limb) {
-        limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
+        limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     }
 
     void KeepHandOrientation(LimbRecord& arm) {
@@ -130,7 +130,7 @@ class PartMove {
         else
             arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-        UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
+        UpdateLimbTargetRotation(arm, arm.lastLinkWorld, record.rootMatrix, true);
     }
 
     Result MoveLimb() {
@@ -164,7 +164,7 @@ class PartMove {
         LimbKeyRecord& pose = limb.current;
         const Vec& joint = limb.joints[1];
         Vec goal = v;
-        TurnInto(limb.linkWorld[4], goal);
+        TurnInto(limb.baseWorld, goal);
         if (!isAbsolute) goal += joint;
         pose.pole = RotateByArc(goal, joint, pose.pole);
         pose.upperRotation = QuatFromFrameAxes(goal, pose.pole);
@@ -176,7 +176,7 @@ class PartMove {
         LimbKeyRecord& pose = limb.current;
         const Matrix hand = limb.hand.worldMatrix;
         Vec step = v;
-        TurnInto(limb.linkWorld[4], step);
+        TurnInto(limb.baseWorld, step);
         limb.joints[joint] += step;
         MeasureLimbFromJoints(limb);
         pose.upperRotation = QuatFromFrameAxes(limb.joints[1], pose.pole);
@@ -186,7 +186,7 @@ class PartMove {
             if (record.figureMode) master.figure.figureResized = 1;
         } else {
             UpdateLimbLinkMatrices(limb, record.scaledDisplay);
-            const Matrix turn = InverseRigid(limb.linkWorld[5]) * hand;
+            const Matrix turn = InverseRigid(limb.lastLinkWorld) * hand;
             pose.pose.rotation = MatrixToQuat(turn);
         }
         if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);

@@ -140,7 +140,7 @@ class PartTurn {
             default:
                 break;
         }
-        limb.current.ikTarget = limb.linkWorld[4] * limb.current.endPosition;
+        limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     }
 
     // Elbow and knee bend about the z axis of the node. A turn about its length swings the joint around the
@@ -149,7 +149,7 @@ class PartTurn {
         constexpr float NO_SWIVEL = 1e-7f;
         const Quat own = OwnTurn();
         const bool isLeft = IsNotRightSidePartId(part);
-        limb.current.joint[0] -= AngleAbout(own, 2);
+        limb.current.joint[ElbowOrKnee] -= AngleAbout(own, 2);
         LimbForwardKinematics(limb);
         const float swivel = (isLeft ? -1.0f : 1.0f) * AngleAbout(own, 0);
         if (std::abs(swivel) > NO_SWIVEL) {
@@ -169,7 +169,7 @@ class PartTurn {
         else
             arm.limbMatrix = {};
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-        UpdateLimbTargetRotation(arm, arm.linkWorld[5], record.rootMatrix, true);
+        UpdateLimbTargetRotation(arm, arm.lastLinkWorld, record.rootMatrix, true);
     }
 
     void HoldHand(LimbRecord& arm) {
@@ -200,7 +200,7 @@ class PartTurn {
         const int axis = MainAxis(own);
         if (axis < 0) return;
         const Point foot = leg.current.endPosition;
-        leg.current.joint[1] -= AngleAbout(own, axis);
+        leg.current.joint[HorseAnkle] -= AngleAbout(own, axis);
         LimbForwardKinematics(leg);
         leg.current.endPosition = foot;
         SolveLimbIK(leg);

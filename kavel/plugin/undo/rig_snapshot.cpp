@@ -17,6 +17,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
@@ -111,11 +112,7 @@ void SwitchMotionFlowMode(KavMaster& master, int on) {
 }  // namespace
 
 LayersCopy::LayersCopy(const SkeletonRecord& record)
-    : base(std::make_unique<SkeletonRecord>()), current(&CopyAllLayers(*base, record)) {
-    const SkeletonRecord* layer = &GetBaseLayer(record);
-    for (SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove)
-        copy->comScaleMatrix = layer->comScaleMatrix;
-}
+    : base(std::make_unique<SkeletonRecord>()), current(&CopyAllLayers(*base, record)) {}
 
 LayersCopy::~LayersCopy() {
     DeleteOtherLayers(*base);
@@ -123,10 +120,8 @@ LayersCopy::~LayersCopy() {
 
 void LayersCopy::PoseLayersOf(SkeletonRecord& record) const {
     SkeletonRecord* layer = &GetBaseLayer(record);
-    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove) {
+    for (const SkeletonRecord* copy = base.get(); copy && layer; copy = copy->layerAbove, layer = layer->layerAbove)
         CopyPostureOfSameFigure(*layer, *copy, true);
-        layer->comScaleMatrix = copy->comScaleMatrix;  // the ground that this posture stands on
-    }
 }
 
 NodeSnapshot::NodeSnapshot(KavMaster& master) : xtras(master.nodes.xtras.begin(), master.nodes.xtras.end()) {
@@ -204,6 +199,9 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     const std::vector<int*> places = ListSwitches(master);
     for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})
         *value = switches[size_t(std::find(places.begin(), places.end(), value) - places.begin())];
+    // Clips have undo records of their own, which may have run before this snapshot was taken.
+    const bool playsClips = IsDrivenByMotionFlow(master) || master.modes.mixerMode;
+    if (playsClips && !presentPose && !ShowsEditedPose(master)) master.evaluation.evalValid = 0;
 }
 
 void RigSnapshot::RestoreTo(KavMaster& master) const {

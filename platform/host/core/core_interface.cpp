@@ -7,6 +7,7 @@
 #include "platform/host/base/ids.h"
 #include "platform/host/core/published.h"
 #include "platform/host/core/shortcuts.h"
+#include "platform/windows/console.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
@@ -180,10 +181,7 @@ void Interface::Log(int kind, bool, const char* title, const char* format, ...) 
     }
     State().log.push_back({kind, title ? title : "", text});
 
-    // Later lines are set in, so that none of them can pass for a line of the program's own.
-    std::string line = (kind == LOG_ERROR ? "error: " : "warning: ") + State().log.back().title + ": " + text;
-    for (size_t at = 0; (at = line.find('\n', at)) != std::string::npos; at += 3) line.replace(at, 1, "\n  ");
-    std::fprintf(stderr, "%s\n", line.c_str());
+    WriteToConsole(kind == LOG_ERROR ? "error" : "warning", State().log.back().title, text);
 }
 
 const std::vector<Interface::LogEntry>& Interface::LogEntries() { return State().log; }

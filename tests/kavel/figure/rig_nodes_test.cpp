@@ -136,9 +136,10 @@ TEST_F(RigNodes, ShowTheMeshesOfTheirBodyStyle) {
     };
     KavMaster& master = Make({.tailLinks = 1, .calfTwists = 1});
     float* foot = master.records.record->legs[1].hand.size;
-    foot[3] = 9;  // behind the ankle
-    foot[0] = 36;
-    StoreLinkDimensions(*master.evaluation.postMatrices, *master.records.record);  // or the old ones come back
+    foot[HeelLength] = 9;  // behind the ankle
+    foot[FrontLength] = 36;
+    StoreLinkDimensions(*master.evaluation.postMatrices,
+                        *master.records.record);  // or the old ones come back
     for (int style : {0, 1, 2, 3}) {
         master.SetBodyType(style);
         for (const Row& row : ROWS) {

@@ -91,7 +91,7 @@ TEST_F(FormerFiles, HaveTheSameLayers) {
     SetLayerCount(base, 3);
     SkeletonRecord &middle = *base.layerAbove, &top = *middle.layerAbove;
     middle.spine.current.rotations[1] = {0, 0, 0.1f, 0.995f};
-    top.arms[0].current.joint[0] = 0.3f;
+    top.arms[0].current.joint[ElbowOrKnee] = 0.3f;
     for (SkeletonRecord* layer : {&middle, &top}) KeyAllParts(*layer, 1600);
     SkeletonRecord& other = *MakeRig().records.record;
     for (const int version : {22, 40, 41, 42, 45, 51}) {

@@ -207,7 +207,7 @@ TEST_F(Footsteps, AreCreatedForOneRigAtATime) {
 TEST_F(Footsteps, PlacedOneByOneLeadAlongACurve) {
     AddRow(Walking, 2);
     const float radius = 400, stride = 0.7f * rig.records.record->legs[0].totalLength;
-    const float halfWidth = rig.records.record->pelvisDims[6];
+    const float halfWidth = rig.records.record->pelvisDims[CentreToHip];
     for (int i = 1; i <= 12; ++i) {
         const float heading = float(i) * stride / radius;
         const float r = radius + (GetFSAddSide() == 1 ? -halfWidth : halfWidth);

@@ -3,10 +3,15 @@
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -231,7 +236,9 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         const SharedList<LimbKeyRecord> leg = rig.records.record->legs[0].keys.records;
         UpdateFootstepMotion(*rig.records.record, 0, Track().count - 1);
         for (size_t k = 0; k < leg.size(); ++k)
-            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[0], leg[k].joint[0], 0.05f) << k;
+            EXPECT_NEAR(rig.records.record->legs[0].keys.records[k].joint[ElbowOrKnee],
+                        leg[k].joint[ElbowOrKnee], 0.05f)
+                << k;
         theHold.Undo();
     }
     DeleteFootsteps(rig, AllFootsteps);
@@ -251,6 +258,35 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
     DeleteFootsteps(rig, SelectedFootsteps);
     EXPECT_EQ(Track().count, 12);
     EXPECT_EQ(User::log.size(), 2u);
+}
+
+TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
+    constexpr float SLOPE = 0.2f, HUNDREDTH = 1.8f;  // of the height
+    FootprintTrack& track = Track();
+    for (int i = 0; i < track.count; ++i) {
+        track.matrices[i] = RotateYMatrix(-std::atan(SLOPE));
+        track.positions[i].y = SLOPE * track.positions[i].x;
+        track.matrices[i].SetTranslation(ToHostPoint(track.positions[i]));
+    }
+    SkeletonRecord& record = *rig.records.record;
+    GenerateFootstepAnimation(record);
+    const auto expectFeetAbove = [&] {
+        for (int t = track.GetStartTime(); t <= track.GetEndTime(); t += FRAME) {
+            EvaluatePosture(record, t, 1);
+            RunForwardKinematics(record, true);
+            for (LimbRecord& leg : record.legs)
+                for (int corner = 1; corner <= 6; ++corner) {
+                    const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
+                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME << " phase " << track.GetPhaseAt(leg.limbSide, t) << " side " << leg.limbSide << " n " << track.count;
+                }
+        }
+    };
+    expectFeetAbove();
+    const Matrix3 before = track.matrices[5];
+    Select(0, 1);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    EXPECT_TRUE(track.matrices[3].Equals(before, 1e-3f));
+    expectFeetAbove();
 }
 
 // Before the leg's first key nothing holds the foot, though it is posed as in that key.

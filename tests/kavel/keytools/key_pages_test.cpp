@@ -24,7 +24,8 @@ class KeyPages : public PanelTest {
     }
     // A section's header has the button that opens it.
     static HWND Section(int number, int dialog) {
-        User::Press(User::Find(section_header::Dialog, number), section_header::Header);
+        if (!IsWindowVisible(User::Find(dialog)))
+            User::Press(User::Find(section_header::Dialog, number), section_header::Header);
         return User::Find(dialog);
     }
 };

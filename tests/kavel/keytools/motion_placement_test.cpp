@@ -33,7 +33,7 @@ class Placement : public RigTest {
 };
 
 TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
-    for (KavMaster* rig : {&MakeMovingRig(), &MakeWalkingRig()}) {
+    for (KavMaster* rig : {&MakeRig(), &MakeMovingRig(), &MakeWalkingRig()}) {
         EnterMoveAllMode(*rig);
         Place(*rig);
         const std::vector<Point3> placed = Path(*rig);
@@ -110,9 +110,9 @@ TEST_F(Placement, LeavesASomersaultInTheAir) {
     rig.SetEulerActive(part::Turn, 0);
     const auto turned = [&rig] {
         const auto& keys = rig.records.record->turnKeys.records;
-        return std::abs(keys[1].eulers[0] - keys[0].eulers[0]);
+        return std::abs(keys[1].eulers[BodyLean] - keys[0].eulers[BodyLean]);
     };
-    rig.records.record->turnKeys.records.Edit(1).eulers[0] += kTwoPi;
+    rig.records.record->turnKeys.records.Edit(1).eulers[BodyLean] += kTwoPi;
     ASSERT_GT(turned(), 5);
     EnterMoveAllMode(rig);
     Place(rig);

@@ -105,10 +105,10 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     EXPECT_LT(Farthest(alone, Places(rig, others, 0, 9600)), 0.05f);
     MXclip& clip = *above.rowA[0];
     const auto bend = [&] {
-        return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[0];
+        return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[ElbowOrKnee];
     };
     const float waved = bend();
-    EXPECT_NEAR(waved, clip.Motion().arms[0].current.joint[0], 1e-4f);
+    EXPECT_NEAR(waved, clip.Motion().arms[0].current.joint[ElbowOrKnee], 1e-4f);
     above.SetMute(1);
     const float walked = bend();
     above.SetMute(0);

@@ -86,7 +86,8 @@ TEST_F(ClipSources, GoOverIntoEachOtherWhereTheirLegsAreAlike) {
         const auto knees = [&](MXclip& clip) {
             mixer.EvaluateClipAtTime(clip, t, false);
             const SkeletonRecord& motion = clip.Motion();
-            return std::pair(motion.legs[0].current.joint[0], motion.legs[1].current.joint[0]);
+            return std::pair(motion.legs[0].current.joint[ElbowOrKnee],
+                             motion.legs[1].current.joint[ElbowOrKnee]);
         };
         const auto leaving = knees(first), entering = knees(second);
         EXPECT_NEAR(leaving.first, entering.first, 0.35f) << t;

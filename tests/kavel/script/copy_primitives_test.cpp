@@ -30,11 +30,13 @@ TEST_F(ScriptedCopies, AGestureIsPastedAtALaterTime) {
 TEST_F(ScriptedCopies, TheActiveCollectionIsKnownByNames) {
     EXPECT_EQ(Run("kavel.numCopies com #posture"), "0");
     EXPECT_EQ(Run("kavel.copyPosture com #posture true true true"),
-              "1: There is nothing to copy, or no collection for it.");
+              "1: Nothing is copied. Select nodes of the rig, and make a collection: "
+              "kavel.createCopyCollection rig \"name\"");
     Run("kavel.createCopyCollection com \"b\"; kavel.createCopyCollection com \"a\"; hand.selected = true");
     EXPECT_EQ(Run("kavel.copyPosture com #posture true true true"), "LeftArm01");
     EXPECT_EQ(Run("kavel.setCopyName com #posture 1 \"Wave\"; kavel.getCopyName com #posture 1"), "Wave");
     EXPECT_EQ(Run("kavel.pastePosture com #posture true \"Wave\""), "ok");
+    EXPECT_EQ(Run("kavel.pastePosture com #posture true \"Bow\""), "false");
     EXPECT_EQ(Run("kavel.numCopies com #poses"), "undefined");
     EXPECT_EQ(Run("kavel.getCopyCollection com 1"), "CopyCollection: #a");
     EXPECT_EQ(Run("kavel.getCopyCollection com 3"), "false");

@@ -188,7 +188,7 @@ TEST_F(Repairs, FindAKneeThatPopsAndOneThatIsPulledStraight) {
 
     // Where the knee is bent the most, it straightens for one frame.
     const auto knee = [this](int i) -> float& {
-        return rig->records.record->legs[1].keys.records.Edit(i).joint[0];
+        return rig->records.record->legs[1].keys.records.Edit(i).joint[ElbowOrKnee];
     };
     const int count = int(rig->records.record->legs[1].keys.records.size());
     int bent = 60;

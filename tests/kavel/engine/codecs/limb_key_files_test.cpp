@@ -181,7 +181,7 @@ TEST(LimbKeyFiles, LegsThatHadNoHorseLinkGetOne) {
     EXPECT_TRUE(Tape().good);
     EXPECT_TRUE(horseLinkAdded);
     const float horse[3] = {0.3f, -0.2f, -1.57f};
-    EXPECT_EQ(read.records[1].joint[0], FilledKey(2).joint[0]);
+    EXPECT_EQ(read.records[1].joint[ElbowOrKnee], FilledKey(2).joint[ElbowOrKnee]);
     ExpectSame<3>(read.records[1].joint + 1, horse);
     ExpectSame<4>(read.records[1].firstPivot.Floats(), FilledKey(2).firstPivot.Floats());
 

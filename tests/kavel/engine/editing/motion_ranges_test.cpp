@@ -121,7 +121,7 @@ TEST(MotionRanges, RegeneratedFootstepsMergeWithKeysMadeByHand) {
     const auto walker = Walker(10), regenerated = KeylessFigure(), merged = KeylessFigure();
     for (SkeletonRecord* figure : {&*regenerated, &*merged}) CopyStructureAndPosture(*figure, *walker, true);
     const int start = walker->footsteps.EntryOf(5).start, end = walker->footsteps.EntryOf(7).End();
-    for (int k = 0; k < 4; ++k) walker->legs[0].keys.records.Edit(k).joint[0] -= 0.2f;
+    for (int k = 0; k < 4; ++k) walker->legs[0].keys.records.Edit(k).joint[ElbowOrKnee] -= 0.2f;
     merged->changeRange = {start, end, 1};
     MergeRegeneratedMotion(*walker, *regenerated, *merged, true, true);
     merged->motionEndFrame = walker->motionEndFrame;
@@ -133,7 +133,7 @@ TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
     const auto walker = Walker(10), rebuilt = Walker(10), scratch = KeylessFigure();
     CopyStructureAndPosture(*scratch, *walker, true);
     const int from = walker->footsteps.EntryOf(6).start;
-    for (LimbKeyRecord& key : rebuilt->arms[0].keys.records.EditAll()) key.joint[0] -= 0.5f;
+    for (LimbKeyRecord& key : rebuilt->arms[0].keys.records.EditAll()) key.joint[ElbowOrKnee] -= 0.5f;
     RebuildMotionFromFootsteps(*rebuilt, *scratch, from);
     for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame) {
         const float distance = Distance(SnapshotAt(*walker, time), SnapshotAt(*rebuilt, time));

@@ -131,7 +131,7 @@ TEST_P(FootstepMotion, PlantedFeetRestOnTheirFootsteps) {
             GetLimbPivotWorldPosition(rig_, leg, pivot, toEnd);
             EXPECT_NEAR(pivot.y, footstep.y, tolerance);
             EXPECT_LT(std::hypot(pivot.x - footstep.x, pivot.z - footstep.z),
-                      leg.hand.size[0] + leg.hand.size[2]);
+                      leg.hand.size[FrontLength] + leg.hand.size[FrontWidth]);
             EXPECT_NEAR(Clearance(side, footstep.y), 0, 10 * tolerance);
 
             // The point that carries the weight does not slide.
@@ -187,7 +187,7 @@ TEST_P(FootstepMotion, NoJointJumpsFromOneFrameToTheNext) {
         if (f > 0) {
             for (size_t i = 0; i < now.size(); ++i) {
                 SCOPED_TRACE(::testing::Message() << "limb " << i << " at frame " << f);
-                EXPECT_NEAR(now[i].joint[0], before[i].joint[0], kFastest);
+                EXPECT_NEAR(now[i].joint[ElbowOrKnee], before[i].joint[ElbowOrKnee], kFastest);
                 EXPECT_LT(TurnBetween(now[i].upperRotation, before[i].upperRotation), kFastest);
                 EXPECT_LT(TurnBetween(now[i].pose.rotation, before[i].pose.rotation), kFastest);
             }
@@ -226,7 +226,7 @@ TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {
             RunForwardKinematics(rig, true);
             for (int side = 0; side < 2; ++side) {
                 const float ahead =
-                    rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].linkWorld[4].origin.x;
+                    rig.arms[side].hand.worldMatrix.origin.x - rig.arms[side].baseWorld.origin.x;
                 together[side] += ahead * (rig.legs[side].hand.worldMatrix.origin.x - rig.comMatrix.origin.x);
                 farthest[side] = std::max(farthest[side], ahead);
                 nearest[side] = std::min(nearest[side], ahead);
@@ -264,7 +264,8 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
 void ExpectBentKnees(SkeletonRecord& rig) {
     for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
-        for (const LimbRecord& leg : rig.legs) EXPECT_LT(leg.current.joint[0], 3) << "at tick " << time;
+        for (const LimbRecord& leg : rig.legs)
+            EXPECT_LT(leg.current.joint[ElbowOrKnee], 3) << "at tick " << time;
     }
 }
 
@@ -372,7 +373,7 @@ TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
             EvaluatePosture(rig, time, 1);
             RunForwardKinematics(rig, true);
             for (const LimbRecord& leg : rig.legs)
-                EXPECT_LE(Distance(leg.hand.worldMatrix.origin, leg.linkWorld[4].origin),
+                EXPECT_LE(Distance(leg.hand.worldMatrix.origin, leg.baseWorld.origin),
                           leg.totalLength * 1.001)
                     << "round " << round << " at tick " << time;
         }

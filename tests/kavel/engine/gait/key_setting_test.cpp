@@ -81,7 +81,7 @@ void PoseAddedParts(SkeletonRecord& figure, std::mt19937& random) {
     for (const auto& xtra : figure.xtras)
         for (int link = 0; link < 3; ++link) xtra->current.rotations[link] = RandomTurn(random, 0.5f);
     for (LimbRecord& leg : figure.legs)
-        if (leg.hasExtraLink) leg.current.joint[1] = 0.3f + 0.1f * float(random() % 5);
+        if (leg.hasExtraLink) leg.current.joint[HorseAnkle] = 0.3f + 0.1f * float(random() % 5);
     for (LimbRecord& leg : figure.legs) LimbForwardKinematics(leg);
     RunForwardKinematics(figure, true);
     for (int i = 0; i < 3; ++i) {
@@ -299,7 +299,7 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     SnapshotAt(*figure, kEdited);
     std::mt19937 random(9);
     for (Rotation& link : figure->spine.current.rotations) link = RandomTurn(random, 0.1f);
-    figure->arms[1].current.joint[0] -= 0.3f;
+    figure->arms[1].current.joint[ElbowOrKnee] -= 0.3f;
     LimbForwardKinematics(figure->arms[1]);
     figure->turnCurrent.rotation = RandomTurn(random, 0.1f);
     SetTurn(figure->comMatrix, QuatToMatrix(figure->turnCurrent.rotation));
@@ -307,7 +307,7 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
     const int side = figure->legs[0].current.footstepPhase == InAir ? 0 : 1;
     LimbRecord& leg = figure->legs[side];
     ASSERT_EQ(leg.current.footstepPhase, InAir);
-    leg.current.joint[0] -= 0.2f;
+    leg.current.joint[ElbowOrKnee] -= 0.2f;
     LimbForwardKinematics(leg);
     RunForwardKinematics(*figure, true);
     const Matrix body = figure->comMatrix;

@@ -31,7 +31,7 @@ std::vector<Leg> Legs(SkeletonRecord& rig) {
         EvaluatePosture(rig, key.time, 1);
         RunForwardKinematics(rig, true);
         legs.emplace_back();
-        legs.back().knee = AffineTransformPoint(leg.joints[1], leg.linkWorld[4]);
+        legs.back().knee = AffineTransformPoint(leg.joints[1], leg.baseWorld);
         legs.back().ankle = Vec(leg.hand.worldMatrix.origin);
     }
     return legs;
@@ -65,7 +65,8 @@ TEST(LegGeneration, HorseLinksFollowFromWhereTheFeetAre) {
     SkeletonRecord rig(origin, 0, structure, false, false);
     const std::vector<Leg> before = Legs(Walk(rig));
     for (LimbRecord& leg : rig.legs)
-        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.joint[0] = key.joint[1] = 1;
+        for (LimbKeyRecord& key : leg.keys.records.EditAll())
+            key.joint[ElbowOrKnee] = key.joint[HorseAnkle] = 1;
     RecomputeLegKeyKneeAngles(rig);
     const std::vector<Leg> after = Legs(rig);
     for (size_t i = 0; i < after.size(); ++i)

@@ -84,7 +84,7 @@ TEST_F(LimbKeySolving, FootstepKeysAreHeldWhereTheFootIs) {
             EXPECT_EQ(key.ikSpace, planted ? 2 : 0);
             if (!planted) continue;
             EvaluateLegsAndComHeight(rig_, keys.track->keys[k].time, 0);
-            const Point target = rig_.legs[side].linkWorld[4] * key.endPosition;
+            const Point target = rig_.legs[side].baseWorld * key.endPosition;
             EXPECT_LT(Distance(target, key.ikTarget), 0.01);
             EXPECT_LT(Distance(key.endPosition, posed[side][k]), rig_.legs[0].totalLength / 200);
         }

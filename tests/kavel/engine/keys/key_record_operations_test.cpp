@@ -113,7 +113,7 @@ TEST(KeyRecordOperations, TheBendPlaneComesBackWithTheEnd) {
         AddLimbKeyRecordIK(base, difference, sum);
         ExpectNear(sum.endPosition.Floats(), pose.endPosition.Floats(), 3);
         EXPECT_LT(Distance(sum.pole, pose.pole), 2e-3) << round;
-        EXPECT_EQ(sum.joint[0], 0) << "the bend angle follows from the end";
+        EXPECT_EQ(sum.joint[ElbowOrKnee], 0) << "the bend angle follows from the end";
     }
 }
 
@@ -163,7 +163,7 @@ TEST(KeyRecordOperations, ALinkBringsItsOwnPartOfThePose) {
         const std::string name = (test.isLeg ? "leg " : "arm ") + std::to_string(test.link);
         EXPECT_EQ(pose.clavicle[0] == source.clavicle[0], test.clavicle) << name;
         EXPECT_EQ(same(pose.upperRotation, source.upperRotation), test.upper) << name;
-        EXPECT_EQ(pose.joint[1] == source.joint[1], test.joints) << name;
+        EXPECT_EQ(pose.joint[HorseAnkle] == source.joint[HorseAnkle], test.joints) << name;
         EXPECT_EQ(same(pose.pose.orientation, source.pose.orientation), test.end) << name;
         for (int d = 0; d < kMaxDigits; ++d)
             EXPECT_EQ(same(pose.pose.digits[d].links[0].rotation, source.pose.digits[d].links[0].rotation),

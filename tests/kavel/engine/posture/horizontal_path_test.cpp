@@ -58,9 +58,9 @@ TEST(HorizontalPath, MakesTheBodyLean) {
     const auto leanAtTurn = [](float side, float scale, float size = 1) {
         Path path({{0, 0}, {100 * size, 0}, {180 * size, 60 * size * side}, {260 * size, 120 * size * side}});
         ComputeTurnLeanKeys(path.list, path.turns, scale * size);
-        EXPECT_EQ(path.turns.records.front().eulers[0], 0);
-        EXPECT_EQ(path.turns.records.back().eulers[0], 0);
-        return path.turns.records[1].eulers[0];
+        EXPECT_EQ(path.turns.records.front().eulers[BodyLean], 0);
+        EXPECT_EQ(path.turns.records.back().eulers[BodyLean], 0);
+        return path.turns.records[1].eulers[BodyLean];
     };
     EXPECT_NE(leanAtTurn(1, 200), 0);
     EXPECT_NEAR(leanAtTurn(1, 200), -leanAtTurn(-1, 200), 1e-6f);
@@ -69,7 +69,7 @@ TEST(HorizontalPath, MakesTheBodyLean) {
 
     Path thereAndBack({{0, 0}, {100, 0}, {98, 0.01f}, {98, 0.01f}});
     ComputeTurnLeanKeys(thereAndBack.list, thereAndBack.turns, 100);
-    EXPECT_NEAR(thereAndBack.turns.records[1].eulers[0], 0, 0.1f);
+    EXPECT_NEAR(thereAndBack.turns.records[1].eulers[BodyLean], 0, 0.1f);
 }
 
 TEST(HorizontalPath, ChangesOnlyWhatItShould) {

@@ -25,7 +25,7 @@ void SetKneeAngles(LimbRecord& leg, const std::vector<float>& angles) {
     leg.keys.track = NewKeyTrack(3, true, 0, 0, 0);
     for (int i = 0; i < int(angles.size()); ++i) {
         LimbKeyRecord key;
-        key.joint[0] = angles[i];
+        key.joint[ElbowOrKnee] = angles[i];
         leg.keys.InsertKey(key, i, i * kFrame);
     }
 }
@@ -100,22 +100,22 @@ TEST(KneeExtension, HeldLegsAreBentToTheLimitAboutTheirToes) {
         const Point toes = HoldFoot(*figure, true);
         Vec toAnkle;
         for (int i = 0; i < 3; ++i) KeyPosture(*figure, i * 10 * kFrame);
-        ASSERT_GT(pose.joint[0], 2.9f);
+        ASSERT_GT(pose.joint[ElbowOrKnee], 2.9f);
         leg.keys.records.Edit(0).ikBlend = 0.98f;
 
         EXPECT_EQ(FramesOf(CollectKneeExtensionTimes(leg, 0, 3, 2.7f)), (std::vector{10, 20}));
         EXPECT_TRUE(CollectKneeExtensionTimes(leg, 0, 3, 3.1f).empty());
         FixKneeExtension(*figure, leg, 0, 2, 2.7f);
-        EXPECT_GT(leg.keys.records[0].joint[0], 2.9f) << "hardly held";
-        EXPECT_GT(leg.keys.records[2].joint[0], 2.9f) << "not asked for";
-        EXPECT_NEAR(leg.keys.records[1].joint[0], 2.7f, 1e-3);
+        EXPECT_GT(leg.keys.records[0].joint[ElbowOrKnee], 2.9f) << "hardly held";
+        EXPECT_GT(leg.keys.records[2].joint[ElbowOrKnee], 2.9f) << "not asked for";
+        EXPECT_NEAR(leg.keys.records[1].joint[ElbowOrKnee], 2.7f, 1e-3);
 
         EvaluatePosture(*figure, 10 * kFrame, 1);
         RunForwardKinematics(*figure, true);
         Point after;
         GetLimbPivotWorldPosition(*figure, leg, after, toAnkle);
         EXPECT_LT(Distance(after, toes), 0.05);
-        EXPECT_NEAR(leg.current.joint[0], 2.7f, 0.01);
+        EXPECT_NEAR(leg.current.joint[ElbowOrKnee], 2.7f, 0.01);
     }
 }
 
@@ -127,7 +127,7 @@ TEST(KneeExtension, AFootThatRollsFromHeelToToesStaysInPlace) {
     const Point toes = HoldFoot(*figure, true);
     leg.current.ikJoinedPivot = 1;
     KeyPosture(*figure, 10 * kFrame);
-    ASSERT_GT(leg.keys.records[1].joint[0], 2.7f);
+    ASSERT_GT(leg.keys.records[1].joint[ElbowOrKnee], 2.7f);
     FixKneeExtension(*figure, leg, 1, 2, 2.7f);
     for (int frame : {1, 5, 9, 10}) {
         EvaluatePosture(*figure, frame * kFrame, 1);

@@ -35,14 +35,14 @@ class LimbKeys : public testing::Test {
         for (int i = 0; phases[i]; ++i) {
             LimbKeyRecord key;
             key.footstepPhase = phases[i] - '0';
-            key.joint[0] = float(i);
+            key.joint[ElbowOrKnee] = float(i);
             list.InsertKey(key, i, i * kSecond);
         }
     }
 
     std::vector<int> KeysOf(const LimbKeyList& list) {
         std::vector<int> keys;
-        for (const LimbKeyRecord& key : list.records) keys.push_back(int(key.joint[0]));
+        for (const LimbKeyRecord& key : list.records) keys.push_back(int(key.joint[ElbowOrKnee]));
         return keys;
     }
 
@@ -64,7 +64,7 @@ TEST_F(LimbKeys, SteadyAnglesGiveASteadyMotionInBothModes) {
             for (LimbRecord* limb : {&figure->arms[0], &figure->legs[0]}) {
                 for (int i = 0; i < 5; ++i) {
                     LimbKeyRecord pose;
-                    pose.joint[0] = 1 + 0.3f * float(i);
+                    pose.joint[ElbowOrKnee] = 1 + 0.3f * float(i);
                     pose.clavicle[0] = 0.1f * float(i);
                     pose.clavicle[1] = 0.2f - 0.15f * float(i);
                     pose.ikSpace = 2;
@@ -82,7 +82,7 @@ TEST_F(LimbKeys, SteadyAnglesGiveASteadyMotionInBothModes) {
                     SCOPED_TRACE(testing::Message() << "part " << part << ", order " << order << " at " << t);
                     const int time = int(t * kSecond);
                     EvaluateLimbAtTime(*figure, *limb, time);
-                    EXPECT_NEAR(limb->current.joint[0], 1 + 0.3 * t, 1e-3);
+                    EXPECT_NEAR(limb->current.joint[ElbowOrKnee], 1 + 0.3 * t, 1e-3);
                     float clavicle[2];
                     InterpolateLimbKeyScalars(limb->keys, time, clavicle);
                     if (part == part::RightArm) {
@@ -139,22 +139,22 @@ TEST_F(LimbKeys, APivotIsKeptFromTheFormerKeyOrReachedByItsOwnPath) {
 }
 
 TEST_F(LimbKeys, LinksWithKeysOfTheirOwnMoveByThese) {
-    for (int i = 0; i < 3; ++i) AddKey(arm).joint[0] = float(i * i);
+    for (int i = 0; i < 3; ++i) AddKey(arm).joint[ElbowOrKnee] = float(i * i);
     SetSeparateTracks(*figure, part::RightArm, true);
     arm.keys.track->SetNumLinkTracks(5);
     arm.keys.track->SetSeparateTracks(true);
     EvaluateLimbAtTime(*figure, arm, kSecond);
-    EXPECT_NEAR(arm.current.joint[0], 1, 1e-5);
+    EXPECT_NEAR(arm.current.joint[ElbowOrKnee], 1, 1e-5);
     constexpr int kForearm = 2;
     arm.keys.DeleteKeyLinks(1, LinkTrackBit(kForearm));
     EvaluateLimbAtTime(*figure, arm, kSecond);
-    EXPECT_NEAR(arm.current.joint[0], 2, 1e-5) << "half-way between the keys that are left";
+    EXPECT_NEAR(arm.current.joint[ElbowOrKnee], 2, 1e-5) << "half-way between the keys that are left";
 }
 
 TEST_F(LimbKeys, WithoutKeysNothingIsWritten) {
-    arm.current.joint[0] = 1.25f;
+    arm.current.joint[ElbowOrKnee] = 1.25f;
     EvaluateLimbAtTime(*figure, arm, 0);
-    EXPECT_EQ(arm.current.joint[0], 1.25f);
+    EXPECT_EQ(arm.current.joint[ElbowOrKnee], 1.25f);
     Point end = {1, 2, 3, 4}, pivot = end;
     KeySegment segment;
     EXPECT_FALSE(EvaluateLimbEndAtTime(*figure, arm, 0, end));

@@ -22,13 +22,13 @@ namespace {
 LimbRecord StandingLeg(bool horseLink = false) {
     LimbRecord leg;
     leg.hand.kind = 1;
-    leg.hand.size[0] = 20;
-    leg.hand.size[1] = 8;
+    leg.hand.size[FrontLength] = 20;
+    leg.hand.size[AnkleHeight] = 8;
     leg.hasExtraLink = horseLink;
     leg.linkLength[0] = 50;
     leg.linkLength[1] = 45;
     leg.linkLength[2] = 20;
-    leg.linkWorld[4].origin.y = 90;
+    leg.baseWorld.origin.y = 90;
     SetDefaultLegPose(leg);
     leg.current.endPosition = {0, -80, 0, 1};
     leg.current.pole = {0, 0, -1, 0};
@@ -68,7 +68,7 @@ TEST(LimbKinematics, AngleAndEndDetermineEachOther) {
                 EXPECT_NEAR(Distance(leg.joints[link], leg.joints[link + 1]), leg.linkLength[link], 1e-3);
             LimbForwardKinematics(leg);
             for (int joint = 0; joint < 4; ++joint) ExpectJoint(leg, joint, solved.joints[joint]);
-            EXPECT_NEAR(leg.current.joint[1], solved.current.joint[1], 1e-5);
+            EXPECT_NEAR(leg.current.joint[HorseAnkle], solved.current.joint[HorseAnkle], 1e-5);
 
             SolveLimbIKSwivel(leg, kTwoPi);
             ExpectJoint(leg, 1, solved.joints[1]);
@@ -82,7 +82,7 @@ TEST(LimbKinematics, HorseLinkGivesWayWhereTheFootIsWithinReach) {
     for (float former : {-2.5f, -0.6f, 0.3f, 1.5f, 3.0f})
         for (float distance : {4.0f, 40.0f, 80.0f, 100.0f, length - 0.01f}) {
             LimbRecord leg = StandingLeg(true);
-            leg.current.joint[1] = former;
+            leg.current.joint[HorseAnkle] = former;
             LimbForwardKinematics(leg);
             const Point end = {0.6f * distance, -0.8f * distance, 0, 1};
             leg.current.endPosition = end;
@@ -103,17 +103,17 @@ TEST(LimbKinematics, BendAngleSetsTheReach) {
     SetLimbBendAngle(leg, kHalfPi);
     const float end[3] = {0, -std::hypot(50.0f, 45.0f), 0};
     ExpectJoint(leg, 2, end);
-    EXPECT_NEAR(leg.current.joint[0], kHalfPi, 1e-5);
+    EXPECT_NEAR(leg.current.joint[ElbowOrKnee], kHalfPi, 1e-5);
 
     // The joints alone tell lengths, angle and plane.
     const Posture before(leg);
     leg.linkLength[0] = leg.linkLength[1] = 1;
-    leg.current.joint[0] = 0;
+    leg.current.joint[ElbowOrKnee] = 0;
     leg.current.pole = Point();
     MeasureLimbFromJoints(leg);
     EXPECT_NEAR(leg.linkLength[0], 50, 1e-4);
     EXPECT_NEAR(leg.linkLength[1], 45, 1e-4);
-    EXPECT_NEAR(leg.current.joint[0], kHalfPi, 1e-5);
+    EXPECT_NEAR(leg.current.joint[ElbowOrKnee], kHalfPi, 1e-5);
     EXPECT_LT(Distance(leg.current.pole, before.current.pole), 1e-5);
 
     // A straight or folded limb has no plane of its own and keeps the former one.
@@ -122,7 +122,7 @@ TEST(LimbKinematics, BendAngleSetsTheReach) {
         const Vec joints[3] = {{0, 0, 0}, {5, 0, 0}, {endX, 0, 0}};
         for (int i = 0; i < 3; ++i) limb.joints[i] = joints[i];
         ComputeLimbBendFromJoints(limb);
-        EXPECT_EQ(limb.current.joint[0], bend);
+        EXPECT_EQ(limb.current.joint[ElbowOrKnee], bend);
         EXPECT_EQ(Distance(limb.current.pole, leg.current.pole), 0);
     }
 
@@ -137,10 +137,10 @@ TEST(LimbKinematics, LinkMatricesGoThereAndBack) {
         LimbRecord leg = StandingLeg(true);
         const Posture before(leg);
         BuildLimbLinkMatrix(leg, link);
-        leg.current.joint[link == 2 ? 1 : 0] = link == 0 ? before.current.joint[0] : 1;
+        leg.current.joint[link == 2 ? 1 : 0] = link == 0 ? before.current.joint[ElbowOrKnee] : 1;
         SetLimbLinkFromMatrix(leg, leg.links[link].local, link);
-        EXPECT_NEAR(leg.current.joint[0], before.current.joint[0], 1e-4) << link;
-        EXPECT_NEAR(leg.current.joint[1], before.current.joint[1], 1e-4) << link;
+        EXPECT_NEAR(leg.current.joint[ElbowOrKnee], before.current.joint[ElbowOrKnee], 1e-4) << link;
+        EXPECT_NEAR(leg.current.joint[HorseAnkle], before.current.joint[HorseAnkle], 1e-4) << link;
         ExpectSameTurn(leg.current.upperRotation.Floats(), before.current.upperRotation.Floats());
         for (int joint = 0; joint < 3; ++joint) ExpectJoint(leg, joint, before.joints[joint]);
     }
@@ -154,7 +154,7 @@ TEST(LimbKinematics, NewLimbsStandInTheirRestPose) {
     leg.links[1].depth = 2;
     InitLimbPose(leg, 12, -7);
     const Vec root = {12, 114, -7};
-    EXPECT_LT(Distance(leg.linkWorld[0].origin, root), 1e-4);
+    EXPECT_LT(Distance(leg.baseInBody.origin, root), 1e-4);
     EXPECT_EQ(leg.links[1].volume, 45 * 3 * 2);
     // Nearly straight: the end lies at the distance that the angles leave.
     EXPECT_NEAR(Length(leg.joints[2]), TwoBoneReach(kPi - 0.2f, leg.linkLength), 1e-3);
@@ -168,12 +168,12 @@ TEST(LimbKinematics, BlendsBetweenKeysTheShortWay) {
     LimbRecord leg = StandingLeg();
     for (int i : {0, 1}) leg.keys.records.push_back(leg.current);
     LimbKeyRecord& second = leg.keys.records.Edit(1);
-    second.joint[0] = leg.current.joint[0] - 0.4f;
+    second.joint[ElbowOrKnee] = leg.current.joint[ElbowOrKnee] - 0.4f;
     second.upperRotation = -second.upperRotation;
-    const float bend = leg.current.joint[0];
+    const float bend = leg.current.joint[ElbowOrKnee];
     const Rotation upper = leg.current.upperRotation;
     BlendLimbKeys(leg, 0, 1, 0.5f);
-    EXPECT_NEAR(leg.current.joint[0], bend - 0.2f, 1e-5);
+    EXPECT_NEAR(leg.current.joint[ElbowOrKnee], bend - 0.2f, 1e-5);
     ExpectSameTurn(leg.current.upperRotation.Floats(), upper.Floats());
 }
 
@@ -239,7 +239,7 @@ TEST(LegGround, FootTurnsAboutItsSupportPoint) {
                                         before.current.endPosition, 0))
             << bend;
         const Point after = GetLimbEndPosition(leg);
-        EXPECT_NEAR(leg.current.joint[0], bend, 1e-3);
+        EXPECT_NEAR(leg.current.joint[ElbowOrKnee], bend, 1e-3);
         EXPECT_NEAR(Distance(after, toes), Distance(ankle, toes), 1e-3) << "the toes stay";
 
         // The foot turned with the ankle: the toes still lie at the same place of it.
@@ -256,15 +256,15 @@ TEST(LegGround, FootTurnsAboutItsSupportPoint) {
         LimbRecord leg = StandingLeg();
         const Matrix frame;
         const Posture before(leg);
-        ASSERT_TRUE(AdjustLegForGround(leg, bend, before.current.joint[0], before.current.endPosition, frame,
-                                       toes, true, false));
+        ASSERT_TRUE(AdjustLegForGround(leg, bend, before.current.joint[ElbowOrKnee],
+                                       before.current.endPosition, frame, toes, true, false));
         EXPECT_NEAR(Length(leg.current.endPosition), reach, 0.02) << bend;
         const Point after = GetLimbEndPosition(leg);
         EXPECT_NEAR(Distance(after, toes), std::hypot(15, 9), 1e-3) << bend;
     }
 
     LimbRecord leg = StandingLeg();
-    const float former = leg.current.joint[0];
+    const float former = leg.current.joint[ElbowOrKnee];
     const Point end = leg.current.endPosition;
     const Vec overhead = {0, 200, 0};
     const Matrix frame;
@@ -272,7 +272,7 @@ TEST(LegGround, FootTurnsAboutItsSupportPoint) {
         << "below the point";
     const Vec unreachable = {500, 0, 0};
     EXPECT_FALSE(PivotLimbToDistance(leg, 1, frame, unreachable, end, 0));
-    EXPECT_EQ(leg.current.joint[0], former);
+    EXPECT_EQ(leg.current.joint[ElbowOrKnee], former);
 }
 
 TEST(LegGround, WeightFadesWithTheHeightOfTheSole) {

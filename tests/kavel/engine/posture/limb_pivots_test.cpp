@@ -89,7 +89,7 @@ TEST(LimbPivots, AreBroughtToAPlaceInTheSpaceOfTheIKObject) {
                 }
                 LimbKeyRecord& pose = limb->current;
                 pose.pose.orientation = RandomTurn(random, 1);
-                const Matrix& carrier = IsLegLimb(*limb) ? figure->comMatrix : limb->linkWorld[5];
+                const Matrix& carrier = IsLegLimb(*limb) ? figure->comMatrix : limb->lastLinkWorld;
                 UpdateLimbTargetRotation(*limb, carrier, figure->rootMatrix, false);
                 pose.digitPivot = pivot > 6;
                 pose.solePivot = pivot;
@@ -97,7 +97,7 @@ TEST(LimbPivots, AreBroughtToAPlaceInTheSpaceOfTheIKObject) {
                 pose.pivotLink = pivot - 6;
 
                 Point target = PivotOf(*figure, *limb);
-                Point towardsRoot = limb->linkWorld[4].origin - target;
+                Point towardsRoot = limb->baseWorld.origin - target;
                 towardsRoot *= 0.1f;
                 target += towardsRoot;
                 target.x += 5;
@@ -119,8 +119,8 @@ struct Crouch {
                 leg.boxLinkCount = 4;
                 leg.linkLength[0] = leg.linkLength[1] = 80;
                 leg.linkLength[2] = 40;
-                leg.current.joint[0] = 2.6f;
-                leg.current.joint[1] = 0.4f;
+                leg.current.joint[ElbowOrKnee] = 2.6f;
+                leg.current.joint[HorseAnkle] = 0.4f;
                 LimbForwardKinematics(leg);
             }
             leg.current.ikSpace = 2;

@@ -181,9 +181,9 @@ TEST_F(LinkTransforms, TheGroundLiesUnderTheLowerSole) {
     const float ankles[2] = {5, 3}, soles[2] = {4, 1};
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = figure->legs[i];
-        leg.linkWorld[4] = Matrix();
-        leg.linkWorld[4].origin.y = ankles[i] - leg.joints[2].y;
-        leg.hand.size[1] = soles[i];
+        leg.baseWorld = Matrix();
+        leg.baseWorld.origin.y = ankles[i] - leg.joints[2].y;
+        leg.hand.size[AnkleHeight] = soles[i];
     }
     ComputeGroundLevel(*figure, 0);
     Matrix3 footsteps = Get({part::Footprints, 0}), com = Get({part::Turn, 0});

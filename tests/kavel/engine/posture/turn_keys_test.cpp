@@ -32,17 +32,19 @@ TEST(TurnKeys, HeadingsTakeTheShortWayWhateverFilesHold) {
     const float headings[] = {3, -3, 1e30f, std::numeric_limits<float>::infinity(), 0.5f + 20 * kPi};
     for (int i = 0; i < 5; ++i) {
         TurnKeyRecord key;
-        key.eulers[1] = headings[i];
+        key.eulers[BodyHeading] = headings[i];
         list.InsertKey(key, i, i * 100);
     }
     float heading = 0;
     InterpolateTurnHeading(list, 0, 50, 2, &heading);
     EXPECT_NEAR(std::abs(heading), kPi, 1e-5);
     UnwrapTurnHeadings(list);
-    EXPECT_NEAR(list.records[1].eulers[1], kTwoPi - 3, 1e-5);
+    EXPECT_NEAR(list.records[1].eulers[BodyHeading], kTwoPi - 3, 1e-5);
     for (int i = 1; i < 5; ++i)
-        EXPECT_LE(std::abs(list.records[i].eulers[1] - list.records[i - 1].eulers[1]), kPi + 1e-5) << i;
-    EXPECT_NEAR(std::remainder(list.records[4].eulers[1] - 0.5, 2 * std::numbers::pi), 0, 1e-4);
+        EXPECT_LE(std::abs(list.records[i].eulers[BodyHeading] - list.records[i - 1].eulers[BodyHeading]),
+                  kPi + 1e-5)
+            << i;
+    EXPECT_NEAR(std::remainder(list.records[4].eulers[BodyHeading] - 0.5, 2 * std::numbers::pi), 0, 1e-4);
 }
 
 }  // namespace

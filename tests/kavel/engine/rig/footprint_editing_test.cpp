@@ -147,7 +147,7 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {
     SkeletonRecord rig;
-    rig.pelvisDims[6] = 20;
+    rig.pelvisDims[CentreToHip] = 20;
     rig.gravity = 2.5f;
     CreateInitialFootsteps(rig, 1, 2, 3, 0, 10, false);
     const FootprintTrack& track = rig.footsteps;

@@ -26,7 +26,7 @@ void SetProgress(SkeletonRecord& figure, float progress) {
     figure.spine.current.rotations[2] = EulerToQuat(turn);
     figure.headCurrent.rotation = EulerToQuat(turn);
     for (LimbRecord* limb : {&figure.legs[0], &figure.arms[0]}) {
-        limb->current.joint[0] = 2 + progress / 2;
+        limb->current.joint[ElbowOrKnee] = 2 + progress / 2;
         limb->current.clavicle[0] = -0.2f * progress;
         limb->current.clavicle[1] = 0.3f * progress;
         limb->current.upperRotation = EulerToQuat(turn);
@@ -43,8 +43,8 @@ std::vector<float> Measure(const SkeletonRecord& figure) {
             turn(figure.pelvisCurrent.rotation),
             turn(figure.spine.current.rotations[2]),
             turn(figure.headCurrent.rotation),
-            leg.joint[0],
-            arm.joint[0],
+            leg.joint[ElbowOrKnee],
+            arm.joint[ElbowOrKnee],
             arm.clavicle[0],
             arm.clavicle[1],
             turn(leg.upperRotation),
@@ -78,12 +78,12 @@ class KneeCurve : public testing::Test {
     KneeCurve() { SetRotationMode(*figure, 0); }
 
     void Key(int frame, float bend) {
-        leg.current.joint[0] = bend;
+        leg.current.joint[ElbowOrKnee] = bend;
         SetPartKeyAtTime(*figure, part::RightLeg, frame * kFrame, SetKeyAndUpdate, LinkTrackSet::All());
     }
     float BendAt(int frame) {
         EvaluatePosture(*figure, frame * kFrame, 1);
-        return leg.current.joint[0];
+        return leg.current.joint[ElbowOrKnee];
     }
     KeyTangents& TangentsOf(int key) { return *leg.keys.track->EditTangents(key, kCalf, false); }
 

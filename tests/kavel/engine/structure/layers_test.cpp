@@ -88,7 +88,7 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
     ChangePartStructure(source, part::Spine, 7);
     ChangePartStructure(source, part::LeftArm, 0);
     source.rootMatrix.origin.x = 7;
-    source.legs[1].current.joint[0] = 1;
+    source.legs[1].current.joint[ElbowOrKnee] = 1;
     source.footsteps.refLegLength = 123;
     copy.pelvisKeys.InsertKey(PelvisKeyRecord(), 0, 160);
 
@@ -98,7 +98,7 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
     EXPECT_EQ(copy.xtras[1]->keys.track->linkCount, 4);
     EXPECT_EQ(GetLinkCount(copy, part::Spine), 7);
     EXPECT_FALSE(PartExists(copy, part::RightArm));
-    EXPECT_EQ(copy.legs[1].current.joint[0], 1);
+    EXPECT_EQ(copy.legs[1].current.joint[ElbowOrKnee], 1);
     EXPECT_EQ(copy.footsteps.refLegLength, 123);
     EXPECT_EQ(copy.rootMatrix.origin.x, 0);
     EXPECT_EQ(copy.pelvisKeys.records.size(), 1u);
@@ -109,12 +109,12 @@ TEST(SkeletonCopies, BringStructureAndPostureButNoKeys) {
 TEST(SkeletonCopies, APostureLeavesTheCentreOfMassOnDemand) {
     Rig source, copy;
     SetComPosition(source, 10, 300, 20, 0);
-    source.legs[0].current.joint[0] = 2;
+    source.legs[0].current.joint[ElbowOrKnee] = 2;
     source.legs[0].current.footstepPhase = 1;
     CopyPostureAllParts(copy, source, true, 0, false, true, false, false);
     EXPECT_EQ(copy.comMatrix.origin.x, 0);
     EXPECT_EQ(copy.comMatrix.origin.y, source.comMatrix.origin.y);
-    EXPECT_EQ(copy.legs[1].current.joint[0], 2) << "mirrored";
+    EXPECT_EQ(copy.legs[1].current.joint[ElbowOrKnee], 2) << "mirrored";
     EXPECT_EQ(copy.legs[1].current.footstepPhase, 3) << "not part of the posture";
 }
 

@@ -78,7 +78,7 @@ void ReshapeRightSide(SkeletonRecord& figure) {
     arm.baseSize[0] = 35;
     arm.baseOffset.x = -3;
     arm.baseOffset.y = 2;
-    leg.hand.size[0] = 33;
+    leg.hand.size[FrontLength] = 33;
     leg.hand.digits[1].base.origin.y = 33;
     for (LimbRecord* limb : {&leg, &arm}) {
         DigitLink& link = limb->hand.digits[1].links[0];

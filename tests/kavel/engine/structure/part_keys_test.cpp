@@ -108,8 +108,8 @@ TEST_F(PartKeys, CurvesShowTheAnglesOfEachLink) {
 
     // Elbow and knee bend about the same axis, the horse link too.
     LimbKeyRecord limb;
-    limb.joint[0] = 2;
-    limb.joint[1] = 0.5f;
+    limb.joint[ElbowOrKnee] = 2;
+    limb.joint[HorseAnkle] = 0.5f;
     AddKeys(rig->arms[1].keys, {0}, limb);
     AddKeys(rig->legs[1].keys, {0}, limb);
     rig->legs[1].hand.kind = 1;

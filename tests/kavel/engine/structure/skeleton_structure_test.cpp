@@ -41,7 +41,7 @@ void ExpectAt(const float* point, Place place, const char* what, float tolerance
 
 Place Joint(const LimbRecord& limb, int joint) {
     Place place;
-    Store(AffineTransformPoint(limb.joints[joint], limb.linkWorld[4]), place.data());
+    Store(AffineTransformPoint(limb.joints[joint], limb.baseWorld), place.data());
     return place;
 }
 
@@ -165,7 +165,7 @@ TEST(RestPose, EveryStructureStandsUprightWithItsLinksJoined) {
                 for (int i = 0; i < 2; ++i) {
                     const LimbRecord& leg = figure->legs[i];
                     ExpectJoined(leg, "leg");
-                    EXPECT_NEAR(leg.hand.worldMatrix.origin.y, leg.hand.size[1], 0.01)
+                    EXPECT_NEAR(leg.hand.worldMatrix.origin.y, leg.hand.size[AnkleHeight], 0.01)
                         << "sole on the ground";
                     if (figure->armCount) ExpectJoined(figure->arms[i], "arm");
                 }
@@ -190,8 +190,8 @@ TEST(RestPose, ARigStandsWhereItWasMadeAndFacesItsHeading) {
     ExpectAt(figure->horizontalCurrent.position.Floats(), {10, 5 + 222 / 5.0f, -20}, "posture", 0.02f);
     // A quarter turn to the left, seen from above: the host's y is -z here.
     ExpectAt(figure->comMatrix.Floats(), {0, 0, -1}, "forward", 1e-5f);
-    ExpectAt(figure->legs[0].linkWorld[4].origin.Floats(), {14, 5 + 222 / 5.0f, -20}, "right hip", 0.02f);
-    EXPECT_NEAR(figure->legs[1].hand.worldMatrix.origin.y - figure->legs[1].hand.size[1], 5, 0.01);
+    ExpectAt(figure->legs[0].baseWorld.origin.Floats(), {14, 5 + 222 / 5.0f, -20}, "right hip", 0.02f);
+    EXPECT_NEAR(figure->legs[1].hand.worldMatrix.origin.y - figure->legs[1].hand.size[AnkleHeight], 5, 0.01);
     EXPECT_EQ(figure->motionEndFrame, -1);
     // Rebuilt, as after its sizes were read from a file, it stays there.
     SetupLimbsAndRestPose(*figure, false);
@@ -212,18 +212,18 @@ TEST(RestPose, ScaledDisplayPutsTheSizesIntoTheNodes) {
 TEST(DigitLayout, FingersLieAcrossTheHandWithAThumbBesideThem) {
     SkeletonRecord record(false, false);
     HandFootRecord& hand = record.arms[0].hand;
-    hand.size[2] = 10;
+    hand.size[FrontWidth] = 10;
     const auto across = [&](int d) { return hand.digits[d].base.origin.y; };
 
     LayoutDigits(record, hand, 5, 3);
     for (int d = 0; d < 5; ++d) EXPECT_NEAR(across(d), -5 + 2 * d, 1e-5);
-    EXPECT_NEAR(hand.digits[0].base.origin.x, 0.7f * hand.size[0], 1e-5);
+    EXPECT_NEAR(hand.digits[0].base.origin.x, 0.7f * hand.size[FrontLength], 1e-5);
     EXPECT_NEAR(hand.digits[2].links[0].length, 10 / 20.0f * 7, 1e-5) << "the middle one is the longest";
 
     record.knuckles = 1;
     LayoutDigits(record, hand, 5, 3);
     for (int d = 0; d < 5; ++d) EXPECT_NEAR(across(d), -3.75f + 1.875f * d, 1e-5);
-    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[0]);
+    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[FrontLength]);
     EXPECT_NEAR(hand.digits[1].links[0].length, 15, 1e-5);
 
     record.knuckles = 0;
@@ -231,7 +231,7 @@ TEST(DigitLayout, FingersLieAcrossTheHandWithAThumbBesideThem) {
     for (int k = 0; k < 3; ++k) EXPECT_EQ(hand.digits[1].links[k].length, hand.digits[3].links[k].length);
     LayoutDigits(record, hand, 1, 3);
     EXPECT_EQ(across(0), 0);
-    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[0]) << "a single finger is no thumb";
+    EXPECT_EQ(hand.digits[0].base.origin.x, hand.size[FrontLength]) << "a single finger is no thumb";
 }
 
 TEST(DigitLayout, FingersSuitTheirOwnHandWhicheverIsLaidOutFirst) {

@@ -47,7 +47,7 @@ TEST_F(StructureChanges, AHorseLinkLeavesTheLegAsLongAndOnItsHip) {
         ChangePartStructure(rig, id, 4);
         EXPECT_EQ(GetLinkCount(rig, id), 4);
         for (int k = 0; k < 3; ++k) EXPECT_NEAR(leg.linkLength[k], k < 2 ? 80 : 40, 1e-3);
-        EXPECT_NEAR(leg.linkWorld[0].origin.z, id == part::RightLeg ? 20 : -20, 1e-3);
+        EXPECT_NEAR(leg.baseInBody.origin.z, id == part::RightLeg ? 20 : -20, 1e-3);
         ChangePartStructure(rig, id, 3);
         EXPECT_NEAR(leg.linkLength[1], 100, 1e-3);
     }

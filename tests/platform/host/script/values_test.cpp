@@ -229,6 +229,7 @@ TEST(Wrappers, OneValueForEachControllerUntilItIsDeleted) {
 }
 
 TEST(Wrappers, TheCacheKeepsNothingAlive) {
+    Collector::Collect();  // a former value may lie in the same slot
     Control* control = CreateInterpFloat();
     const int slot = wrapper_cache_slot(&TAVOControl_class, {reinterpret_cast<uintptr_t>(control)});
     EXPECT_EQ(wrapper_cache[slot], nullptr);
