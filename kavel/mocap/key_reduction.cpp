@@ -613,7 +613,7 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 }
 
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs) {
-    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 1, .spacing = 1};
+    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
     KeyReduction parts[int(CapturePart::Count)];
     for (int part = 0; part < int(CapturePart::Count); ++part) {
         const bool isLimb = part >= int(CapturePart::LeftArm) && part <= int(CapturePart::RightLeg);
