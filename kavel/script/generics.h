@@ -133,30 +133,30 @@
             "That in which the transition into it ends.")                                                   \
     GENERIC(loadTavoAnimationFile, "clip which \"file\" \"mapFile\"",                                       \
             "`loadFile` for clips of host objects. The map file may be missing.")                           \
-    GENERIC(IsTimeWarpActive, "clip",                                                                   \
+    GENERIC(IsTimeWarpActive, "clip",                                                                       \
             "Whether its time is bent.")                                                                    \
-    GENERIC(ActivateTimeWarp, "clip",                                                                   \
-            "Bends it, as its time warps say; the first two are its ends.")                             \
-    GENERIC(DeactivateTimeWarp, "clip",                                                                 \
+    GENERIC(ActivateTimeWarp, "clip",                                                                       \
+            "Bends it, as its time warps say; the first two are its ends.")                                 \
+    GENERIC(DeactivateTimeWarp, "clip",                                                                     \
             "Plays it evenly again.")                                                                       \
-    GENERIC(InitializeTimeWarp, "clip",                                                                 \
+    GENERIC(InitializeTimeWarp, "clip",                                                                     \
             "Removes all bends.")                                                                           \
     GENERIC(GetTwOrgTime, "clip number",                                                                    \
             "A time warp's time in the clip.")                                                              \
-    GENERIC(GetTwWarpTime, "clip number",                                                               \
+    GENERIC(GetTwWarpTime, "clip number",                                                                   \
             "The time at which it plays that.")                                                             \
-    GENERIC(GetOrgTimeAtWarpedTime, "clip time",                                                        \
+    GENERIC(GetOrgTimeAtWarpedTime, "clip time",                                                            \
             "What plays at a time.")                                                                        \
-    GENERIC(GetWarpedTimeAtOrgTime, "clip time",                                                        \
+    GENERIC(GetWarpedTimeAtOrgTime, "clip time",                                                            \
             "When a time of the clip plays.")                                                               \
     GENERIC(DeleteTw, "clip number",                                                                        \
             "Deletes a time warp.")                                                                         \
     GENERIC(SetTwOrgTime, "clip number time",                                                               \
             "Changes its time in the clip.")                                                                \
-    GENERIC(SetTwWarpTime, "clip number time",                                                          \
+    GENERIC(SetTwWarpTime, "clip number time",                                                              \
             "Changes when that plays.")                                                                     \
-    GENERIC(InsertWarpAtOrgTime, "clip time",                                                           \
-            "Adds a time warp. Call `ActivateTimeWarp` before.")                                        \
+    GENERIC(InsertWarpAtOrgTime, "clip time",                                                               \
+            "Adds a time warp. Call `ActivateTimeWarp` before.")                                            \
     /* weights of clips and tracks */                                                                       \
     GENERIC(GetWeight, "clip number",                                                                       \
             "A weight, from 0 to 1. Tracks have weights, too.")                                             \
