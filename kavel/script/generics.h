@@ -136,7 +136,7 @@
     GENERIC(IsTimeWarpActive, "clip",                                                                       \
             "Whether its time is bent.")                                                                    \
     GENERIC(ActivateTimeWarp, "clip",                                                                       \
-            "Bends it, as its time warps say; the first two are its ends.")                                 \
+            "Bends it, as its time warps say; first and last are its ends.")                                \
     GENERIC(DeactivateTimeWarp, "clip",                                                                     \
             "Plays it evenly again.")                                                                       \
     GENERIC(InitializeTimeWarp, "clip",                                                                     \
