@@ -22,6 +22,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/scene/node.h"
@@ -66,7 +68,8 @@ void EvaluatePartKeys(SkeletonRecord& record, int part, int link, int t) {
 class PartAtTimes {
   public:
     explicit PartAtTimes(KavSlaveControl& track)
-        : record(*track.master->records.record),
+        : master(*track.master),
+          record(*master.records.record),
           part(track.part),
           link(track.link),
           hasKeys(track.NumKeys() > 0),
@@ -102,6 +105,8 @@ class PartAtTimes {
 
     void EvaluateLegOnLayer(int t) {
         SkeletonRecord& sum = *layers->current;
+        const OtherRecord posed(master, sum);
+        UpdateIKObjectMatrices(master, t);
         EvaluatePosture(sum, t, 1);
         RunForwardKinematics(sum, true);
         LimbRecord& leg = *GetLimbRecordOfPart(record, part);
@@ -109,6 +114,7 @@ class PartAtTimes {
                            leg.keys.eulerOrder, leg.current);
     }
 
+    KavMaster& master;
     SkeletonRecord& record;
     int part, link;
     bool hasKeys;

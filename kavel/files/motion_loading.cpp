@@ -306,6 +306,8 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, path, promptMode);
+    for (int limb : kLimbs)
+        if (GetIKObject(master, limb)) UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);

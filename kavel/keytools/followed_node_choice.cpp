@@ -1,5 +1,6 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
 #include "kavel/keytools/followed_node_choice.h"
+#include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -54,6 +55,7 @@ bool FollowIKObject(KavMaster& master, INode* node) {
         (!node || node != master.GetNode(limb, 0))) {
         if (!Follow(master, limb, node)) return false;
         LetGoOfFollowedNode(master, limb, node != nullptr);
+        MarkIKObjectLimbsRetargeted(master);
         UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
         ShowFollowing(master);
     }

@@ -120,7 +120,7 @@ void SwitchInPlace(KavMaster& master, int notification) {
     else
         base.inPlace = !base.inPlace;
     if (!base.inPlace && notification == BUTTON_FLYOFF_CHOSEN) return;
-    TellPosedRigChanged(master, RigChange::Motion);  // it is drawn elsewhere
+    TellInPlaceModeChanged(master);
     RedrawNow();
 }
 

@@ -1,5 +1,7 @@
 #include "kavel/ui/mode_steps.h"
 
+#include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
@@ -9,7 +11,6 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -65,6 +66,13 @@ void TellCentreOfMassChanged(KavMaster& master) {
 void TellMotionSourceChanged(KavMaster& master) {
     master.footsteps.footstepBoxStale = 1;
     TellRigChanged(master, RigChange::Motion);
+}
+
+// The rig stands elsewhere in its pose, which may have no keys. One that holds on to others needs a new one.
+void TellInPlaceModeChanged(KavMaster& master) {
+    const auto& objects = master.ik.ikObjects;
+    const bool follows = master.ik.headTarget || std::any_of(std::begin(objects), std::end(objects), std::identity());
+    follows ? TellRigChanged(master, RigChange::Motion) : TellPosedRigChanged(master, RigChange::Motion);
 }
 
 void SetFootstepMode(KavMaster& master, bool on) {

@@ -12,6 +12,7 @@ void RedrawNow();
 void TellCentreOfMassChanged(KavMaster& master);
 void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
 
+void TellInPlaceModeChanged(KavMaster& master);
 void SetFootstepMode(KavMaster& master, bool on);
 void LeaveFootsteps(KavMaster& master);  // the mode, their level and their selection
 void LeaveTalentFigureMode(KavMaster& master);

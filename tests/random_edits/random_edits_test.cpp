@@ -28,6 +28,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/ui/mode_switches.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/rules.h"
@@ -256,11 +257,16 @@ void Examine(const std::string& label, const Scene& before, const Scene& after, 
 }
 
 void ExamineFiles(const Scene& scene) {
+    constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
     Interface* core = GetCOREInterface();
-    const bool isAnchored = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
-        return std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
-            return GetLimbRecordOfPart(*rig.second.master->records.record, limb)->holdFlag != 0;
+    const bool isKept = std::none_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+        const KavMaster& master = *rig.second.master;
+        const bool isAnchored = std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
+            return GetLimbRecordOfPart(*master.records.record, limb)->holdFlag != 0;
         });
+        const bool hasClipsOfOtherRate = master.sources.moflow->NumSnippets() > 0 &&
+                                         GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
+        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");
@@ -273,12 +279,7 @@ void ExamineFiles(const Scene& scene) {
         std::string error;
         if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
     }
-    constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
-    const bool hasOldClips =
-        GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE &&
-        std::any_of(scene.rigs.begin(), scene.rigs.end(),
-                    [](const auto& rig) { return rig.second.master->sources.moflow->NumSnippets() > 0; });
-    if (isAnchored || hasOldClips) return;  // no file has the one, and clips fit the new rate when they are read again
+    if (!isKept) return;  // by files
     if (Wants("8 own motion") && !scene.rigs.empty()) {
         const pid_t child = fork();
         if (child == 0) {

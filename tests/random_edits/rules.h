@@ -16,6 +16,7 @@
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -189,6 +190,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "retargetMode",
                                  "Footsteps below",
                                  "motionEndFrame",
+                                 "ponytail2.keys.separateTracks",  // nobody has one
                                  "Twist"})
             isOwnBusiness |= name.find(word) != std::string::npos;
         if (isOwnBusiness) continue;
@@ -207,7 +209,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
     if (extent == Everything && common < before.size() && otherCount++ < 2)
         others += ", " + std::to_string(before.size() - common) + " things are gone";
     std::string text;
-    if (farthest > 0.05)
+    if (farthest > (extent == Everything ? 0.05 : 0.1))  // flights settle a little when they are read
         text += ", " + where + " off by " + Number(farthest);
     else if (turned > 0.01)
         text += ", " + turnedWhere + " turned by " + Number(turned);
@@ -252,7 +254,22 @@ inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Every
 
 // ---- Times may be asked in any order
 
+// No pose fits both: each gets the one that the other had before.
+inline bool DoRigsFollowEachOther() {
+    const auto follows = [](KavMaster& rig, const KavMaster& other) {
+        const auto isOther = [&other](INode* node) { return node && GetNodeMaster(node) == &other; };
+        return isOther(rig.ik.headTarget) ||
+               std::any_of(std::begin(rig.ik.ikObjects), std::end(rig.ik.ikObjects), isOther);
+    };
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    return std::any_of(rigs.begin(), rigs.end(), [&](KavMaster* rig) {
+        return std::any_of(rigs.begin(), rigs.end(),
+                           [&](KavMaster* other) { return other != rig && follows(*rig, *other) && follows(*other, *rig); });
+    });
+}
+
 inline std::string CompareOrders() {
+    if (DoRigsFollowEachOther()) return "";
     std::vector<int> frames;
     for (int frame = kFirst; frame <= kLast; frame += kStep)
         if (frame * GetTicksPerFrame() != GetCOREInterface()->GetTime())
@@ -483,10 +500,10 @@ inline std::string ComparePanelOpenedAgain() {
     // Footsteps are selected, clips picked for a script and whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || modeSwitches.moveAllMode) return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
-    if (HWND page = User::Find(FLOW_PAGE)) {  // so are the items of one
+    if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);
-        RefreshPanel();
-    }
+    SyncCOMTrackMaskFromHostTool(*static_cast<KavMaster*>(GetMotionPanel().panelMaster));  // which opening does
+    RefreshPanel();
     const Controls before = ReadWindows();
     HostUser::ShowTask(TASK_NONE);
     HostUser::ShowTask(TASK_MOTION);

@@ -75,7 +75,7 @@ void SetInPlace(KavMaster& master, bool on, int kind) {
     if (base.inPlace == int(on) && base.inPlaceKind == kind) return;
     base.inPlace = on;
     base.inPlaceKind = kind;
-    TellPosedRigChanged(master, RigChange::Motion);  // it is drawn elsewhere
+    TellInPlaceModeChanged(master);
 }
 
 void FinishModeChange(KavMaster& master, int redraw) {
