@@ -61,7 +61,8 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 
 using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
 
-// Nothing when the file can't be read or is cut short, or has text, but neither names a track nor has any marks.
+// Nothing when the file can't be read or is cut short, or has text, but neither names a track nor has any
+// marks.
 std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
                                                const std::vector<KavSlaveControl*>& tracks) {
     std::ifstream file(path);

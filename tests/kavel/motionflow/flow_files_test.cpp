@@ -132,7 +132,8 @@ TEST_F(FlowFiles, KeepTheTransitionsOfClipsThatEndBetweenFrames) {
     EXPECT_EQ(Describe(flow), before);
 }
 
-// Clips of flows and mixers are fitted to the own figure of the rig, whatever its extra tracks move just then.
+// Clips of flows and mixers are fitted to the own figure of the rig, whatever its extra tracks move just
+// then.
 TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {
     KavMaster& rig = Use(MakeWalkingRig());
     const std::string path = FilePath("walk.kav");
@@ -141,7 +142,8 @@ TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {
     Run("ball = newBox [9, 9, 9]; kavel.createPosSubAnims com ball.controller[1] true\n"
         "kavel.setPosSubAnim com [-13, 14, -9] (kavel.getNode com #lleg link:1) false\n"
         "flow = com.motionFlow; flow.activeScript = addScript flow \"walk\"\n"
-        "addSnippet flow.activeScript (newSnippet flow path [10, 20]); computeAnimation flow; com.motionMode = true");
+        "addSnippet flow.activeScript (newSnippet flow path [10, 20]); computeAnimation flow; com.motionMode "
+        "= true");
     ExpectScaled(SeenMotion(rig, 0, 30), wanted, 1, 0.05f);
     Run("com.motionMode = false; appendTrackgroup com.mixer\n"
         "appendClip (getTrack (getTrackgroup com.mixer 1) 1) path false 0f\n"
