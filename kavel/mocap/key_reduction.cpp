@@ -460,14 +460,20 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
     keys.KeepKeys(kept);
 }
 
-// What the clips at the beginning or end have no keys for.
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
 void PutBackEnds(ReducedKeys& keys, float tolerance) {
     const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
     if (reference.keys.empty()) return;
-    for (const int time : {reference.GetFirstKeyTime(), reference.GetLastKeyTime()})
-        for (int link = 0; link < keys.LinkTracks(); ++link)
-            if (track.keys.empty() || (!track.HasLinkKeyAtTime(time, LinkTrackBit(link)) && keys.Error(time, link) > tolerance))
-                keys.PutBack(time, link);
+    const int first = reference.GetFirstKeyTime(), last = reference.GetLastKeyTime();
+    const auto strays = [&](int from, int until, int link) {
+        for (int t = from; t <= until; t += KavGetTicksPerFrame())
+            if (keys.Error(t, link) > tolerance) return true;
+        return false;
+    };
+    for (int link = 0; link < keys.LinkTracks(); ++link) {
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+    }
 }
 
 // unit: of the tolerance. The first pass may have a spacing of its own.
