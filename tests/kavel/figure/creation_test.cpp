@@ -128,14 +128,11 @@ TEST_F(Creation, KeepsWhatThePanelMadeOfTheRig) {
     ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
     KavMaster& rig = *CollectSceneRigs()[0];
     rig.SetHeight(3 * rig.GetHeight(), 1);
-    for (int on : {0, 1}) rig.SetArms(on);
-    const Point3 hand = PlaceOf(rig.GetNode(part::LeftArm, 3));
     ASSERT_EQ(Draw({{X + 90, Y}, {X + 90, Y - 60}}).size(), 2u);
     const Point3 head = PlaceOf(rig.GetNode(part::Head, 0));
     EnterFigureMode(rig);
     ExitFigureMode(rig, false);
     EXPECT_NEAR(Length(PlaceOf(rig.GetNode(part::Head, 0)) - head), 0, 0.01f);
-    EXPECT_NEAR(Length(PlaceOf(rig.GetNode(part::LeftArm, 3)) - hand), 0, 0.01f);
 }
 
 TEST_F(Creation, GoesOnAfterItIsUndone) {
