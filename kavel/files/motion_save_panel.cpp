@@ -18,6 +18,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -316,20 +317,19 @@ LRESULT MotionSaveHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM l
         case WM_COMMAND:
             if (Command(panel, LOWORD(wParam))) return 1;
             break;
-        case SPINNER_BUTTON_DOWN:
-            beforeDrag = Segment();
-            return 1;
-        case SPINNER_CHANGED:
-            FollowSpinner(panel, LOWORD(wParam));
-            return 1;
-        case SPINNER_BUTTON_UP:
-            TakeSegment(panel, HIWORD(wParam) ? Segment() : beforeDrag);
-            return 1;
         case WM_CLOSE:
             DestroyWindow(panel);
             return 1;
         case WM_DESTROY:
             TakeChoices(panel);
+            return 1;
+        default:
+            if (!IsSpinnerMessage(message)) break;
+            EditBySpinner(message, wParam,
+                          {.save = [] { beforeDrag = Segment(); },
+                           .change = [&] { FollowSpinner(panel, LOWORD(wParam)); },
+                           .restore = [&] { TakeSegment(panel, beforeDrag); },
+                           .show = [&] { TakeSegment(panel, Segment()); }});
             return 1;
     }
     return FollowFileHistory(panel, message, wParam, lParam);

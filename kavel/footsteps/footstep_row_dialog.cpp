@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
@@ -368,18 +369,14 @@ LRESULT MultipleFootstepsDlgProc(HWND dialog, unsigned message, WPARAM wParam, L
         case WM_CLOSE:
             Command(*master, dialog, Cancel);
             return 1;
-        case SPINNER_BUTTON_DOWN:
-            State().beforeDrag = {};
-            return 1;
-        case SPINNER_CHANGED:
-            TakeValue(*master, dialog, LOWORD(wParam));
-            return 1;
-        case SPINNER_BUTTON_UP:
-            if (!HIWORD(wParam)) State().beforeDrag.Restore();
-            Show(*master, dialog);
-            return 1;
         default:
-            return 0;
+            if (!IsSpinnerMessage(message)) return 0;
+            EditBySpinner(message, wParam,
+                          {.save = [] { State().beforeDrag = {}; },
+                           .change = [&] { TakeValue(*master, dialog, LOWORD(wParam)); },
+                           .restore = [] { State().beforeDrag.Restore(); },
+                           .show = [&] { Show(*master, dialog); }});
+            return 1;
     }
 }
 

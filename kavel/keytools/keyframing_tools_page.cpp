@@ -158,12 +158,13 @@ void OnBend(KavMaster& master, unsigned message, WPARAM wParam) {
         ShowSpinner(PageKeyframingTools, keyframing_tools_page::BendSpinner, 0);
         RedrawNow();
     };
-    EditBySpinner(message, wParam,
-                  {.save = save,
-                   .change = bend,
-                   .finish = [&] { FinishPathBend(master); },
-                   .undoText = text::BendPath,
-                   .show = show});
+    SpinnerEdit edit = {.undoText = text::BendPath, .show = show};
+    if (HasSelectedPathKeys(master)) {
+        edit.save = save;
+        edit.change = bend;
+        edit.finish = [&] { FinishPathBend(master); };
+    }
+    EditBySpinner(message, wParam, edit);
 }
 
 // Undefined for other parts than limbs and their digits.

@@ -1,5 +1,8 @@
 // The path of the centre of mass bends at its selected keys: the rig goes on in another direction.
 #include "kavel/keytools/path_bend.h"
+
+#include <algorithm>
+
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -27,6 +30,11 @@ static void BendAtKey(SkeletonRecord& record, int key, float angle) {
                       angle);
     const Matrix half = EulerToMatrixReversed(angle / 2, 0, 0);
     for (int turned : {key, key + 1}) TurnPathTangents(record, half, turned);
+}
+
+bool HasSelectedPathKeys(const KavMaster& rig) {
+    return rig.records.record &&
+           std::ranges::any_of(rig.records.record->horizontalKeys.track->keys, &Key::selected);
 }
 
 void BendHorizontalKeys(KavMaster& rig, float angle) {

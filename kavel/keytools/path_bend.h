@@ -5,6 +5,7 @@
 
 namespace kavel {
 
+bool HasSelectedPathKeys(const KavMaster& rig);  // where it bends
 void BendHorizontalKeys(KavMaster& rig, float angle);
 void FinishPathBend(KavMaster& rig);
 

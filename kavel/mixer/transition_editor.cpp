@@ -1,6 +1,7 @@
 #include "kavel/mixer/transition_editor.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/figure/page_controls.h"
@@ -16,6 +17,7 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/range_preview.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/buttons.h"
@@ -141,18 +143,26 @@ void MixTransitionEditor::OnSpinner(const EditorPlace& at, unsigned message, WPA
         return GetRangePreview().OnSpinner(message, wParam, [&] { return PreviewRange(at); });
     if (control != transition_editor::InspectFromSpinner && control != transition_editor::InspectToSpinner)
         return TransitionDialog::OnSpinner(at, message, wParam);
-    if (message != SPINNER_CHANGED) return;
-    Ghost& ghost = ghosts[control == transition_editor::InspectToSpinner];
-    ghost.follows = false;
-    ghost.time = ReadWholeSpinner(window, control);
-    EnableToolbarButton(window,
-                        control == transition_editor::InspectToSpinner ? transition_editor::TakeToFrame
-                                                                       : transition_editor::TakeFromFrame,
-                        control == transition_editor::InspectToSpinner ? transition_editor::TakeToFrame
-                                                                       : transition_editor::TakeFromFrame,
-                        true);
-    NotifyOwner(at);
-    ShowLegStates(at);
+    const bool ofEntered = control == transition_editor::InspectToSpinner;
+    Ghost& ghost = ghosts[ofEntered];
+    static std::pair<int, bool> former;
+    const auto show = [&] {
+        ShowSpinner(window, control, ghost.time);
+        NotifyOwner(at);
+        ShowLegStates(at);
+    };
+    const auto move = [&] {
+        ghost.follows = false;
+        ghost.time = ReadWholeSpinner(window, control);
+        const int take = ofEntered ? transition_editor::TakeToFrame : transition_editor::TakeFromFrame;
+        EnableToolbarButton(window, take, take, true);
+        show();
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { former = {ghost.time, ghost.follows}; },
+                   .change = move,
+                   .restore = [&] { std::tie(ghost.time, ghost.follows) = former; },
+                   .show = show});
 }
 
 void MixTransitionEditor::TakeInspectedFrame(const EditorPlace& at, bool ofEntered) {

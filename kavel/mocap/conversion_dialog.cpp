@@ -12,6 +12,7 @@
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
@@ -121,9 +122,13 @@ class ConversionDialog {
     }
 
     void Command(int id, int notification);
-    void SpinnerChanged(int id);
-    void SpinnerPressed() { beforeDrag = import; }
-    void SpinnerCancelled(int id);
+    void OnSpinner(unsigned message, WPARAM wParam) {
+        const int id = LOWORD(wParam);
+        EditBySpinner(message, wParam,
+                      {.save = [&] { beforeDrag = import; },
+                       .change = [&] { SpinnerChanged(id); },
+                       .restore = [&] { SpinnerCancelled(id); }});
+    }
 
     // What the dialog doesn't give back: the range and the way feet slide belong to the capture.
     void Cancel() {
@@ -140,6 +145,8 @@ class ConversionDialog {
     }
 
   private:
+    void SpinnerChanged(int id);
+    void SpinnerCancelled(int id);
     int LastTime() const {
         return import.capture ? import.capture->frameCount * KavGetTicksPerFrame() : import.endFrame;
     }
@@ -391,16 +398,6 @@ LRESULT ConversionParamsDlgProc(HWND window, unsigned message, WPARAM wParam, LP
             else
                 dialog->Command(LOWORD(wParam), HIWORD(wParam));
             return 1;
-        case SPINNER_CHANGED:
-            dialog->SpinnerChanged(LOWORD(wParam));
-            return 1;
-        case SPINNER_BUTTON_DOWN:
-            dialog->SpinnerPressed();
-            return 1;
-        case SPINNER_BUTTON_UP:
-            HIWORD(wParam) ? dialog->SpinnerChanged(LOWORD(wParam))
-                           : dialog->SpinnerCancelled(LOWORD(wParam));
-            return 1;
         case WM_CLOSE:
             EndDialog(window, 0);
             return 1;
@@ -408,8 +405,11 @@ LRESULT ConversionParamsDlgProc(HWND window, unsigned message, WPARAM wParam, LP
             SetWindowLong(window, GWL_USERDATA, 0);
             delete dialog;
             return 1;
+        default:
+            if (!IsSpinnerMessage(message)) return 0;
+            dialog->OnSpinner(message, wParam);
+            return 1;
     }
-    return 0;
 }
 
 }  // namespace

@@ -381,12 +381,13 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                     return pose.upperRotation.Floats();
                 });
             case Bend: {
-                constexpr float SUDDENLY = 30;
+                constexpr float SUDDENLY = 30, LEAST = 1e-3f;  // radians; below it a limb that keeps still trembles
                 const float change = std::abs(key.joint[ElbowOrKnee] - before.joint[ElbowOrKnee]);
                 const float next = std::abs(after.joint[ElbowOrKnee] - key.joint[ElbowOrKnee]);
-                return IsExtremum(before.joint[ElbowOrKnee], key.joint[ElbowOrKnee],
-                                  after.joint[ElbowOrKnee]) ||
-                       next > SUDDENLY * change || change > SUDDENLY * next;
+                return std::max(change, next) > LEAST &&
+                       (IsExtremum(before.joint[ElbowOrKnee], key.joint[ElbowOrKnee],
+                                   after.joint[ElbowOrKnee]) ||
+                        next > SUDDENLY * change || change > SUDDENLY * next);
             }
             default:
                 return Turns(time, [](const LimbKeyRecord& pose) -> const float* {

@@ -1,5 +1,7 @@
 #include "kavel/mocap/key_significance.h"
 
+#include <algorithm>
+
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/values.h"
 #include "kavel/engine/math/vectors.h"
@@ -7,15 +9,16 @@
 namespace kavel {
 namespace {
 
-// Whether any axis of the rotations turns back sharply.
+// Whether any axis of the rotations turns back sharply. What stands still trembles in its last digits.
 bool HasAxisReversal(const float* q0, const float* q1, const float* q2) {
-    constexpr double kSharp = -0.3;
+    constexpr double kSharp = -0.3, kStill = 1e-4;
     Matrix m0 = QuatToMatrix(LoadRotation(q0));
     Matrix m1 = QuatToMatrix(LoadRotation(q1));
     Matrix m2 = QuatToMatrix(LoadRotation(q2));
     for (int axis : {0, 1, 2}) {
         Vec way = m1.Column(axis) - m0.Column(axis);
         Vec onward = m2.Column(axis) - m1.Column(axis);
+        if (std::min(Length(way), Length(onward)) < kStill) continue;
         way = Unit(way);
         onward = Unit(onward);
         if (Dot(way, onward) < kSharp) return true;

@@ -345,18 +345,30 @@ void StoreValue(Transition& transition, HWND dialog, int id) {
     if (id == AngleSpinner) transition.angle = value;
 }
 
+void MoveGhost(MoFlow& flow, TransitionEditor::Ghost& ghost, HWND dialog, unsigned message, WPARAM wParam) {
+    static TransitionEditor::Ghost former;
+    const auto show = [&] {
+        ShowGhostFrames(flow);
+        ShowGhostLegStates(flow);
+        RedrawNow();
+    };
+    const auto move = [&] {
+        ghost.frame = ReadWholeSpinner(dialog, LOWORD(wParam));
+        ghost.follows = false;
+        show();
+    };
+    EditBySpinner(message, wParam,
+                  {.save = [&] { former = ghost; },
+                   .change = move,
+                   .restore = [&] { ghost = former; },
+                   .show = show});
+}
+
 void OnSpinner(MoFlow& flow, Transition& transition, HWND dialog, unsigned message, WPARAM wParam) {
     const int id = LOWORD(wParam);
-    for (int i = 0; i < 2; ++i) {
-        if (id != kGhosts[i].spinner) continue;
-        if (message == SPINNER_BUTTON_DOWN) return;
-        TransitionEditor::Ghost& ghost = GetTransitionEditor().ghosts[i];
-        ghost.frame = ReadWholeSpinner(dialog, id);
-        ghost.follows = false;
-        EnableToolbarButton(dialog, kGhosts[i].bar, kGhosts[i].button, true);
-        ShowGhostLegStates(flow);
-        return RedrawNow();
-    }
+    for (int i = 0; i < 2; ++i)
+        if (id == kGhosts[i].spinner)
+            return MoveGhost(flow, GetTransitionEditor().ghosts[i], dialog, message, wParam);
     if (RangePreview::IsSpinnerId(id))
         return GetRangePreview().OnSpinner(message, wParam,
                                            [&] { return GetTransitionPreviewRange(flow, transition); });

@@ -86,7 +86,7 @@ constexpr NumberSetting numbers[] = {
      "From where recordings are converted: a time (`10f`) or a number of ticks, of which 160 are a frame at "
      "30 frames per second.",
      SETTING(StartFrame), "0"},
-    {"endFrame", Ticks, "To where, the same; 0 is the end.", SETTING(EndFrame), "0"},
+    {"endFrame", Ticks, "The first frame behind them, the same; 0 is the end.", SETTING(EndFrame), "0"},
     {"loop", Switch, "Whether the recording is repeated,", SETTING(UseLoopFrame)},
     {"loopFrameCount", Whole, "and how many times.", SETTING(LoopFrameCount), "0"},
     KEY_REDUCTION("all", All, "all parts", "degrees, for place and height in percent of a leg"),

@@ -34,10 +34,10 @@ void EditBySpinner(unsigned message, WPARAM wParam, const SpinnerEdit& edit) {
         return;
     }
     if (message == SPINNER_CHANGED) {
-        if (!std::exchange(hasChanged, true) && edit.save) {
-            isStepOpen = true;
-            theHold.Begin();
-            edit.save();
+        if (!std::exchange(hasChanged, true)) {
+            isStepOpen = edit.undoText != 0;
+            if (isStepOpen) theHold.Begin();
+            Run(edit.save);
         }
         Run(edit.change);
         if (isDragged) return;
@@ -47,6 +47,7 @@ void EditBySpinner(unsigned message, WPARAM wParam, const SpinnerEdit& edit) {
     const bool isAccepted = message == SPINNER_CHANGED || HIWORD(wParam);
     if (isAccepted) Run(edit.finish);
     if (std::exchange(isStepOpen, false)) isAccepted ? AcceptUndo(edit.undoText) : theHold.Cancel();
+    if (!isAccepted) Run(edit.restore);
     Run(edit.show);
 }
 

@@ -182,9 +182,11 @@ LRESULT FrameProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
     paint.Box({0, 6, paint.area.right, paint.area.bottom}, panelColour);
+    const std::string& title = FindWindowRecord(window)->text;
+    if (title.empty()) return 1;
     SetBkMode(paint.dc, OPAQUE);
     SetBkColor(paint.dc, panelColour);
-    paint.Text(8, 0, FindWindowRecord(window)->text);
+    paint.Text(8, 0, title);
     return 1;
 }
 

@@ -69,7 +69,7 @@ void Click(HWND window, ListViewState& state, int x, int row, WPARAM keys) {
     }
 }
 
-// A text that is wider than its column ends with dots.
+// A text that is wider than its column ends with dots. A path begins with them: its end tells files apart.
 std::string FitText(HDC dc, const std::string& text, int width) {
     const auto fits = [&](const std::string& shown) {
         SIZE size;
@@ -78,6 +78,10 @@ std::string FitText(HDC dc, const std::string& text, int width) {
     };
     if (fits(text)) return text;
     std::size_t length = text.size();
+    if (text[0] == '/') {
+        while (length > 0 && !fits("..." + text.substr(text.size() - length))) --length;
+        return "..." + text.substr(text.size() - length);
+    }
     while (length > 0 && !fits(text.substr(0, length) + "...")) --length;
     return text.substr(0, length) + "...";
 }

@@ -200,7 +200,7 @@ LRESULT TabsProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lPara
                 const int left = area.right * i / count;
                 paint.Box({left, 0, area.right * (i + 1) / count, area.bottom},
                           i == state->current ? fieldColour : buttonColour);
-                paint.Text(left + 3, 2, state->tabs[i]);
+                paint.Text(left + 3, (area.bottom - textHeight) / 2, state->tabs[i]);
             }
             return 1;
         }

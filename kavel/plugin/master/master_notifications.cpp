@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/file_dialogs.h"
@@ -79,6 +80,7 @@ constexpr Registration REGISTRATIONS[] = {
     {NOTIFY_AFTER_MERGE, OnFileOpenOrMergeEnd},
     {NOTIFY_PANEL_SELECTION, OnSelectionNotification},
     {NOTIFY_PANEL_TASK, OnSelectionNotification},
+    {NOTIFY_ANIMATE, OnAnimateSwitched},
 };
 
 // Opening tells whether it is a scene.
@@ -177,6 +179,10 @@ void OnBeforeSave(void*, NotifyRecord*) {
     MarkDisplayedKavels(GetMixerMain());
     RenumberDisplayedKavels(GetMixerMain());
     sceneStorage.copyCollectionsSaved = false;
+}
+
+void OnAnimateSwitched(void*, NotifyRecord*) {
+    AskPanelRefresh();  // pages offer other choices when edits set keys
 }
 
 void OnFigureRefresh(void* parameter, NotifyRecord*) {

@@ -24,5 +24,6 @@ void OnFileOpenOrMergeStart(void* master, NotifyRecord* record);
 void OnFileOpenOrMergeEnd(void* master, NotifyRecord* record);
 void OnSceneReady(void* master, NotifyRecord* record);
 void OnMixerDisplayNotification(void* master, NotifyRecord* record);
+void OnAnimateSwitched(void* master, NotifyRecord* record);
 
 }  // namespace kavel

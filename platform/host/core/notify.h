@@ -24,6 +24,7 @@ enum NotifyCode : int {
     NOTIFY_ANIM_RANGE = 112,
     NOTIFY_BEFORE_CLONE = 165,  // host-object mixers leave their tracks alone
     NOTIFY_NODE_RENAMED = 190,  // a track's name may have changed
+    NOTIFY_ANIMATE = 200,       // the user has pressed the animate button
 };
 
 struct NotifyRecord {

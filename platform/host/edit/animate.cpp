@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "platform/host/core/notify.h"
+
 namespace {
 
 struct Switch {
@@ -20,13 +22,15 @@ int Animating() {
     return TheSwitch().on;
 }
 void SetAnimating(int on) {
+    if (TheSwitch().on == (on != 0)) return;
     TheSwitch().on = on != 0;
+    BroadcastNotification(NOTIFY_ANIMATE);
 }
 void AnimateOn() {
-    SetAnimating(1);
+    TheSwitch().on = 1;
 }
 void AnimateOff() {
-    SetAnimating(0);
+    TheSwitch().on = 0;
 }
 void SuspendAnimate() {
     TheSwitch().saved.push_back(TheSwitch().on);

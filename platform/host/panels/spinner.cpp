@@ -113,10 +113,15 @@ void ISpinnerControl::Change(double wanted) {
     Tell(SPINNER_CHANGED);
 }
 
+// One step of a drag. At the end of the range nothing changes.
+void ISpinnerControl::Spin(double wanted) {
+    if (noValue || Clamped(wanted) != value) Change(wanted);
+}
+
 void ISpinnerControl::Drag(const double* steps, int count, bool accept) {
     double before = value;
     Tell(SPINNER_BUTTON_DOWN);
-    for (int i = 0; i < count; ++i) Change(before + steps[i]);
+    for (int i = 0; i < count; ++i) Spin(before + steps[i]);
     Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
 }
 
@@ -140,7 +145,7 @@ void ISpinnerControl::EndDrag(bool accept) {
         RECT area{};
         GetClientRect(Window(), &area);
         Tell(SPINNER_BUTTON_DOWN);
-        Change(valueBefore + (pressedAt < area.bottom / 2 ? Step() : -Step()));
+        Spin(valueBefore + (pressedAt < area.bottom / 2 ? Step() : -Step()));
         moved = true;
     }
     if (moved) Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
@@ -160,7 +165,7 @@ LRESULT ISpinnerControl::Handle(unsigned message, WPARAM, LPARAM lParam) {
             if (!pressed || (!moved && y == pressedAt)) return 0;
             if (!moved) Tell(SPINNER_BUTTON_DOWN);
             moved = true;
-            Change(valueBefore + (pressedAt - y) * Step());
+            Spin(valueBefore + (pressedAt - y) * Step());
             return 1;
         case WM_LBUTTONUP:
             if (pressed) EndDrag(true);

@@ -5,7 +5,7 @@
 
 // Messages to the parent.
 enum SpinnerMessage {
-    SPINNER_CHANGED = 0x658,      // at each step of a drag; alone after typing
+    SPINNER_CHANGED = 0x658,      // at each step of a drag that changes the value; alone after typing
     SPINNER_BUTTON_DOWN = 0x659,  // before the first change of a drag
     SPINNER_BUTTON_UP = 0x65A,    // high word 1 = accepted, 0 = cancelled; the dialog restores the old value
 };
@@ -45,6 +45,7 @@ class ISpinnerControl : public CustomControl {
     double Clamped(double wanted) const;
     double Step() const;
     void Change(double wanted);
+    void Spin(double wanted);
     void EndDrag(bool accept);
     void ShowText() const;
 

@@ -133,13 +133,12 @@ TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {
     EXPECT_EQ(Shown(copy_page::CopyNames), "Pose01");
     EXPECT_TRUE(IsEnabled(copy_page::BodyToolbar, copy_page::WithHeight));
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
-    {
-        const AnimateScope animate(true);
-        UpdatePasteButtons(rig);
-        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
-        Press(copy_page::TrackType);
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
-    }
+    SetAnimating(1);
+    ProcessMessages();
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
+    Press(copy_page::TrackType);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, copy_page::Smooth)));
+    SetAnimating(0);
     EXPECT_EQ(Shown(copy_page::CopyNames), "");
     EnterFigureMode(rig);
     UpdateCopyPasteRollout(rig, true);

@@ -18,7 +18,7 @@ int RoomBesideText(const std::string& kind) {
 }
 
 bool IsOverText(const ControlTemplate& control, const ControlTemplate& text, int right) {
-    constexpr int closedHeight = 18;  // of a list that drops down; its height is that of the opened one
+    constexpr int closedHeight = 20;  // of a list that drops down; its height is that of the opened one
     const bool drops = control.kind == "combo" || control.kind == "droplist";
     const int bottom = control.y + (drops ? std::min(control.height, closedHeight) : control.height);
     return control.x > text.x && control.x < right && control.y < text.y + text.height && text.y < bottom;
