@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
@@ -101,19 +102,22 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 
 // placeChanged: the centre of mass was moved in the figure.
 void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged) {
+    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const bool scaleStrides = modeSwitches.ScaleStrideMode;
     const HeldLimbs held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
-        const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
-        if (!isResized && !master.figure.figureRestructured && !placeChanged) return;
-        if (isResized) {
+        const FigureEdits& changes = master.figure;
+        const bool isResized = changes.figureResized && HasFigureChanged(record, former);
+        if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
-        } else {
+        } else if (changes.figureRestructured || placeChanged) {
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
+        } else if (!changes.figureResized) {
+            return;
         }
     } else {
         if (!HasFigureChanged(record, former)) return;

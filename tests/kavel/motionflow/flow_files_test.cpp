@@ -119,6 +119,18 @@ TEST_F(FlowFiles, BringEverythingBack) {
     }
 }
 
+TEST_F(FlowFiles, KeepTheTransitionsOfClipsThatEndBetweenFrames) {
+    MoFlow& flow = MakeFlow();
+    for (int i = 0; i < flow.NumSnippets(); ++i) {
+        flow.GetSnippet(i)->end -= 70;  // as in a scene of another frame rate
+        flow.GetSnippet(i)->RecomputeTransitions();
+    }
+    const std::string before = Describe(flow), path = FilePath("flow.mfe");
+    EXPECT_EQ(Run("saveMoFlowFile flow \"" + path + "\""), "true");
+    EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\" quiet:false"), "true");
+    EXPECT_EQ(Describe(flow), before);
+}
+
 // In these a value may stand behind a word, on its line.
 TEST_F(FlowFiles, OfFormerVersionsAreRead) {
     MoFlow& flow = *Use(MakeRig()).sources.moflow;
