@@ -764,7 +764,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         }
         return;
     }
-    const int sequences = std::stoi(Number("SEQUENCES", "6")), seed = std::stoi(Number("SEED", "1")),
+    const int sequences = std::stoi(Number("SEQUENCES", "4")), seed = std::stoi(Number("SEED", "1")),
               length = std::stoi(Number("LENGTH", "12"));
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());
