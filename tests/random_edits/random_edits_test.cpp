@@ -308,10 +308,10 @@ void ExamineFiles(const Scene& scene) {
     }
     if (Wants("8 scene")) {
         Stage("scene saved and opened");
-        const bool figure = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
-            return rig.second.master->records.record->figureMode;
+        const bool isBeingMade = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+            return rig.second.master->records.record->figureMode || rig.second.master->modes.footstepMode;
         });
-        if (figure) return;
+        if (isBeingMade) return;
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
         core->ResetScene();
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");

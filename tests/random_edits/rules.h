@@ -498,9 +498,10 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
-    // Footsteps are selected, clips picked for a script, graphs shown and whole rigs moved only while it is open.
+    // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
+    // whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||
-        modeSwitches.moveAllMode)
+        modeSwitches.moveAllMode || GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK)
         return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one

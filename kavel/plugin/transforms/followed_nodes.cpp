@@ -298,6 +298,11 @@ static bool DoesAnyRigFollow() {
     });
 }
 
+void UpdateKeysOfFollowingLimbs(KavMaster& rig) {
+    for (int limb : kLimbs)
+        if (GetIKObject(rig, limb)) UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
+}
+
 std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
     if (!DoesAnyRigFollow()) return {};
     std::vector<KavMaster*> rigs = CollectSceneRigs();
