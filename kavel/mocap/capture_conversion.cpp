@@ -330,8 +330,8 @@ class Conversion {
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
     }
 
-    // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the rest
-    // of the body moves as it was recorded.
+    // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the
+    // rest of the body moves as it was recorded.
     void WalkOnKeptFootsteps() {
         SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
         CopyAll(walk, rig);

@@ -600,13 +600,20 @@ std::string Number(const char* name, const char* other) {
     return value ? value : other;
 }
 
-class RandomEdits : public PanelTest {
-  protected:
-    RandomEdits() : folder(testing::TempDir() + "random_edits_" + std::to_string(getpid())) {
+// The host looks for clips in the folder in which it starts.
+struct OwnFolder {
+    OwnFolder() : folder(testing::TempDir() + "random_edits_" + std::to_string(getpid())) {
         std::filesystem::create_directories(folder);
+        std::filesystem::current_path(folder);
+    }
+    std::string folder;
+};
+
+class RandomEdits : OwnFolder, public PanelTest {
+  protected:
+    RandomEdits() {
         std::filesystem::copy_file(EXAMPLES "/person.bvh", folder + "/person.bvh",
                                    std::filesystem::copy_options::overwrite_existing);
-        std::filesystem::current_path(folder);
         shared = static_cast<Shared*>(
             mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
         findingsFile = "findings";
@@ -676,8 +683,6 @@ class RandomEdits : public PanelTest {
         isQuick = false;
         return lines;
     }
-
-    std::string folder;
 };
 
 TEST_F(RandomEdits, BreakNoRule) {

@@ -226,7 +226,8 @@ static FootSample FootOfStep(const FootprintTrack& footsteps, int step, Skeleton
 bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion) {
     constexpr float kRolls = 0.25f;  // in leg lengths; one that swings goes farther
     for (int i = 0; i < footsteps.count; ++i) {
-        Point way = FootOfStep(footsteps, i, motion, 0.75f).ground - FootOfStep(footsteps, i, motion, 0.25f).ground;
+        Point way =
+            FootOfStep(footsteps, i, motion, 0.75f).ground - FootOfStep(footsteps, i, motion, 0.25f).ground;
         way.y = 0;
         if (Length(way) > kRolls * motion.legs[0].totalLength) return false;
     }

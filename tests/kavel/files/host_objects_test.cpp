@@ -448,6 +448,16 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     for (std::size_t i = 0; i < now.size(); ++i)
         EXPECT_TRUE(now[i].Equals(before[i], 0.05f)) << "at " << kTimes[i];
     EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "no hat, and no helper";
+
+    // Nor do they count elsewhere when they are switched off here.
+    static_cast<KavSlaveControl*>(GetPartController(rig, part::Spine, SPINE_LINK))
+        ->subAnims->SetPosSubAnimParam(false);
+    const std::vector<Matrix3> alone = look(rig);
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+    KavMaster& other = MakeRig();
+    ASSERT_TRUE(other.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                  true, nullptr, nullptr));
+    EXPECT_TRUE(look(other).back().Equals(alone.back(), 0.05f));
 }
 
 TEST_F(HostObjects, ThatAreMissingAreTold) {

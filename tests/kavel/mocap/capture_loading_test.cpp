@@ -363,8 +363,8 @@ TEST_F(Recordings, GoAlongKeptFootsteps) {
     for (int step = 0; step < own.count; ++step) {
         INode* toes = walker.GetNode(own.sides[step] ? part::LeftToes : part::RightToes, 0);
         const StepEntry& entry = own.EntryOf(step);
-        const Point3 way =
-            toes->WorldMatrix(entry.End() - TICKS).Translation() - toes->WorldMatrix(entry.start).Translation();
+        const Point3 way = toes->WorldMatrix(entry.End() - TICKS).Translation() -
+                           toes->WorldMatrix(entry.start).Translation();
         EXPECT_LT(std::hypot(way.x, way.y), 2) << step;
     }
 }
