@@ -460,6 +460,16 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
     keys.KeepKeys(kept);
 }
 
+// What the clips at the beginning or end have no keys for.
+void PutBackEnds(ReducedKeys& keys, float tolerance) {
+    const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
+    if (reference.keys.empty()) return;
+    for (const int time : {reference.GetFirstKeyTime(), reference.GetLastKeyTime()})
+        for (int link = 0; link < keys.LinkTracks(); ++link)
+            if (track.keys.empty() || (!track.HasLinkKeyAtTime(time, LinkTrackBit(link)) && keys.Error(time, link) > tolerance))
+                keys.PutBack(time, link);
+}
+
 // unit: of the tolerance. The first pass may have a spacing of its own.
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
@@ -467,6 +477,7 @@ void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int
     const int former = keys.Track().GetNumKeys();
     keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
+    if (keepsKeys) PutBackEnds(keys, settings.tolerance * unit);
     keys.MakeContinuous();
     RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range, keepsKeys);
     if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();
