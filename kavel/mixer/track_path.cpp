@@ -142,8 +142,9 @@ class PathBuilding {
         AddFigure(print, mix);
         print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
         for (const MXclip* clip : {left, entered}) {
-            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())), clip->trimstart, clip->trimend,
-                      clip->globstart - TimeOf(first), clip->globend - TimeOf(first), clip->timeWarpActive);
+            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
+            print.Add(clip->trimstart, clip->trimend, clip->globstart - TimeOf(first), clip->globend - TimeOf(first));
+            print.Add(clip->timeWarpActive);
             if (!clip->timeWarpActive) continue;
             for (const WarpPoint& point : clip->timeWarps.points) print.Add(point.org, point.warp);
         }
@@ -233,7 +234,8 @@ class PathBuilding {
     void PlaceClips() {
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             MXclip& clip = *track.transitions[i].clip;
-            const int alone = i == 0 ? 0 : std::clamp((clip.GlobalOutpoint() - start + frame - 1) / frame, 0, frames - 1);
+            const int outpoint = (clip.GlobalOutpoint() - start + frame - 1) / frame;
+            const int alone = i == 0 ? 0 : std::clamp(outpoint, 0, frames - 1);
             const SourceTime at = clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
             const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
             for (int axis = 0; axis < 3; ++axis) {
