@@ -28,10 +28,14 @@ struct Channel {
     int reference;
     Control* (Control::*part)();
     bool (Control::*setPart)(Control*);
+    bool (KavelSubAnims::*counts)();
 };
-constexpr Channel kPosition{4, 3, &Control::PositionPart, &Control::SetPositionPart};
-constexpr Channel kRotation{1, 2, &Control::RotationPart, &Control::SetRotationPart};
-constexpr Channel kScale{2, 1, &Control::ScalePart, &Control::SetScalePart};
+constexpr Channel kPosition{4, 3, &Control::PositionPart, &Control::SetPositionPart,
+                            &KavelSubAnims::GetPosSubAnimParam};
+constexpr Channel kRotation{1, 2, &Control::RotationPart, &Control::SetRotationPart,
+                            &KavelSubAnims::GetRotSubAnimParam};
+constexpr Channel kScale{2, 1, &Control::ScalePart, &Control::SetScalePart,
+                         &KavelSubAnims::GetScaleSubAnimParam};
 
 KavelSubAnims* FindExtraTracks(KavMaster& master, int part, int link) {
     KavSlaveControl* control = GetTrackControl(master, part, link);
@@ -71,13 +75,16 @@ bool TakeExtraTracks(KavMaster& master, const SubAnimRecord& record, INode& carr
 
 }  // namespace
 
+// Tracks that are switched off move nothing: collapsed ones are part of the rig's keys. Elsewhere they would
+// count.
 void HostObjectAnims::CollectSubAnimRecords() {
     subAnims.clear();
     ForEachLink(*master, [this](int part, int link) {
         KavelSubAnims* tracks = FindExtraTracks(*master, part, link);
         if (!tracks) return;
         for (const Channel& channel : {kPosition, kRotation, kScale}) {
-            if (!HasEntries(tracks->GetReference(channel.reference))) continue;
+            if (!HasEntries(tracks->GetReference(channel.reference)) || !(tracks->*channel.counts)())
+                continue;
             SubAnimRecord& record = subAnims.emplace_back();
             record.part = part;
             record.link = link;

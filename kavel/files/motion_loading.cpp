@@ -304,8 +304,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, path, load.promptMode);
-    for (int limb : kLimbs)
-        if (GetIKObject(master, limb)) UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
+    UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, load.layer > 0 ? *GetLayerRecord(base, load.layer) : base, !load.waitCursor);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);

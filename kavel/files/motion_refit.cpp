@@ -36,6 +36,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_file.h"
@@ -541,6 +542,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     constexpr int FIRST_WITH_LINK_TRACKS = 15;
     if (!FigureOfFile()) StoreFormerFigure(record);
     const FormerFigure& former = *FigureOfFile();
+    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     const bool getsSway = LacksTailMotion(record);
     if (getsSway) GenerateTailSwayKeys(record);
 

@@ -24,6 +24,7 @@
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/drawing.h"
 
 namespace kavel {
 namespace {
@@ -103,9 +104,16 @@ void Fill(HWND panel, int list, int status, const std::vector<std::string>& line
     SetDlgItemText(panel, status, count.c_str());
 }
 
-std::string InColumns(std::string name, size_t width, const std::string& kind) {
-    name.resize(std::max(name.size(), width), ' ');
-    return name + " " + kind;
+std::string InColumns(std::string name, const std::string& kind) {
+    constexpr int KIND_LEFT = 150;
+    const HDC dc = CreateCompatibleDC(nullptr);
+    SIZE size;
+    do {
+        name += ' ';
+        GetTextExtentPoint32(dc, name.c_str(), int(name.size()), &size);
+    } while (size.cx < KIND_LEFT);
+    DeleteDC(dc);
+    return name + kind;
 }
 
 void FillHostObjectList(HWND panel) {
@@ -128,7 +136,7 @@ void FillHostObjectList(HWND panel) {
     };
     std::vector<std::string> lines;
     for (const auto& object : Table().objects)
-        lines.push_back(InColumns(object.node ? object.node->Name() : "", 18, kindText(object.record.kind)));
+        lines.push_back(InColumns(object.node ? object.node->Name() : "", kindText(object.record.kind)));
     Fill(panel, motion_save_panel::ObjectList, motion_save_panel::ObjectCount, lines, text::ObjectsHeading);
 }
 
@@ -140,7 +148,7 @@ void FillControllerList(HWND panel) {
                             : track.channel == 2 ? text::Scale
                             : track.channel == 4 ? text::Position
                                                  : text::Several;
-        lines.push_back(InColumns(node ? node->Name() : "", 20, GetText(channel)));
+        lines.push_back(InColumns(node ? node->Name() : "", GetText(channel)));
     }
     Fill(panel, motion_save_panel::TrackList, motion_save_panel::TrackCount, lines, text::ExtraTracks);
 }

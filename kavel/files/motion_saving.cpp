@@ -80,8 +80,10 @@ class SingleLayer {
 
 // Segments
 
-void KeyPartsWithoutKey(SkeletonRecord& record, int time) {
-    EvaluatePosture(record, time, 1);
+// As the motion has them, whose way a key at another time would bend.
+void KeyPartsWithoutKey(SkeletonRecord& record, SkeletonRecord& motion, int time) {
+    EvaluatePosture(motion, time, 1);
+    CopyStructureAndPosture(record, motion, false);
     RunForwardKinematics(record, true);
     for (int id = -1; NextPartId(record, id);) {
         const KeyTrack* track = GetPartKeyTrack(record, id);
@@ -116,9 +118,14 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
         RegenerateLegFootstepKeys(whole);
         whole.footsteps.Clear();
     }
+    SkeletonRecord uncut(true, source.scaledDisplay != 0);
+    CopyStructureAndPosture(uncut, whole, true);
+    CopySkeletonRecord(uncut, whole);
+    uncut.freeForm = whole.freeForm;
     for (int time : {start, end}) {
+        TakeSurroundings(master, uncut, time);
         TakeSurroundings(master, whole, time);
-        KeyPartsWithoutKey(whole, time);
+        KeyPartsWithoutKey(whole, uncut, time);
     }
     CopySeparateTracksSettings(segment, whole);
     ExtractMotionRange(whole, segment, start, end);

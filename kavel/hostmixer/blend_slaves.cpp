@@ -1,12 +1,14 @@
 #include "kavel/hostmixer/blend_slaves.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/hostmixer/value_blending.h"
 #include "platform/host/base/euler.h"
 #include "platform/host/controllers/list_controller.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -82,8 +84,29 @@ BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node) {
     return slaves;
 }
 
-BlendNode::BlendNode(const MasterTavoClip& master, INode& node)
+BlendNode::BlendNode(const MasterTavoClip& master, INode& node, const SourceMoment& entered)
     : master(master), slaves(CollectBlendSlaves(master, node)) {
+    Control* const position = PartOf(node, &Control::PositionPart);
+    Control* const rotation = PartOf(node, &Control::RotationPart);
+    Control* const turning = slaves.euler ? slaves.euler : slaves.rotations.empty() ? rotation : slaves.rotations[0];
+    if (turning == rotation && (slaves.positions.empty() || slaves.positions[0] == position)) return;
+    // Its controllers answer with what the slaves hold: for a moment that is what the clip says.
+    const AnimateScope noKeys(false);
+    std::vector<std::pair<SlaveControl*, std::unique_ptr<Control>>> held;
+    for (SlaveControl* slave : master.slaves) {
+        if (!slave || slave->node != &node || !slave->valueController) continue;
+        std::unique_ptr<Control> then = CloneController(*slave->valueController);
+        if (!then) continue;
+        then->DeleteKeys(KEYS_ALL);
+        const TrackNumbers numbers = NumbersOf(*slave, entered);
+        WriteController(*then, 0, numbers.index() == 0 ? slave->restValue : numbers);
+        held.emplace_back(slave, std::exchange(slave->valueController, std::move(then)));
+    }
+    FindAdded(node);
+    for (auto& [slave, controller] : held) slave->valueController = std::move(controller);
+}
+
+void BlendNode::FindAdded(INode& node) {
     const int t = master.cacheTime;
     Control *const position = PartOf(node, &Control::PositionPart), *const rotation =
                                                                         PartOf(node, &Control::RotationPart);

@@ -34,8 +34,9 @@ BlendSlaves CollectBlendSlaves(const MasterTavoClip& master, INode& node);
 
 class BlendNode {
   public:
-    // While the master evaluates, so that the node's controllers answer with what the slaves hold.
-    BlendNode(const MasterTavoClip& master, INode& node);
+    // While the master evaluates. What the node's other controllers add is that of the moment: the way through a
+    // transition depends on no frame that was shown before.
+    BlendNode(const MasterTavoClip& master, INode& node, const SourceMoment& entered);
 
     bool IsMoved() const { return !slaves.positions.empty(); }
     bool Has(const SlaveControl& slave) const;
@@ -59,6 +60,7 @@ class BlendNode {
 
   private:
     int EulerOrder() const;
+    void FindAdded(INode& node);
     TrackNumbers NumbersOf(const SlaveControl& slave, const SourceMoment& at) const;
 
     const MasterTavoClip& master;

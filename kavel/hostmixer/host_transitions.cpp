@@ -63,7 +63,7 @@ void MasterTavoClip::EvaluateTransitionTrack(int t, const Slaves& evaluated, MXt
             for (const int index : *nodes) {
                 const std::optional<NodePlace> place = blending.PlaceAt(index, t);
                 if (!place) continue;
-                Blended& entry = blended.emplace_back(blending.NodeAt(index), *place);
+                Blended& entry = blended.emplace_back(blending.NodeAt(index, *clip), *place);
                 const BlendNode::Pair plain =
                     entry.node->PlaceIn({fromClip, state.fromTime.time}, {toClip, state.toTime.time});
                 for (int i = 0; i < 3; ++i)

@@ -77,13 +77,15 @@ MXclip* FindSettingsClip(const MXtrack& track, const TransitionState& state) {
 TransitionBlending::TransitionBlending(const MasterTavoClip& master, const MXtrack& track)
     : master(master), track(track) {}
 
-const BlendNode* TransitionBlending::NodeAt(int index) {
+const BlendNode* TransitionBlending::NodeAt(int index, const MXclip& from) {
     for (const auto& entry : known)
-        if (entry->index == index) return entry->node ? &*entry->node : nullptr;
-    Known& entry = *known.emplace_back(std::make_unique<Known>(index));
+        if (entry->index == index && entry->from == &from) return entry->node ? &*entry->node : nullptr;
+    Known& entry = *known.emplace_back(std::make_unique<Known>(index, &from));
     INodeTab nodes;
     if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
-    if (index >= 0 && index < nodes.Count() && nodes[index]) entry.node.emplace(master, *nodes[index]);
+    if (index >= 0 && index < nodes.Count() && nodes[index]) 
+        entry.node.emplace(master, *nodes[index],
+                           MomentOf(from, from.GlobalToSourceTime(from.globstart + from.transInpt).time));
     if (entry.node && !entry.node->IsMoved()) entry.node.reset();
     return entry.node ? &*entry.node : nullptr;
 }
@@ -91,7 +93,7 @@ const BlendNode* TransitionBlending::NodeAt(int index) {
 std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     const MXclip* const from = at.from ? FindSettingsClip(track, at) : nullptr;
-    const BlendNode* const node = from ? NodeAt(index) : nullptr;
+    const BlendNode* const node = from ? NodeAt(index, *from) : nullptr;
     if (!node) return {};
     const ClipTransitionSettings& settings = from->settings;
     const int blend = PositionOf(settings.velocityBlends, index);
@@ -102,7 +104,7 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
     if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
     const int parentIndex = settings.velocityBlends[parent];
-    const BlendNode* const parentNode = NodeAt(parentIndex);
+    const BlendNode* const parentNode = NodeAt(parentIndex, *from);
     const std::optional<NodePlace> parentPlace = PlaceAt(parentIndex, t);
     if (!parentNode || !parentPlace) return {};
     return PlaceBeside(*node, *parentNode, *parentPlace, at);
@@ -191,7 +193,7 @@ void TransitionBlending::Capture() {
         const auto note = [&](int t, std::vector<Point3>& positions, std::vector<Quat>& rotations) {
             for (std::size_t k = 0; k < count; ++k) {
                 const int index = settings.velocityBlends[k];
-                const BlendNode* const node = NodeAt(index);
+                const BlendNode* const node = NodeAt(index, from);
                 if (!node) continue;
                 const auto own = PlaceAt(index, t);
                 const NodePlace place = own ? *own : PlainPlace(*node, track.GetTransitionStateAtTime(t));

@@ -20,7 +20,7 @@ class TransitionBlending {
     TransitionBlending(const MasterTavoClip& master, const MXtrack& track);
 
     // The nodes of these settings, by their position in the mixer's group. What they don't have is null.
-    const BlendNode* NodeAt(int index);
+    const BlendNode* NodeAt(int index, const MXclip& from);
     std::optional<NodePlace> PlaceAt(int index, int t);  // nothing for a node that goes over like any track
 
     // Notes where velocity blends are at both ends of every transition.
@@ -38,6 +38,7 @@ class TransitionBlending {
     const MXtrack& track;
     struct Known {
         int index;
+        const MXclip* from;
         std::optional<BlendNode> node;
     };
     std::vector<std::unique_ptr<Known>> known;

@@ -161,10 +161,39 @@ void RemoveKavelFromDisplay(MixerMain& editor, KavMaster& master) {
     ShowChangedMixes(editor);
 }
 
+namespace {
+
+// A rig that was removed comes back to its place.
+class DisplayRest : public RestoreObj {
+  public:
+    explicit DisplayRest(KavMaster& master) : rig(&master), place(master.sources.mixerDisplayIndex) {}
+    void Restore(int) override {
+        auto* const master = static_cast<KavMaster*>(rig.Get());
+        MixerMain& editor = GetMixerMain();
+        if (!master || IsIn(editor.displayedKavs, master)) return;
+        const int shown = int(editor.displayedKavs.size());
+        editor.displayedKavs.insert(editor.displayedKavs.begin() + std::min(place, shown), master);
+        RenumberDisplayedKavels(editor);
+        ShowChangedMixes(editor);
+    }
+    void Redo() override {
+        if (auto* const master = static_cast<KavMaster*>(rig.Get())) RemoveKavelFromDisplay(GetMixerMain(), *master);
+    }
+
+  private:
+    WeakReference rig;
+    const int place;
+};
+
+}  // namespace
+
 void RemoveSelectedMixers(MixerMain& editor) {
     const std::vector<KavMaster*> shown = editor.displayedKavs;
-    for (KavMaster* master : shown)
-        if (master->sources.mixer->selected) RemoveKavelFromDisplay(editor, *master);
+    for (auto master = shown.rbegin(); master != shown.rend(); ++master) {
+        if (!(*master)->sources.mixer->selected) continue;
+        if (theHold.Holding()) theHold.Put(new DisplayRest(**master));
+        RemoveKavelFromDisplay(editor, **master);
+    }
     // Host objects keep their mix as keys.
     TavoMotionClipMaster* const hostMixers = FindTavoMotionClipMaster();
     for (int i = hostMixers ? hostMixers->NumClipAssociations() - 1 : -1; i >= 0; --i)

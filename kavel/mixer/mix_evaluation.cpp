@@ -28,6 +28,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/record_placement.h"
 
@@ -131,18 +132,17 @@ MXclip* FindHeldClip(MXtrack& track, int t) {
     return held;
 }
 
-// While it lives, nothing of what lies below the track is seen through it.
-class FullWeight {
+// A long mix has a long path: it is lent, not copied for each frame.
+class LentPath {
   public:
-    explicit FullWeight(MXtrack& track)
-        : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
-    ~FullWeight() { track.weightCurve = std::move(weights); }
-    FullWeight(const FullWeight&) = delete;
-    FullWeight& operator=(const FullWeight&) = delete;
+    LentPath(SkeletonRecord& mix, MXtrack& track) : mix(mix), track(track) { std::swap(mix.flowPath, track.path); }
+    ~LentPath() { std::swap(mix.flowPath, track.path); }
+    LentPath(const LentPath&) = delete;
+    LentPath& operator=(const LentPath&) = delete;
 
   private:
+    SkeletonRecord& mix;
     MXtrack& track;
-    WeightCurve weights;
 };
 
 }  // namespace
@@ -221,7 +221,7 @@ void Mixer::EvaluateMix(int t) {
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
-            BuildTransitionTrackPath(*group, *track);
+            BuildTrackPath(*this, mix, *group, *track);
         }
     ClearKeyCrossedFlags(mix);
     Balance balance;
@@ -232,7 +232,7 @@ void Mixer::EvaluateMix(int t) {
             const LentSpine spine(group->filter, balance.LendSpine(*group));
             if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
                 balance.See(*group);
-                if (hasTurn) mix.flowPath = track->path;
+                const LentPath path(mix, *track);
                 Rotation tilt;
                 EvaluateTransitionTrack(t, *group, *track, mix, false, tilt.Floats(), &balance.posed);
                 const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
@@ -341,100 +341,6 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         if (below && (!posed || posed->test(part))) BlendPartPosture(part, *below, mix, trackWeight, mix);
     });
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
-}
-
-namespace {
-
-BlendedClips GetBlendedClips(const TransitionState& at) {
-    return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, at.from->headingOffset},
-            {&at.to->Motion(), at.toTime.time, at.toTime.before, at.to->headingOffset},
-            at.weight};
-}
-
-// Moves the clip from its own way onto the path, where that is at the time.
-void PlaceOnPath(MXclip& clip, const SkeletonRecord& mix, int t, bool withHeight) {
-    const SourceTime at = clip.GlobalToSourceTime(std::clamp(t, clip.globstart, clip.globend));
-    const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
-    for (int i = 0; i < 3; ++i) {
-        const bool isOnPath = i != 1 || withHeight;
-        clip.entryPosition[i] = i == 1 ? 0 : step.position[i];
-        clip.pathOffset[i] = isOnPath ? mix.horizontalCurrent.position[i] - step.position[i] : 0;
-    }
-}
-
-}  // namespace
-
-// Walks the whole track, frame by frame, so that its clips go on where the one before them was left.
-void Mixer::BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track) {
-    SkeletonRecord& mix = MixAnim();
-    const auto& clips = track.transitions;
-    const int start = clips.front().clip->globstart, end = clips.back().clip->globend;
-    clips.front().clip->headingOffset = 0;
-    for (std::size_t i = 0; i + 1 < clips.size(); ++i) {
-        MXclip &from = *clips[i].clip, &to = *clips[i + 1].clip;
-        const int join = from.GlobalInpoint();
-        const ClipMoment leaving = {&from.Motion(), from.GlobalToSourceTime(join).time, 0,
-                                    from.headingOffset};
-        const ClipMoment entering = {&to.Motion(), to.GlobalToSourceTime(std::max(join, to.globstart)).time,
-                                     0, 0};
-        to.headingOffset = ComputeTransitionHeading(leaving, entering, from.transAngle);
-    }
-    for (const auto& played : clips) {
-        std::fill_n(played.clip->footPlantStart, 2, -1);
-        std::fill_n(played.clip->footPlantEnd, 2, -1);
-    }
-    mix.flowPath.clear();
-    mix.horizontalCurrent.position = Point();
-    const bool preserveHeight = clips.front().clip->preserveHeight == 2;
-    std::size_t placed = 0;  // the clips that play alone by then
-    for (int t = start; t <= end; t += KavGetTicksPerFrame()) {
-        const TransitionState at = track.GetTransitionStateAtTime(t);
-        const auto [from, to, weight] = GetBlendedClips(at);
-        IntegrateFlowStep(mix, (t - start) / KavGetTicksPerFrame(), from, to, weight, preserveHeight);
-        for (; placed < clips.size() && (placed == 0 || t >= clips[placed].clip->GlobalOutpoint()); ++placed)
-            PlaceOnPath(*clips[placed].clip, mix, t, preserveHeight);
-        if (at.weight <= 0 || at.weight >= 1) continue;
-        const PlantedFeet feet = GetPlantedFeet(*from.clip, *to.clip, from.time, to.time);
-        for (int foot = 0; foot < 2; ++foot) {
-            int &first = at.from->footPlantStart[foot], &last = at.from->footPlantEnd[foot];
-            if (feet.planted[foot]) {
-                if (first == -1) first = t;
-            } else if (first != -1 && last == -1) {
-                last = t;
-            }
-        }
-    }
-    AlignFlowSampleRotations(mix);
-    const FullWeight feetAlone(track);  // what lies below is of another time here
-    FlowPathShifts shifts(mix);
-    std::size_t entered = 0;
-    for (const TransitionFeet& feet : GetTransitionFeet(track)) {
-        ++entered;
-        const auto pose = [&](int t) { EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
-        const auto clipsAt = [&](int t) { return GetBlendedClips(track.GetTransitionStateAtTime(t)); };
-        shifts.Reach(feet.end - start);
-        const std::vector<Point> offsets = MeasureFootSlide(mix, feet, pose, clipsAt);
-        if (offsets.empty()) continue;
-        shifts.Shift(feet.start - start, offsets);
-        for (std::size_t i = entered; i < clips.size(); ++i) clips[i].clip->pathOffset += offsets.back();
-    }
-    shifts.Finish();
-    track.path = mix.flowPath;
-}
-
-std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
-    std::vector<TransitionFeet> transitions;
-    for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
-        MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
-        const ClipTransitionTimes times(from, to);
-        TransitionFeet& feet = transitions.emplace_back();
-        feet.start = times.start;
-        feet.end = times.start + times.length;
-        std::copy_n(from.footPlantStart, 2, feet.plantStart);
-        std::copy_n(from.footPlantEnd, 2, feet.plantEnd);
-        feet.focus = from.transFocus;
-    }
-    return transitions;
 }
 
 // ---- Balance: an upper body of another clip leans over the feet of this one.

@@ -5,6 +5,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/work_records.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/clip_sources.h"
 #include "kavel/mixer/mix_edit.h"
@@ -21,6 +22,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/mode_steps.h"
+#include "kavel/ui/record_placement.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
@@ -219,8 +221,10 @@ SkeletonRecord* Mixer::GetCurrentAnimation() {
 }
 
 const SkeletonRecord* Mixer::Figure() const {
-    if (!master) return nullptr;
-    return GetOwnRecord(*master);
+    if (!master || !GetOwnRecord(*master)) return nullptr;
+    SkeletonRecord& figure = GetWorkRecord(WorkRecord::ClipFigure);
+    CopyOwnFigure(*master, figure);
+    return &figure;
 }
 
 void Mixer::CopyFigureFrom(const SkeletonRecord& record) {

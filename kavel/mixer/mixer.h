@@ -204,7 +204,6 @@ class Mixer : public BaseMixer {
     struct Balance;
     void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
     void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
-    void BuildTransitionTrackPath(MXtrackgroup& trackgroup, MXtrack& track);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);

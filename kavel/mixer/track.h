@@ -3,6 +3,9 @@
 #pragma once
 
 #include <climits>
+#include <cstdint>
+#include <map>
+#include <memory>
 
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -11,6 +14,8 @@
 #include "kavel/mixer/row_controls.h"
 
 namespace kavel {
+
+struct PathStretch;
 
 constexpr int kTransitionTrack = 1, kLayerTrack = 2;
 
@@ -59,6 +64,8 @@ class MXtrack : public IMXtrack8 {
     };
     std::vector<PlayedClip> transitions;
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
+    using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
+    Stretches stretches;  // of which the path is made, by what they depend on
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();
     TransitionState GetTransitionStateAtTime(int t) const;

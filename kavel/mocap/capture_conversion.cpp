@@ -9,6 +9,7 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
@@ -244,6 +245,8 @@ class Conversion {
             while (track.count > 0 && track.EntryOf(track.count - 1).start >= source->motionEndFrame)
                 track.DeleteStep(track.count - 1);
             kept.CopyFrom(track);
+            stepsOtherwise = !StandsOnFootsteps(track, display);
+            if (stepsOtherwise) return track.Clear(), false;
             PutFootstepsUnderFeet(track, display);
         }
         SetFootstepMatrices(track);
@@ -299,7 +302,10 @@ class Conversion {
             rig.legs[side].keys.EnforceQuatContinuity();
             rig.legs[side].keys.EnforceLinkQuatContinuity();
         }
-        if (!rig.freeForm) SettleOnFootsteps();
+        if (stepsOtherwise)
+            WalkOnKeptFootsteps();
+        else if (!rig.freeForm)
+            SettleOnFootsteps();
         if (isCapture && import.converted) ConvertPropMarkers(*import.converted, master);
         StoreLinkDimensions(*master.evaluation.postMatrices, rig);
     }
@@ -324,6 +330,29 @@ class Conversion {
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
     }
 
+    // Feet that were recorded at other steps would slide. Legs and hips walk as the footsteps say, and the
+    // rest of the body moves as it was recorded.
+    void WalkOnKeptFootsteps() {
+        SkeletonRecord& walk = GetWorkRecord(WorkRecord::CaptureFit);
+        CopyAll(walk, rig);
+        ClearAllKeyLists(walk);
+        walk.footsteps.CopyFrom(kept);
+        SetFreeForm(walk, false);
+        walk.verticalCurrent.dynamicsBlend = walk.dynamicsType == 0;
+        GenerateFootstepAnimation(walk);
+        RecordKeyFootstepPhases(walk);
+        rig.horizontalKeys.Assign(walk.horizontalKeys);
+        rig.verticalKeys.Assign(walk.verticalKeys);
+        rig.turnKeys.Assign(walk.turnKeys);
+        rig.pelvisKeys.Assign(walk.pelvisKeys);
+        for (int side = 0; side < 2; ++side) rig.legs[side].keys.Assign(walk.legs[side].keys);
+        rig.footsteps.CopyFrom(walk.footsteps);
+        SetFreeForm(rig, false);
+        rig.motionStartFrame = walk.motionStartFrame;
+        rig.motionEndFrame = walk.motionEndFrame;
+        BuildAirbornePeriods(rig);
+    }
+
     void GoToKeptFootsteps() {
         FootprintTrack& track = rig.footsteps;
         track.positions = kept.positions;
@@ -342,7 +371,8 @@ class Conversion {
     const int frame = KavGetTicksPerFrame();
     std::unique_ptr<SkeletonRecord> source;
     bool keepsBalance = false;
-    FootprintTrack kept;  // the rig's own footsteps, if they are to stay
+    FootprintTrack kept;          // the rig's own footsteps, if they are to stay
+    bool stepsOtherwise = false;  // than these
 };
 
 // One at a time: the progress display lets the user go on working.

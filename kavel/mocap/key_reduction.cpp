@@ -320,7 +320,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }
     float Error(int time, int linkTrack) override {
-        if (keepsHeld && MayBeHeld(time)) return ErrorOfPlace(time);
+        if (keepsHeld && MayBeHeld(time)) return linkTrack == 0 ? ErrorOfPlace(time) : 0;
         LimbKeyRecord& found = limb.current;
         const LimbKeyRecord& wanted = Reference(time);
         switch (linkTrack + isLeg) {
@@ -360,7 +360,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     // A percent of the limb's length counts like a degree. The joint of a straight limb swings with the least move of
     // the body.
     float ErrorOfPlace(int time) {
-        EvaluatePosture(target, time, 1);
+        isLeg ? EvaluateLegsAndComHeight(target, time, 1) : EvaluatePosture(target, time, 1);
         const LimbKeyRecord& wanted = Reference(time);
         const Point end = limb.baseWorld * limb.current.endPosition;
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
@@ -468,7 +468,7 @@ void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int
     keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
     keys.MakeContinuous();
-    RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range);
+    RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range, keepsKeys);
     if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();
 }
 
@@ -613,7 +613,7 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 }
 
 void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs) {
-    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 1, .spacing = 1};
+    constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
     KeyReduction parts[int(CapturePart::Count)];
     for (int part = 0; part < int(CapturePart::Count); ++part) {
         const bool isLimb = part >= int(CapturePart::LeftArm) && part <= int(CapturePart::RightLeg);

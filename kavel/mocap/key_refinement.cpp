@@ -1,6 +1,7 @@
 #include "kavel/mocap/key_refinement.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
@@ -16,8 +17,8 @@ struct Worst {
 
 class Refinement {
   public:
-    Refinement(ReducedKeys& keys, float tolerance, int spacing)
-        : keys(keys), tolerance(tolerance), gap(std::max(spacing, 1) * KavGetTicksPerFrame()) {}
+    Refinement(ReducedKeys& keys, float tolerance, int spacing, bool hasKeys)
+        : keys(keys), tolerance(tolerance), gap(std::max(spacing, 1) * KavGetTicksPerFrame()), hasKeys(hasKeys) {}
 
     // Returns how many keys there are then. They never get denser than frames.
     int Refine(int first, int end) {
@@ -25,7 +26,7 @@ class Refinement {
         const int last = std::min(end, track.GetNumKeys() - 1);
         const int frames = (track.keys[last].time - track.keys[first].time) / KavGetTicksPerFrame();
         for (int linkTrack = 0; linkTrack < keys.LinkTracks(); ++linkTrack) {
-            while (end - first < frames) {
+            while (!hasKeys && end - first < frames) {
                 const Worst worst = FindWorst(first, end, linkTrack);
                 if (!(worst.error > 0)) break;
                 const int former = track.GetNumKeys();
@@ -35,17 +36,17 @@ class Refinement {
                 end += added;
                 if (worst.error <= tolerance || (added == 0 && wasKey)) break;
             }
-            end += PutBackWhatWasMissed(first, end, linkTrack);
+            if (track.separateTracks) end += PutBackWhatWasMissed(first, end, linkTrack);
         }
-        return end - first;
+        return track.separateTracks ? end - first : PutBackWhatWasMissed(first, end);
     }
 
-    void PutBackWhatWasMissed(int first, int end) {
-        for (int linkTrack = 0; linkTrack < keys.LinkTracks(); ++linkTrack)
-            end += PutBackWhatWasMissed(first, end, linkTrack);
-    }
+    // A key of all links bends the way of each: they are looked at together.
+    int PutBackWhatWasMissed(int first, int end) { return end - first + PutBackWhatWasMissed(first, end, ALL_LINKS); }
 
   private:
+    static constexpr int ALL_LINKS = -1;
+
     Worst FindWorst(int first, int end, int linkTrack) {
         KeyTrack& track = keys.Track();
         Worst worst;
@@ -73,31 +74,69 @@ class Refinement {
     int PutBackWhatWasMissed(int first, int end, int linkTrack) {
         KeyTrack& track = keys.Track();
         const int former = track.GetNumKeys(), frame = KavGetTicksPerFrame();
-        for (std::vector<int> missed;; missed.clear()) {
+        std::vector<int> added;
+        for (std::vector<int> missed;; added = std::exchange(missed, {})) {
             const int last = std::min(end + track.GetNumKeys() - former, track.GetNumKeys() - 1);
             for (int key = first; key < last; ++key) {
                 if (track.separateTracks && !track.IsKeyInLinkTrack(key, linkTrack)) continue;
                 const int next = track.keys[track.NextKeyInLinkTrack(key, linkTrack)].time;
+                if (!IsNear(added, key)) continue;
                 Worst worst{tolerance, 0};
                 for (int time = track.keys[key].time + gap; time <= next - gap; time += frame) {
-                    const float error = keys.Error(time, linkTrack);
+                    const float error = ErrorAt(time, linkTrack);
                     if (error > worst.error) worst = {error, time};
                 }
                 if (worst.error > tolerance) missed.push_back(worst.time);
             }
             if (missed.empty()) return track.GetNumKeys() - former;
-            for (int time : missed) keys.PutBack(time, linkTrack);
+            for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
         }
+    }
+
+    float ErrorAt(int time, int linkTrack) {
+        if (linkTrack != ALL_LINKS) return keys.Error(time, linkTrack);
+        float error = 0;
+        for (int link = 0; link < keys.LinkTracks(); ++link) error = std::max(error, keys.Error(time, link));
+        return error;
+    }
+
+    // Two keys on each side shape a segment: what lies farther from those that were put back is as it was.
+    bool IsNear(const std::vector<int>& added, int key) {
+        constexpr int AROUND = 3;
+        const KeyTrack& track = keys.Track();
+        if (added.empty() || track.separateTracks) return true;
+        const int from = track.keys[std::max(key - AROUND, 0)].time;
+        const int until = track.keys[std::min(key + AROUND + 1, track.GetNumKeys() - 1)].time;
+        const auto next = std::lower_bound(added.begin(), added.end(), from);
+        return next != added.end() && *next <= until;
     }
 
     ReducedKeys& keys;
     const float tolerance;
     const int gap;
+    const bool hasKeys;
 };
+
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
+void PutBackEnds(ReducedKeys& keys, float tolerance) {
+    const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
+    if (reference.keys.empty()) return;
+    const int first = reference.GetFirstKeyTime(), last = reference.GetLastKeyTime();
+    const auto strays = [&](int from, int until, int link) {
+        for (int t = from; t <= until; t += KavGetTicksPerFrame())
+            if (keys.Error(t, link) > tolerance) return true;
+        return false;
+    };
+    for (int link = 0; link < keys.LinkTracks(); ++link) {
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+    }
+}
 
 }  // namespace
 
-void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range) {
+void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range, bool hasKeys) {
+    if (hasKeys) PutBackEnds(keys, tolerance);
     KeyTrack& track = keys.Track();
     int first = 0, end = track.GetNumKeys();
     if (end == 0) return;
@@ -106,7 +145,7 @@ void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* rang
         first = track.FindKeyBeforeTime(range[0]);
         end = std::min(track.FindKeyAfterTime(range[1]) + 1, end);
     }
-    Refinement refinement(keys, tolerance, spacing);
+    Refinement refinement(keys, tolerance, spacing, hasKeys);
     // Links with keys of their own have their neighbours anywhere.
     if (track.separateTracks) {
         refinement.Refine(first, end);
@@ -114,21 +153,32 @@ void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* rang
     }
     // A few keys at a time, so that the work grows with the motion only.
     constexpr int STRETCH = 20;
-    const int former = track.GetNumKeys();
     const int count = end - first, stretches = std::max(count / STRETCH, 1), length = count / stretches;
+    std::vector<int> ends;
     keys.BeginStretches();
     for (int i = 0; i < stretches; ++i) {
         const int start = first + i * length;
         keys.OpenStretch(start, i + 1 < stretches ? start + length : end);
         keys.MakeContinuous();
         const int own = (i + 1 < stretches ? length : end - start);
-        keys.CloseStretch(refinement.Refine(keys.StretchStart(), keys.StretchStart() + own));
+        const int refined = refinement.Refine(keys.StretchStart(), keys.StretchStart() + own);
+        keys.CloseStretch(refined);
+        ends.push_back((ends.empty() ? first : ends.back()) + refined);
+    }
+    keys.EndStretches();
+    // Keys of the next stretch have bent the way to it.
+    constexpr int NEAR = 3;
+    keys.BeginStretches();
+    for (int i = 0, done = first; i + 1 < stretches; ++i) {
+        const int start = std::max(ends[i] - NEAR, done);
+        done = std::min(ends[i] + NEAR, ends.back());
+        if (start >= done) continue;
+        keys.OpenStretch(start, done);
+        keys.MakeContinuous();
+        keys.CloseStretch(refinement.PutBackWhatWasMissed(keys.StretchStart(), keys.StretchStart() + done - start));
     }
     keys.EndStretches();
     keys.MakeContinuous();
-    // Keys of the next stretch bend the way to it.
-    end += track.GetNumKeys() - former;
-    refinement.PutBackWhatWasMissed(first, std::min(end, track.GetNumKeys() - 1));
 }
 
 }  // namespace kavel

@@ -5,7 +5,8 @@ namespace kavel {
 
 class ReducedKeys;
 
-// Gaps of twice the spacing, in frames, are searched. range: first and last time, or null for all keys.
-void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range);
+// Gaps of twice the spacing, in frames, are searched. range: first and last time, or null for all keys. hasKeys: most
+// keys are there, so that a few are added everywhere at once.
+void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range, bool hasKeys);
 
 }  // namespace kavel

@@ -131,8 +131,8 @@ int MoFlow::LoadSnippetMotion(Snippet& clip) {
 int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRanges) {
     if (NumSnippets() == 0 || sharedFlow) return 1;
     EndClipEdit(true, true);
-    const SkeletonRecord* figure = master ? master->records.record : nullptr;
-    const bool failed = !LoadClipFiles(ownClips, figure, waitCursor, promptMode, recomputeRanges);
+    const OwnedMotion figure = MakeClipMotion(*this);
+    const bool failed = !LoadClipFiles(ownClips, figure.get(), waitCursor, promptMode, recomputeRanges);
     if (recomputeRanges)
         for (const auto& clip : ownClips) RecomputeTransitionsOfClip(ownClips, *clip);
     ActivateTransitions();
@@ -145,7 +145,7 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
 void MoFlow::RefitClipsToFigure() {
     if (!master || !master->records.record || sharedFlow || NumSnippets() == 0) return;
     EndClipEdit(true, true);
-    RefitClips(ownClips, *master->records.record);
+    RefitClips(ownClips, *MakeClipMotion(*this));
     ComputeAnimation(1, 0);
     TellMotionSourceChanged(*master);
 }

@@ -3,7 +3,6 @@
 #include <cstring>
 #include <utility>
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
@@ -87,8 +86,7 @@ void MoFlow::TakeContent(FlowContent content, bool append) {
     bool renamed = false;
     for (std::size_t i = content.clips.size(); i-- > 0;) {
         std::unique_ptr<Snippet>& clip = content.clips[i];
-        clip->SetMotion(OwnedMotion(new SkeletonRecord(true, false)));
-        if (master) CopyStructureAndPosture(*clip->motion, *master->records.record, true);
+        clip->SetMotion(MakeClipMotion(*this));
         const std::string name = clip->clipName;
         Clips().MakeClipNameUnique(*clip);
         renamed = renamed || clip->clipName != name;

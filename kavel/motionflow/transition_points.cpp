@@ -61,11 +61,18 @@ int FindStretchForwards(const SkeletonRecord& motion, int support, int time, int
     return time;
 }
 
+// Clips of another frame rate may end between two frames. Files keep whole ones.
+void PutOnFrames(Transition& transition) {
+    for (int* time : {&transition.sourceStart, &transition.destStart, &transition.length})
+        *time = RoundToFrame(*time);
+}
+
 // The end of the one and the beginning of the other.
 void PlaceAtEnds(Transition& transition, const Snippet& source, const Snippet& destination, int length) {
     transition.sourceStart = source.end - length;
     transition.destStart = destination.start;
     transition.length = length;
+    PutOnFrames(transition);
 }
 
 // Without footsteps the legs themselves are compared, near the ends.
@@ -115,6 +122,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     if (source == destination && transition->length + transition->destStart >= transition->sourceStart)
         transition->length =
             std::max(transition->sourceStart - transition->destStart - KavGetTicksPerFrame(), 0);
+    PutOnFrames(*transition);
     return 0;
 }
 
@@ -138,6 +146,7 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
     const float best = SearchTransitionPoints(*source->motion, *destination->motion, window, length, {}, {},
                                               transition->sourceStart, transition->destStart);
     transition->length = std::max(std::min(length, source->end - transition->sourceStart), 0);
+    PutOnFrames(*transition);
     return length < frame ? kPlacedWithoutSearch : float(int(best) * 5 / (length / frame));
 }
 

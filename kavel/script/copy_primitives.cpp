@@ -111,6 +111,7 @@ int FindName(Value* value, std::initializer_list<Name*> choices) {
         if (value == choice) return number;
         ++number;
     }
+    Warn(text::UnknownChoice, value);
     return -1;
 }
 

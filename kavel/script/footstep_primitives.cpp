@@ -2,8 +2,10 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/footstep_parameters_value.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
@@ -80,6 +82,7 @@ Value* getMultipleFSParams(Value** args, int count) {
         if (args[0] != gaits[i].name) continue;
         return new TSMultFprintParams(GetMultFprintParams(i + 1), gaits[i].gaitName, i + 1);
     }
+    Warn(text::UnknownChoice, args[0]);
     return &undefined;
 }
 

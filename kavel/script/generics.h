@@ -136,7 +136,7 @@
     GENERIC(IsTimeWarpActive, "clip",                                                                       \
             "Whether its time is bent.")                                                                    \
     GENERIC(ActivateTimeWarp, "clip",                                                                       \
-            "Bends it, as its time warps say.")                                                             \
+            "Bends it, as its time warps say; first and last are its ends.")                                \
     GENERIC(DeactivateTimeWarp, "clip",                                                                     \
             "Plays it evenly again.")                                                                       \
     GENERIC(InitializeTimeWarp, "clip",                                                                     \
@@ -156,7 +156,7 @@
     GENERIC(SetTwWarpTime, "clip number time",                                                              \
             "Changes when that plays.")                                                                     \
     GENERIC(InsertWarpAtOrgTime, "clip time",                                                               \
-            "Adds a time warp.")                                                                            \
+            "Adds a time warp. Call `ActivateTimeWarp` before.")                                            \
     /* weights of clips and tracks */                                                                       \
     GENERIC(GetWeight, "clip number",                                                                       \
             "A weight, from 0 to 1. Tracks have weights, too.")                                             \

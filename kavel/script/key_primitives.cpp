@@ -153,7 +153,9 @@ RigPrimitive primitives[] = {
     {"addNewKey", "kavel", addNewKey, 0, "controller time #select #interpolate",
      "Adds a key. With #select it alone is selected, with #interpolate the motion stays as it was."},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
-     "Moves or turns parts once more as they were last, at each of their selected keys."},
+     "Repeats the last drag in a viewport at each selected key of the parts that it changed. What scripts "
+     "move "
+     "is no drag."},
     {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig",
      "Opens the dialog that selects many keys at once."},
     {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY, "rig part",

@@ -1,8 +1,10 @@
 // Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/ui/mode_switches.h"
@@ -18,6 +20,7 @@ int AxisOrderOf(Value* name) {
     for (int i = 0; i < 6; ++i) {
         if (name == *axisOrders[i]) return i;
     }
+    Warn(text::UnknownChoice, name);
     return -1;
 }
 

@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motion_refit.h"
@@ -35,6 +36,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -100,18 +102,21 @@ void SwayNewTail(SkeletonRecord& record, bool hadTail) {
 
 // placeChanged: the centre of mass was moved in the figure.
 void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChanged, bool scaleStrides) {
+    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
     const HeldLimbs held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
-        const bool isResized = master.figure.figureResized || DoLegsDiffer(record, former);
-        if (!isResized && !master.figure.figureRestructured && !placeChanged) return;
-        if (isResized) {
+        const FigureEdits& changes = master.figure;
+        const bool isResized = changes.figureResized && HasFigureChanged(record, former);
+        if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
-        } else {
+        } else if (changes.figureRestructured || placeChanged) {
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
+        } else if (!changes.figureResized) {
+            return;
         }
     } else {
         if (!HasFigureChanged(record, former)) return;
@@ -193,6 +198,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         rig.sources.moflow->PutUndo(true, false);
     rig.sources.moflow->RefitClipsToFigure();
     rig.sources.mixer->RefitSourcesToFigure();
+    UpdateKeysOfFollowingLimbs(rig);
 
     TellRigChanged(rig, RigChange::Structure);
     if (refresh) RedrawNow();

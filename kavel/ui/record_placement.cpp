@@ -12,6 +12,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 
@@ -62,12 +63,17 @@ void PoseOwnStart(KavMaster& master) {
     master.evaluation.beingPosed = wasBeingPosed;
 }
 
+void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
+    CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
+}
+
 void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
     PoseOwnStart(master);
-    CopyStructureAndPosture(copy, own, true);
+    CopyOwnFigure(master, copy);
     CopyStructureAndPosture(own, shown, true);
 }
 

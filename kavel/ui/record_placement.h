@@ -13,6 +13,9 @@ void CopyMasterMatrixToCore(KavMaster& master);    // it ends
 void KeepOwnPosture(KavMaster& master);
 void TakeOwnPosture(KavMaster& master);
 
+// Without what its extra tracks move. Clips are fitted to it.
+void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy);
+
 // How the rig stands as its own motion begins. So stands whatever no flow, mix or clip drives: frames don't
 // depend on those that were shown before.
 void PoseOwnStart(KavMaster& master);

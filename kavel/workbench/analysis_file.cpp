@@ -41,15 +41,19 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
     if (!line.ReadLineWithTokens()) return std::nullopt;
     line.GetInt(0, count);
     std::vector<int> times;
+    int taken = 0;
     do {
-        if (!line.ReadLine()) break;
-        for (int i = 0; i < line.GetTokenCount(); ++i) {
+        if (!line.ReadLine()) {
+            if (taken < count) return std::nullopt;
+            break;
+        }
+        for (int i = 0; i < line.GetTokenCount(); ++i, ++taken) {
             int frame = 0;
             if (!line.GetInt(i, frame)) continue;
             const int64_t time = int64_t(frame) * GetTicksPerFrame();
             if (time > EarliestTime && time < LatestTime) times.push_back(int(time));
         }
-    } while (int(times.size()) < count);
+    } while (taken < count);
     if (count <= 0) times.clear();
     std::sort(times.begin(), times.end());
     return times;
@@ -57,7 +61,8 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 
 using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
 
-// Nothing when the file can't be read, or has text, but neither names a track nor has any marks.
+// Nothing when the file can't be read or is cut short, or has text, but neither names a track nor has any
+// marks.
 std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
                                                const std::vector<KavSlaveControl*>& tracks) {
     std::ifstream file(path);
@@ -74,7 +79,8 @@ std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
             track = ResolveAnalysisTrack(tracks, line.JoinTokens());
         }
         const auto times = ReadMarks(line);
-        const bool isMarked = times && !times->empty();
+        if (!times) return std::nullopt;
+        const bool isMarked = !times->empty();
         hasText = true;
         hasMarks = hasMarks || track || isMarked;
         if (track && isMarked) marks.push_back({track, *times});

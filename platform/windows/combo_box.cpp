@@ -178,7 +178,8 @@ LRESULT HandleCombo(HWND window, ComboState& state, unsigned message, WPARAM wPa
             const RECT& area = paint.area;
             const bool isEnabled = IsWindowEnabled(window);
             paint.Box(area, isEnabled ? fieldColour : panelColour);
-            paint.Text(3, (area.bottom - textHeight + 2) / 2, state.CurrentText());
+            paint.Text(3, (area.bottom - textHeight + 2) / 2,
+                       FitText(paint.dc, state.CurrentText(), area.right - markWidth - 5));
             paint.Box({area.right - markWidth, 0, area.right, area.bottom}, buttonColour);
             DrawArrow(paint.dc, area.right - markWidth / 2, area.bottom / 2, false,
                       isEnabled ? markColour : disabledColour);

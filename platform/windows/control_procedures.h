@@ -71,6 +71,9 @@ class ControlPaint {
     PAINTSTRUCT paint;
 };
 
+// Shortened to a width by dots: at its end, and a path at its beginning, since the end tells files apart.
+std::string FitText(HDC dc, const std::string& text, int width);
+
 // Sends WM_NOTIFY to the parent; the record begins with the header.
 LRESULT NotifyParent(HWND control, int code, NMHDR& header);
 

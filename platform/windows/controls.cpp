@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <utility>
+#include <vector>
 
 #include "platform/windows/control_procedures.h"
 #include "platform/windows/dialog.h"
@@ -167,6 +168,40 @@ void ControlPaint::Text(int x, int y, const std::string& text) {
 
 // --- Labels, frames, buttons ---
 
+std::string FitText(HDC dc, const std::string& text, int width) {
+    const auto fits = [&](const std::string& shown) {
+        SIZE size;
+        GetTextExtentPoint32(dc, shown.c_str(), static_cast<int>(shown.size()), &size);
+        return size.cx <= width;
+    };
+    if (fits(text)) return text;
+    std::size_t length = text.size();
+    if (text[0] == '/') {
+        while (length > 0 && !fits("..." + text.substr(text.size() - length))) --length;
+        return "..." + text.substr(text.size() - length);
+    }
+    while (length > 0 && !fits(text.substr(0, length) + "...")) --length;
+    return text.substr(0, length) + "...";
+}
+
+// Broken between words, or within one that is too long.
+static std::vector<std::string> LinesOf(HDC dc, const std::string& text, int width) {
+    std::vector<std::string> lines;
+    for (std::size_t start = 0; start <= text.size();) {
+        const std::size_t whole = std::min(text.find('\n', start), text.size());
+        std::size_t end = whole;
+        for (SIZE size; end > start + 1; --end) {
+            GetTextExtentPoint32(dc, text.c_str() + start, static_cast<int>(end - start), &size);
+            if (size.cx <= width) break;
+        }
+        const std::size_t blank = text.rfind(' ', end);
+        if (end < whole && blank != std::string::npos && blank > start) end = blank;
+        lines.push_back(text.substr(start, end - start));
+        start = end + (end == whole || text[end] == ' ');
+    }
+    return lines;
+}
+
 LRESULT LabelProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
@@ -174,7 +209,11 @@ LRESULT LabelProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
                                       reinterpret_cast<WPARAM>(paint.dc), reinterpret_cast<LPARAM>(window));
     if (brush) FillRect(paint.dc, &paint.area, reinterpret_cast<HBRUSH>(brush));
     auto record = FindWindowRecord(window);
-    if (record) paint.Text(0, (paint.area.bottom - textHeight) / 2, record->text);
+    if (!record) return 1;
+    const std::vector<std::string> lines =
+        paint.area.bottom < 2 * rowHeight ? std::vector{record->text} : LinesOf(paint.dc, record->text, paint.area.right);
+    int y = lines.size() > 1 ? 0 : (paint.area.bottom - textHeight) / 2;
+    for (const std::string& line : lines) paint.Text(0, std::exchange(y, y + rowHeight), line);
     return 1;
 }
 

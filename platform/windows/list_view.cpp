@@ -69,23 +69,6 @@ void Click(HWND window, ListViewState& state, int x, int row, WPARAM keys) {
     }
 }
 
-// A text that is wider than its column ends with dots. A path begins with them: its end tells files apart.
-std::string FitText(HDC dc, const std::string& text, int width) {
-    const auto fits = [&](const std::string& shown) {
-        SIZE size;
-        GetTextExtentPoint32(dc, shown.c_str(), static_cast<int>(shown.size()), &size);
-        return size.cx <= width;
-    };
-    if (fits(text)) return text;
-    std::size_t length = text.size();
-    if (text[0] == '/') {
-        while (length > 0 && !fits("..." + text.substr(text.size() - length))) --length;
-        return "..." + text.substr(text.size() - length);
-    }
-    while (length > 0 && !fits(text.substr(0, length) + "...")) --length;
-    return text.substr(0, length) + "...";
-}
-
 void PaintRows(HWND window, const ListViewState& state) {
     ControlPaint paint(window);
     paint.Box(paint.area, fieldColour);

@@ -24,6 +24,14 @@ constexpr float kStraightest = 0.995f;  // a leg over a flat foot, in its length
 constexpr float kAhead = 0.1f;          // of a foot before its hip, in leg lengths
 constexpr int kHorizontalLead = 160;    // ticks
 
+// Who comes down on a leg far ahead does so on a bent knee: from a straight one he would drop in a frame.
+// Near by the foot rolls over its heel, which makes up for more than the bend. In leg lengths.
+float LongestLandingLeg(float away) {
+    constexpr float kNear = 0.46f, kFar = 0.58f, kRolling = 1.02f, kBent = 0.97f;
+    const float share = std::clamp((away - kNear) / (kFar - kNear), 0.0f, 1.0f);
+    return kRolling + (kBent - kRolling) * share;
+}
+
 bool IsSingleSupport(const int phases[2]) {
     return (phases[0] == OnGround && phases[1] == InAir) || (phases[0] == InAir && phases[1] == OnGround);
 }
@@ -71,6 +79,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     EvaluatePelvisKeys(record, time);
     float highest[2], flat[2], stretch[2];  // flat: the highest over a foot that lies flat
     bool isAhead[2];
+    support.bentHeight = INFINITY;
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         Point& foot = leg.current.ikTarget;
@@ -85,9 +94,15 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         stretch[side] = std::min(away / reach, 1.0f);
         const Vec toFoot = {foot.x - hip.x, 0, foot.z - hip.z};
         isAhead[side] = Dot(toFoot, record.comMatrix.x) > kAhead * leg.totalLength;
-        const float straight = kStraightest * leg.totalLength;
-        flat[side] = foot.y + leg.hand.size[AnkleHeight] +
-                     std::sqrt(std::max(straight * straight - away * away, 0.0f)) - hipRise;
+        const auto overFlatFoot = [&](float length) {
+            const float rise = std::sqrt(std::max(length * length - away * away, 0.0f));
+            return foot.y + leg.hand.size[AnkleHeight] + rise - hipRise;
+        };
+        flat[side] = overFlatFoot(kStraightest * leg.totalLength);
+        if ((side == 0 ? phase0 : phase1) == TouchDown)
+            support.bentHeight =
+                std::min(support.bentHeight,
+                         overFlatFoot(leg.totalLength * LongestLandingLeg(away / leg.totalLength)));
     }
     const float low = std::min(highest[0], highest[1]);
     const float high = std::max(highest[0], highest[1]);
@@ -128,6 +143,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     for (int side = 0; side < 2; ++side)
         if (isAhead[side] && (side == 0 ? phase0 : phase1) == LiftOff) height = std::min(height, flat[side]);
     height = std::max(height, ground + 0.5f * legLength);
+    support.bentHeight = std::max(support.bentHeight, ground + 0.5f * legLength);
     return support;
 }
 

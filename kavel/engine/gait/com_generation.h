@@ -15,6 +15,7 @@ struct ComSupport {
     int leg = -1;      // the one that must stretch; -1: none
     float filter = 1;  // how far it may
     float ground = 0;
+    float bentHeight = 0;  // over feet that come down on bent knees
 };
 
 // Puts the centre of mass as high as the legs allow. In the air that is a leg's length over the ground.

@@ -215,13 +215,28 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     return true;
 }
 
+static FootSample FootOfStep(const FootprintTrack& footsteps, int step, SkeletonRecord& motion, float part) {
+    const StepEntry& entry = footsteps.EntryOf(step);
+    const int time = entry.start + int((entry.End() - entry.start) * part);
+    EvaluatePosture(motion, time, 1);
+    RunForwardKinematics(motion, true);
+    return SampleFoot(motion, motion.legs[footsteps.sides[step]], time);
+}
+
+bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion) {
+    constexpr float kRolls = 0.25f;  // in leg lengths; one that swings goes farther
+    for (int i = 0; i < footsteps.count; ++i) {
+        Point way =
+            FootOfStep(footsteps, i, motion, 0.75f).ground - FootOfStep(footsteps, i, motion, 0.25f).ground;
+        way.y = 0;
+        if (Length(way) > kRolls * motion.legs[0].totalLength) return false;
+    }
+    return true;
+}
+
 void PutFootstepsUnderFeet(FootprintTrack& footsteps, SkeletonRecord& motion) {
     for (int i = 0; i < footsteps.count; ++i) {
-        const StepEntry& step = footsteps.EntryOf(i);
-        const int time = step.start + (step.End() - step.start) / 2;
-        EvaluatePosture(motion, time, 1);
-        RunForwardKinematics(motion, true);
-        const FootSample foot = SampleFoot(motion, motion.legs[footsteps.sides[i]], time);
+        const FootSample foot = FootOfStep(footsteps, i, motion, 0.5f);
         footsteps.positions[i] = {foot.ground.x, foot.ground.y, foot.ground.z, 1};
         footsteps.headings[i] = foot.heading;
     }

@@ -33,6 +33,9 @@ struct FootstepSearchSettings {
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames = 0);
 
+// Whether the motion's feet stand still while these footsteps say so.
+bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion);
+
 // Moves the footsteps to where the motion has the feet in the middle of each.
 void PutFootstepsUnderFeet(FootprintTrack& footsteps, SkeletonRecord& motion);
 

@@ -173,8 +173,10 @@ void KeyHorizontal(KeyEdit& edit) {
         if (edit.IsInFreeForm()) pose.supportState = kFreeFormSupport;
     }
     ChangeKey(edit, list, pose);
-    if (edit.Stores()) BalanceHorizontalKey(edit);
-    ClearHorizontalKeyMarks(list);
+    if (edit.Stores()) {
+        BalanceHorizontalKey(edit);
+        list.track->keys.Set(edit.key, &Key::footstepLocked, 0);
+    }
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     if (!edit.updates || record.freeForm || record.footsteps.count == 0) return;
 

@@ -35,7 +35,8 @@ struct Lowering {
     float supported;
 };
 
-// Where each frame has a key, the body would drop in the one in which a foot lifts off, and jump up behind it.
+// Where each frame has a key, the body would drop in the one in which a foot lifts off, and jump up behind
+// it.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings) {
     const float reach = float(kLoweringFrames * KavGetTicksPerFrame());
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
@@ -107,9 +108,9 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (time < from || time > to) continue;
         VerticalKeyRecord& key = list.records.Edit(k);
         EvaluatePosture(record, time, 0);
-        const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
-                                                     record.legs[1].current.footstepPhase, time)
-                                 .ground;
+        const ComSupport support = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
+                                                           record.legs[1].current.footstepPhase, time);
+        const float ground = support.ground;
         const float supported = record.comMatrix.origin.y - ground;  // at least half a leg's length
         if (adaptLocks[AdaptLockFreeForm] && !record.freeForm && IsFreeFormAtTime(record, time)) {
             key.heightFraction = (key.comHeight - ground) / supported;
@@ -123,7 +124,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             if (heightOf == HeightOf::LegLengthsWithinReach) {
                 const float wanted = key.comHeight;
                 if (isOnFoot)
-                    key.comHeight = std::min(wanted, supported * std::max(key.heightFraction, 1.0f) + ground);
+                    key.comHeight = std::min({wanted, supported * std::max(key.heightFraction, 1.0f) + ground,
+                                              support.bentHeight});
                 lowerings.push_back({int(k), wanted - key.comHeight, ground, supported});
             }
             key.heightFraction = (key.comHeight - ground) / supported;
@@ -177,7 +179,8 @@ void FlattenSummits(VerticalKeyList& list) {
     for (size_t k = 1; k + 1 < list.records.size(); ++k) {
         const VerticalKeyRecord& key = list.records[k];
         const float highest = key.comHeight * kSameHeight;
-        if (key.airborne[0] || list.records[k - 1].comHeight > highest || list.records[k + 1].comHeight > highest)
+        if (key.airborne[0] || list.records[k - 1].comHeight > highest ||
+            list.records[k + 1].comHeight > highest)
             continue;
         list.track->keys.Edit(k).tcb.tension = kFlat;
     }

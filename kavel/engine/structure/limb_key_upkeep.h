@@ -5,12 +5,16 @@ namespace kavel {
 
 struct LimbKeyList;
 struct LimbKeyRecord;
+struct LimbRecord;
 
 // Marks each key of the track by how it holds the limb.
 void UpdateLimbKeyTypes(LimbKeyList& list);
 
 // Everything but the digits.
 void AssignLimbKeyBody(LimbKeyRecord& destination, const LimbKeyRecord& source);
+
+// The ends of keys in body space go where the angles have them, after the links became longer or shorter.
+void FitKeyEndsToLinks(LimbRecord& limb);
 
 // Tangents of the path that the pivot takes, for the keys from first to last. False where the track keeps
 // none.

@@ -23,6 +23,7 @@ enum class WorkRecord {
     PostureTransfer,  // a posture on its way to another time
     ClipPosture,      // the clip that a transition leaves
     MixBelow,         // the mix before the current track
+    ClipFigure,       // the rig that a clip is fitted to
     ClipMotion,       // a clip's own motion while it is searched
     MotionCapture,
     FigureCopy,

@@ -125,7 +125,9 @@ void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
     TellRigChanged(*this, RigChange::Motion);
     const int now = GetCOREInterface()->GetTime();
-    for (int limb : kLimbs) UpdateIKObjectKeys(*this, limb, now);
+    // On the base, feet on the ground stay as they were keyed.
+    for (int limb : kLimbs)
+        if (records.record->layerBelow || GetIKObject(*this, limb)) UpdateIKObjectKeys(*this, limb, now);
 }
 
 // Fingers count as their arm, toes as their leg.

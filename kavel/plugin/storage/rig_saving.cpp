@@ -258,7 +258,10 @@ IOResult KavMaster::Save(ISave* save) {
     // A rig that shows its mix, or a clip that is edited in place, is saved with its own motion.
     const int mixerMode = std::exchange(modes.mixerMode, 0);
     SkeletonRecord* shown = records.record;
-    if (records.ownRecord) records.record = records.ownRecord;
+    if (records.ownRecord) {
+        records.record = records.ownRecord;
+        UpdatePostMatrices(*this, *records.record);
+    }
     if (modes.motionFlowMode) TakeOwnPosture(*this);
 
     const OwnMotionInBufferMode ownMotion(*this);

@@ -31,6 +31,8 @@
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -104,9 +106,36 @@ static Point GetStart(SkeletonRecord& record, int time) {
     return record.comMatrix.origin + record.comOffset;
 }
 
+namespace {
+
+// While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure.
+class OwnMotion {
+  public:
+    explicit OwnMotion(KavMaster& rig) : rig(rig), flows(rig.modes.motionFlowMode), mixes(rig.modes.mixerMode) {
+        const SuspendedHold noStep;
+        if (flows) ExitMotionFlowMode(rig);
+        if (mixes) ExitMixerMode(rig, false);
+    }
+    ~OwnMotion() {
+        const SuspendedHold noStep;
+        if (flows) EnterMotionFlowMode(rig);
+        if (mixes) EnterMixerMode(rig, false);
+    }
+    OwnMotion(const OwnMotion&) = delete;
+    OwnMotion& operator=(const OwnMotion&) = delete;
+
+  private:
+    KavMaster& rig;
+    const bool flows, mixes;
+};
+
+}  // namespace
+
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
+    const OwnMotion own(*this);
+    for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
     const bool inFigureMode = records.record->figureMode;
     if (inFigureMode) ExitFigureMode(*this, false, {.withUndo = false});
     SkeletonRecord& record = GetBaseLayer(*records.record);

@@ -445,6 +445,16 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     for (std::size_t i = 0; i < now.size(); ++i)
         EXPECT_TRUE(now[i].Equals(before[i], 0.05f)) << "at " << kTimes[i];
     EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "no hat, and no helper";
+
+    // Nor do they count elsewhere when they are switched off here.
+    static_cast<KavSlaveControl*>(GetPartController(rig, part::Spine, SPINE_LINK))
+        ->subAnims->SetPosSubAnimParam(false);
+    const std::vector<Matrix3> alone = look(rig);
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+    KavMaster& other = MakeRig();
+    ASSERT_TRUE(other.LoadStpFile(file.c_str(), true, true, false, false, false, false, false, false, false,
+                                  true, nullptr, nullptr));
+    EXPECT_TRUE(look(other).back().Equals(alone.back(), 0.05f));
 }
 
 TEST_F(HostObjects, ThatAreMissingAreTold) {
@@ -474,6 +484,13 @@ TEST_F(HostObjects, ThatAreDamagedAreRefusedOrLeaveTheRestWhole) {
     const RigImage before(rig);
     const std::size_t nodes = SceneTree::Nodes().size();
     std::mt19937 random(5);
+    const std::size_t block =
+        bytes.find("Lamp", bytes.find("Lamp") + 1);  // behind a few bytes of the first object
+    for (std::size_t cut = block - 12; cut <= block; ++cut) {
+        WriteAll(file, bytes.substr(0, cut));
+        EXPECT_FALSE(Load(rig)) << block - cut;
+    }
+    ExpectSame(before, RigImage(rig));
     int refused = 0;
     for (int round = 0; round < 60; ++round) {
         std::string block = bytes.substr(begin);

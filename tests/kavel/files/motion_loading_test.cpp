@@ -91,6 +91,7 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
             KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
             for (const int frame : {10, 20})
                 rig.SetPlantedKey(frame * GetTicksPerFrame(), rig.GetNode(part::LeftArm, 3));
+            for (LimbKeyRecord& key : rig.records.record->arms[0].keys.records.EditAll()) key.ikBlend = 0.7f;
             return rig;
         };
         KavMaster& model = make();

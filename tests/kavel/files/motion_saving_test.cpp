@@ -60,6 +60,15 @@ TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
     EXPECT_GT(frames, 0);
     ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(layered, FIRST, frames), 1, 0.2f);
 
+    // Keys at both ends, in the middle of a way, don't bend each other's.
+    KavMaster& waving = MakeMovingRig();
+    INode* arm = waving.GetNode(part::LeftArm, 1);
+    waving.SetKavelRotation(QFromAngAxis(1, Point3(1, 0, 0)) * waving.GetKavelRotation(0, arm, 0), 60 * TICKS,
+                            arm, 1);
+    ASSERT_TRUE(waving.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false, nullptr,
+                                          nullptr));
+    ExpectScaled(SeenMotion(RigWithFile(), LAST - FIRST, 0), SeenMotion(waving, LAST, 0), 1, 0.05f);
+
     EXPECT_FALSE(
         MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
 }

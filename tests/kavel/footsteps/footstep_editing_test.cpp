@@ -77,6 +77,7 @@ TEST_F(WalkingRig, FollowsEveryEditOfItsFootsteps) {
     };
     const Edit edits[] = {
         {"a footstep moves aside", 4, 4, move({0, -10, 0})},
+        {"a footstep moves far ahead", 4, 4, move({40, 0, 0})},
         {"a footstep rises", 4, 4, move({0, 0, 10})},
         {"some move ahead", 5, 9, move({10, 0, 0})},
         {"all move", 0, 9, move({100, 200, 0})},
@@ -277,7 +278,7 @@ TEST_F(WalkingRig, StaysOnASlopeWhenFootstepsGo) {
             for (LimbRecord& leg : record.legs)
                 for (int corner = 1; corner <= 6; ++corner) {
                     const Point point = GetFootPivotPosition(leg, corner, 0, 0, false);
-                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME << " phase " << track.GetPhaseAt(leg.limbSide, t) << " side " << leg.limbSide << " n " << track.count;
+                    EXPECT_GT(point.y - SLOPE * point.x, -HUNDREDTH) << "at frame " << t / FRAME;
                 }
         }
     };

@@ -2,7 +2,9 @@
 #include <cmath>
 #include <numeric>
 
+#include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/progress.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/timer.h"
@@ -69,6 +71,36 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
 }
 
 // The second clip is pushed so far over the first that there is no room for a transition.
+// Another controller turns the box as well, which the way through the transition takes as it was entered.
+TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
+    Control* const turns = CreateRotationList();
+    for (int i = 0; i < 2; ++i) turns->AssignController(CreateInterpRotation(), turns->NumSubs() - 1);
+    box->Controller()->SetRotationPart(turns);
+    const auto save = [&](const char* name, float turn, Point3 way) {
+        theHold.Begin();
+        for (int t : {0, kEnd}) {
+            const AnimateScope animate(true);
+            Quat own = QFromAngAxis(turn + float(t) / kEnd, Point3(0, 0, 1)), other = QFromAngAxis(own.z, Point3(1, 0, 0));
+            Point3 place = way * (float(t) / kEnd);
+            box->Controller()->PositionPart()->SetValue(t, &place);
+            static_cast<Control*>(turns->SubAnim(0))->SetValue(t, &own);
+            static_cast<Control*>(turns->SubAnim(1))->SetValue(t, &other);
+        }
+        const std::string path = testing::TempDir() + name;
+        EXPECT_TRUE(static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE))
+                        ->Save(path.c_str(), Nodes({box})));
+        theHold.Cancel();
+        return path;
+    };
+    GoOver(save("first.tva", 0, {100, 0, 0}), save("second.tva", 2, {0, 100, 0}));
+    from->SetVelocityBlends(Nodes({box}));
+    const Point3 seen = box->WorldMatrix(9 * kFrame).Translation();
+    for (int frame : {0, 3, 6, 10}) {
+        box->WorldMatrix(frame * kFrame);
+        EXPECT_EQ(box->WorldMatrix(9 * kFrame).Translation(), seen) << frame;
+    }
+}
+
 TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30}),
            SaveClip("fast.tva", {{900, 0, 0}, 0, 1, 0, 0, 30}, {{1100, 0, 0}, 0, 1, 0, 0, 30}));

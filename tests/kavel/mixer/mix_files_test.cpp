@@ -10,6 +10,8 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_modes.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/damage.h"
 #include "tests/fixtures/rig_test.h"
@@ -161,12 +163,16 @@ TEST_F(MixFiles, GoWithTheScene) {
     Mixer& mixer = MakeMix();
     mixer.SetBalancePropagation(0.25f);
     mixer.balanceWeightCurve.SetWeightAtTime(0.75f, 320);
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    mixer.master->CreatePosSubAnims(track.get(), false);
+    mixer.master->SetPosSubAnim(Point3(3, 4, 5), 0, mixer.master->GetNode(part::LeftArm, 0), 0);
+    mixer.master->GetNode(part::LeftArm, 0)->WorldMatrix(0);
     EnterMixerMode(*mixer.master, true);
-    const auto head = [](KavMaster& rig, int t) {
-        return rig.GetNode(part::Head, 0)->WorldMatrix(t).Translation();
+    const auto shoulder = [](KavMaster& rig, int t) {
+        return rig.GetNode(part::LeftArm, 0)->WorldMatrix(t).Translation();
     };
     const std::string before = Describe(mixer), path = FilePath("mix.scene");
-    const Point3 place = head(*mixer.master, 4800);
+    const Point3 place = shoulder(*mixer.master, 4800);
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     GetReservoir().Clear();
     ASSERT_TRUE(core->OpenScene(path.c_str()));
@@ -177,7 +183,7 @@ TEST_F(MixFiles, GoWithTheScene) {
     EXPECT_FLOAT_EQ(loaded.balancePropagation, 0.25f);
     EXPECT_FLOAT_EQ(loaded.balanceWeightCurve.GetWeightAtTime(320), 0.75f);
     EXPECT_TRUE(rigs[0]->modes.mixerMode);
-    EXPECT_LT(Length(head(*rigs[0], 4800) - place), 0.05f);
+    EXPECT_LT(Length(shoulder(*rigs[0], 4800) - place), 0.05f);
 }
 
 TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {

@@ -238,14 +238,16 @@ TEST_F(MixerWindow, RowsAreDraggedByTheirNames) {
     EXPECT_EQ(order(), "BAecd");
 
     // Deleted from the window, they go from the scene, and come back.
-    const unsigned steps = theHold.StepsMade();
-    ClickName(MiddleOf(editor.GetMixer(3)->nameRect));
-    ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::RemoveFromEditor));
-    EXPECT_EQ(order(), "BAed");
-    theHold.Undo();
-    ProcessMessages();
-    EXPECT_EQ(order(), "BAecd");
-    EXPECT_EQ(theHold.StepsMade(), steps + 2);
+    for (const auto& [mixer, left] : {std::pair(3, "BAed"), std::pair(0, "Aecd")}) {
+        const unsigned steps = theHold.StepsMade();
+        ClickName(MiddleOf(editor.GetMixer(mixer)->nameRect));
+        ASSERT_TRUE(User::Press(editor.windows.window, mixer_menu::RemoveFromEditor));
+        EXPECT_EQ(order(), left);
+        theHold.Undo();
+        ProcessMessages();
+        EXPECT_EQ(order(), "BAecd");
+        EXPECT_EQ(theHold.StepsMade(), steps + 2);
+    }
 }
 
 }  // namespace

@@ -357,6 +357,18 @@ TEST_F(Recordings, GoAlongKeptFootsteps) {
             EXPECT_LT(std::hypot(place.x - ankle.x, -place.z - ankle.y), RecordedPerson::FOOT);
         }
     }
+    // Nor do feet slide on footsteps of other times than the person's.
+    KavMaster& walker = MakeWalkingRig(5);
+    ASSERT_TRUE(Load(walker));
+    const FootprintTrack& own = walker.records.record->footsteps;
+    ASSERT_GE(own.count, 3);
+    for (int step = 0; step < own.count; ++step) {
+        INode* toes = walker.GetNode(own.sides[step] ? part::LeftToes : part::RightToes, 0);
+        const StepEntry& entry = own.EntryOf(step);
+        const Point3 way = toes->WorldMatrix(entry.End() - TICKS).Translation() -
+                           toes->WorldMatrix(entry.start).Translation();
+        EXPECT_LT(std::hypot(way.x, way.y), 2) << step;
+    }
 }
 
 // A runner's feet hardly stand still. With one footstep found, the rest of the recording would be lost.

@@ -10,6 +10,7 @@
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "tests/fixtures/damage.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -117,6 +118,37 @@ TEST_F(FlowFiles, BringEverythingBack) {
             EXPECT_EQ(Describe(flow), former) << damage;
         }
     }
+}
+
+TEST_F(FlowFiles, KeepTheTransitionsOfClipsThatEndBetweenFrames) {
+    MoFlow& flow = MakeFlow();
+    for (int i = 0; i < flow.NumSnippets(); ++i) {
+        flow.GetSnippet(i)->end -= 70;  // as in a scene of another frame rate
+        flow.GetSnippet(i)->RecomputeTransitions();
+    }
+    const std::string before = Describe(flow), path = FilePath("flow.mfe");
+    EXPECT_EQ(Run("saveMoFlowFile flow \"" + path + "\""), "true");
+    EXPECT_EQ(Run("loadMoFlowFile flow \"" + path + "\" quiet:false"), "true");
+    EXPECT_EQ(Describe(flow), before);
+}
+
+// Clips of flows and mixers are fitted to the own figure of the rig, whatever its extra tracks move just
+// then.
+TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {
+    KavMaster& rig = Use(MakeWalkingRig());
+    const std::string path = FilePath("walk.kav");
+    Run("path = \"" + path + "\"; kavel.saveKavFile com path");
+    const SeenMotion wanted(rig, 0, 30);
+    Run("ball = newBox [9, 9, 9]; kavel.createPosSubAnims com ball.controller[1] true\n"
+        "kavel.setPosSubAnim com [-13, 14, -9] (kavel.getNode com #lleg link:1) false\n"
+        "flow = com.motionFlow; flow.activeScript = addScript flow \"walk\"\n"
+        "addSnippet flow.activeScript (newSnippet flow path [10, 20]); computeAnimation flow; com.motionMode "
+        "= true");
+    ExpectScaled(SeenMotion(rig, 0, 30), wanted, 1, 0.05f);
+    Run("com.motionMode = false; appendTrackgroup com.mixer\n"
+        "appendClip (getTrack (getTrackgroup com.mixer 1) 1) path false 0f\n"
+        "com.enableSubAnims = false; com.mixerMode = true");
+    ExpectScaled(SeenMotion(rig, 0, 30), wanted, 1, 0.05f);
 }
 
 // In these a value may stand behind a word, on its line.

@@ -74,10 +74,10 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         std::string text;
         std::vector<int> first, second;
     } cases[] = {
-        {"# marks\n\n" + a + "\n3\n/* these\nare */ 1 2 // two\n\n3 4\n" + b + "\r\n1\r\n8\r\n", {1, 2, 3, 4}, {8}},
+        {"# marks\n\n" + a + "\n3\n/* these\nare */ 1 2 // two\n\n3 4\n" + b + "\r\n1\r\n8\r\n",
+         {1, 2, 3, 4},
+         {8}},
         {"Nobody\n2\n1 2\n" + b + "\n1\n5", {}, {5}},  // without a last line end
-        {a + "\n5\n1 2", {1, 2}, {}},                  // cut short
-        {a, {}, {}},
         {a + "\n0\n3 4\n" + b + "\n1\n8\n", {}, {8}},
         {a + "\n1\n2147483647 6\n", {6}, {}},  // later than time goes
     };
@@ -90,8 +90,13 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         EXPECT_EQ(FramesOf(second), c.second);
     }
     EXPECT_FALSE(ReadAnalysisFile(path + "/none", tracks));
-    Write("HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n");
-    EXPECT_FALSE(ReadAnalysisFile(path, tracks));
+    const std::string damaged[] = {"HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n",
+                                   a + "\n1\n8\n" + b, a + "\n1\n8\n" + b + "\n5\n1 2"};  // cut short
+    for (const std::string& text : damaged) {
+        Write(text);
+        EXPECT_FALSE(ReadAnalysisFile(path, tracks)) << text;
+        EXPECT_EQ(FramesOf(first), std::vector<int>{6}) << "what was there stays";
+    }
 }
 
 }  // namespace

@@ -144,7 +144,8 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
             Point pivot;
             Vec toEnd;
             GetLimbPivotWorldPosition(rig_, rig_.legs[side], pivot, toEnd);
-            EXPECT_NEAR(pivot.y, 0, kClose) << "foot " << side << " at tick " << time;
+            EXPECT_NEAR(pivot.y, 0, 0.005f * rig_.legs[0].totalLength)
+                << "foot " << side << " at tick " << time;
         }
     }
 }

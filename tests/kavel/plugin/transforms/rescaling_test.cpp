@@ -4,10 +4,13 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_switches.h"
+#include "kavel/ui/motion_modes.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -30,6 +33,11 @@ class SceneUnits : public RigTest {
 
 TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
     constexpr float METRES = 0.01f;
+    const auto clip = [&] {
+        const std::string path = testing::TempDir() + "walk.kav";
+        MakeWalkingRig().SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
+        return path;
+    };
     const struct {
         const char* name;
         std::function<KavMaster&()> make;
@@ -47,6 +55,24 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
              EnterFigureMode(rig);
+             return rig;
+         }},
+        {"in its motion flow",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             MoFlow& flow = *rig.sources.moflow;
+             flow.AddScript("away", 1);
+             flow.activeScript->AddSnippet(flow.NewSnippet(clip().c_str(), 0, 0, 1, 0));
+             flow.activeScript->startPos = Point3(100, 50, 0);
+             EnterMotionFlowMode(rig);
+             return rig;
+         }},
+        {"in its mix",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             rig.sources.mixer->InsertTrackgroup(0);
+             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip().c_str(), 1, 0);
+             EnterMixerMode(rig, true);
              return rig;
          }},
         {"in free form",

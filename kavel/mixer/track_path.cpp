@@ -1,0 +1,289 @@
+// The way of a rig's body through the clips of a transition track.
+//
+// It is put together from stretches: a transition, and what the entered clip then plays alone. Each is worked out as if
+// it began at the origin and looked ahead, and is kept as long as its two clips and their cut stay. So an edit costs
+// what it changes.
+#include "kavel/mixer/track_path.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/fingerprint.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kBodyAndLegs[] = {part::Vertical, part::Horizontal, part::Turn,
+                                part::Pelvis,   part::LeftLeg,    part::RightLeg};
+
+// While it lives, nothing of what lies below the track is seen through it.
+class FullWeight {
+  public:
+    explicit FullWeight(MXtrack& track) : track(track), weights(std::exchange(track.weightCurve, WeightCurve())) {}
+    ~FullWeight() { track.weightCurve = std::move(weights); }
+    FullWeight(const FullWeight&) = delete;
+    FullWeight& operator=(const FullWeight&) = delete;
+
+  private:
+    MXtrack& track;
+    WeightCurve weights;
+};
+
+SharedMotion MotionOf(const MXclip& clip) {
+    const auto source = std::dynamic_pointer_cast<RsvrClip>(clip.source);
+    return source ? source->motion : nullptr;
+}
+
+void AddFigure(Fingerprint& print, const SkeletonRecord& rig) {
+    for (const LimbRecord& leg : rig.legs) {
+        for (float length : leg.linkLength) print.Add(length);
+        for (float size : leg.hand.size) print.Add(size);
+        print.Add(leg.hasExtraLink);
+    }
+    for (float size : rig.pelvisDims) print.Add(size);
+}
+
+class PathBuilding {
+  public:
+    PathBuilding(Mixer& mixer, SkeletonRecord& mix, MXtrackgroup& trackgroup, MXtrack& track)
+        : mixer(mixer),
+          mix(mix),
+          trackgroup(trackgroup),
+          track(track),
+          start(track.transitions.front().clip->globstart),
+          frames((track.transitions.back().clip->globend - start) / frame + 1),
+          withHeight(track.transitions.front().clip->preserveHeight == 2),
+          isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
+                              [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
+
+    void Run() {
+        const FullWeight feetAlone(track);  // what lies below is of another time here
+        mix.flowPath.assign(frames, FlowPathSample());
+        MXtrack::Stretches former = std::exchange(track.stretches, {});
+        std::vector<FlowPathSample> path;
+        path.reserve(frames);
+        float heading = 0;
+        for (std::size_t i = 0; i < track.transitions.size(); ++i) {
+            Enter(i);
+            const bool mayKeep = isWhole && HasOwnPosture(*left) && HasOwnPosture(*entered);
+            const std::uint64_t key = GetKey();
+            const auto known = former.find(key);
+            std::shared_ptr<const PathStretch> stretch =
+                mayKeep && known != former.end() ? known->second : std::make_shared<const PathStretch>(Measure());
+            if (mayKeep) track.stretches.emplace(key, stretch);
+            Append(*stretch, heading, path);
+            if (i > 0) heading += turn;
+            entered->headingOffset = heading;
+        }
+        mix.flowPath = std::move(path);
+        AlignFlowSampleRotations(mix);
+        PlaceClips();
+        track.path = std::exchange(mix.flowPath, {});
+    }
+
+  private:
+    // The stretch that begins with the transition into the clip.
+    void Enter(std::size_t i) {
+        const auto& clips = track.transitions;
+        entered = clips[i].clip;
+        left = i > 0 ? clips[i - 1].clip : entered;
+        first = end;
+        const auto frameAt = [&](int t) { return std::clamp((t - start) / frame, first, frames); };
+        end = i + 1 < clips.size() ? frameAt(entered->GlobalInpoint()) : frames;
+        entering = first;
+        turn = 0;
+        if (i == 0) return;
+        const ClipTransitionTimes times(*left, *entered);
+        into = times.start;
+        length = times.length;
+        entering = std::min(frameAt(into + length + frame - 1) + 1, frames);
+        const int join = left->GlobalInpoint();
+        turn = ComputeTransitionHeading(
+            {&left->Motion(), left->GlobalToSourceTime(join).time, 0, 0},
+            {&entered->Motion(), entered->GlobalToSourceTime(std::max(join, entered->globstart)).time, 0, 0},
+            left->transAngle);
+    }
+
+    // Parts without keys stand as the rig does, which may change.
+    static bool HasOwnPosture(const MXclip& clip) {
+        return std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs), [&](int part) {
+            const KeyTrack* keys = GetPartKeyTrack(clip.Motion(), part);
+            return keys && !keys->keys.empty();
+        });
+    }
+
+    int TimeOf(int k) const { return start + k * frame; }
+    // A third clip may reach in, where there is no room between two transitions.
+    float HeadingOf(const MXclip& clip) const {
+        return &clip == left ? 0 : &clip == entered ? turn : clip.headingOffset - left->headingOffset;
+    }
+    BlendedClips ClipsAt(int t) const {
+        const TransitionState at = track.GetTransitionStateAtTime(t);
+        return {{&at.from->Motion(), at.fromTime.time, at.fromTime.before, HeadingOf(*at.from)},
+                {&at.to->Motion(), at.toTime.time, at.toTime.before, HeadingOf(*at.to)},
+                at.weight};
+    }
+
+    // Of all that the stretch depends on. The motions that it names live as long as it does.
+    std::uint64_t GetKey() const {
+        Fingerprint print;
+        AddFigure(print, mix);
+        print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
+        for (const MXclip* clip : {left, entered}) {
+            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
+            print.Add(clip->trimstart, clip->trimend, clip->globstart - TimeOf(first), clip->globend - TimeOf(first));
+            print.Add(clip->timeWarpActive);
+            if (!clip->timeWarpActive) continue;
+            for (const WarpPoint& point : clip->timeWarps.points) print.Add(point.org, point.warp);
+        }
+        for (int k = first; k < entering; ++k) {
+            const BlendedClips at = ClipsAt(TimeOf(k));
+            print.Add(at.weight, at.from.time, at.from.before, at.to.time, at.to.before, at.from.heading, at.to.heading);
+        }
+        return print.Value();
+    }
+
+    PathStretch Measure() {
+        PathStretch stretch;
+        for (const MXclip* clip : {left, entered}) stretch.motions.push_back(MotionOf(*clip));
+        Walk(stretch);
+        if (left != entered) HoldFeet(stretch);
+        stretch.path.resize(end - first);  // the next transition may begin before this one ends
+        return stretch;
+    }
+
+    void Walk(PathStretch& stretch) {
+        std::vector<FlowPathSample> waiting = std::exchange(mix.flowPath, {});
+        mix.horizontalCurrent.position = Point();
+        mix.turnCurrent.rotation = Rotation();
+        // The first frame of a path has no way behind it.
+        const int before = first == 0 ? 0 : 1;
+        if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
+        for (int k = first; k < std::max(entering, end); ++k) {
+            const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
+        }
+        stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),
+                            mix.flowPath.end());
+        mix.flowPath = std::move(waiting);
+    }
+
+    void HoldFeet(PathStretch& stretch) {
+        TransitionFeet feet;
+        feet.start = into;
+        feet.end = into + length;
+        feet.focus = left->transFocus;
+        for (int k = first; k < entering; ++k) {
+            const BlendedClips at = ClipsAt(TimeOf(k));
+            if (at.weight <= 0 || at.weight >= 1) continue;
+            const PlantedFeet planted = GetPlantedFeet(*at.from.clip, *at.to.clip, at.from.time, at.to.time);
+            for (int foot = 0; foot < 2; ++foot) {
+                int &from = feet.plantStart[foot], &until = feet.plantEnd[foot];
+                if (planted.planted[foot]) {
+                    if (from == -1) from = TimeOf(k);
+                } else if (from != -1 && until == -1) {
+                    until = TimeOf(k);
+                }
+            }
+        }
+        for (int foot = 0; foot < 2; ++foot) {
+            stretch.plantStart[foot] = feet.plantStart[foot] == -1 ? -1 : feet.plantStart[foot] - into;
+            stretch.plantEnd[foot] = feet.plantEnd[foot] == -1 ? -1 : feet.plantEnd[foot] - into;
+        }
+        std::copy(stretch.path.begin(), stretch.path.end(), mix.flowPath.begin() + first);
+        const auto pose = [&](int t) { mixer.EvaluateTransitionTrack(t, trackgroup, track, mix, false); };
+        const std::vector<Point> way = MeasureFootSlide(mix, feet, pose, [&](int t) { return ClipsAt(t); });
+        for (std::size_t k = 0; k < stretch.path.size() && !way.empty(); ++k) {
+            const float at = std::clamp(float(TimeOf(first + int(k)) - into) / frame, 0.0f, float(way.size() - 1));
+            const std::size_t before = std::size_t(at);
+            stretch.path[k].position += Lerp(way[before], way[std::min(before + 1, way.size() - 1)], at - before);
+        }
+    }
+
+    // Where the one before it ends, and turned as the rig is then.
+    void Append(const PathStretch& stretch, float heading, std::vector<FlowPathSample>& path) {
+        const Point origin = path.empty() ? Point() : path.back().position;
+        const Matrix ahead = EulerToMatrix(heading, 0, 0);
+        for (const FlowPathSample& own : stretch.path) {
+            FlowPathSample& sample = path.emplace_back(own);
+            TurnWay(heading, sample.position);
+            sample.position += origin;
+            sample.rotation = MatrixMultiplyQuat(ahead, sample.rotation);
+        }
+        const int begin = left->GlobalInpoint();
+        for (int foot = 0; foot < 2 && left != entered; ++foot) {
+            const auto inScene = [&](int t) { return t == -1 ? -1 : begin + t; };
+            left->footPlantStart[foot] = inScene(stretch.plantStart[foot]);
+            left->footPlantEnd[foot] = inScene(stretch.plantEnd[foot]);
+        }
+    }
+
+    // A clip is moved from its own way onto the path, where that is as it begins to play alone.
+    void PlaceClips() {
+        for (std::size_t i = 0; i < track.transitions.size(); ++i) {
+            MXclip& clip = *track.transitions[i].clip;
+            const int outpoint = (clip.GlobalOutpoint() - start + frame - 1) / frame;
+            const int alone = i == 0 ? 0 : std::clamp(outpoint, 0, frames - 1);
+            const SourceTime at = clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
+            const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
+            for (int axis = 0; axis < 3; ++axis) {
+                const bool isOnPath = axis != 1 || withHeight;
+                clip.entryPosition[axis] = axis == 1 ? 0 : step.position[axis];
+                clip.pathOffset[axis] = isOnPath ? mix.flowPath[alone].position[axis] - step.position[axis] : 0;
+            }
+            if (i + 1 < track.transitions.size()) continue;
+            std::fill_n(clip.footPlantStart, 2, -1);
+            std::fill_n(clip.footPlantEnd, 2, -1);
+        }
+    }
+
+    Mixer& mixer;
+    SkeletonRecord& mix;
+    MXtrackgroup& trackgroup;
+    MXtrack& track;
+    const int frame = KavGetTicksPerFrame();
+    const int start, frames;
+    const bool withHeight;
+    const bool isWhole;  // else what lies below moves legs or body
+    // The present stretch.
+    MXclip *left = nullptr, *entered = nullptr;
+    int first = 0, end = 0;  // frames
+    int entering = 0;        // the first one behind the transition
+    int into = 0, length = 0;  // of the transition: when it begins, and ticks
+    float turn = 0;          // of the entered clip, against the one that is left
+};
+
+}  // namespace
+
+void BuildTrackPath(Mixer& mixer, SkeletonRecord& mix, MXtrackgroup& trackgroup, MXtrack& track) {
+    PathBuilding(mixer, mix, trackgroup, track).Run();
+}
+
+std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
+    std::vector<TransitionFeet> transitions;
+    for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
+        MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
+        const ClipTransitionTimes times(from, to);
+        TransitionFeet& feet = transitions.emplace_back();
+        feet.start = times.start;
+        feet.end = times.start + times.length;
+        std::copy_n(from.footPlantStart, 2, feet.plantStart);
+        std::copy_n(from.footPlantEnd, 2, feet.plantEnd);
+        feet.focus = from.transFocus;
+    }
+    return transitions;
+}
+
+}  // namespace kavel
