@@ -54,12 +54,13 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
 }
 
 // A motion file carries motion from one figure to another.
-void RefitMotion(Snippet& clip, const SkeletonRecord& figure) {
+void RefitMotion(Snippet& clip, const SkeletonRecord& figure, bool scaleStrides) {
     const std::string path = TemporaryFolder() + "/refit.kav";
     OwnedMotion fitted = MakeMotion(&figure);
     StoreMeasures(*clip.motion);
+    const MotionLoad load{.scaleStrides = scaleStrides, .promptMode = ReportNothing, .waitCursor = false};
     const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
-                          LoadClipMotion(*fitted, path, {.promptMode = ReportNothing, .waitCursor = false});
+                          LoadClipMotion(*fitted, path, load);
     std::remove(path.c_str());
     if (!isFitted) return;
     fitted->clipEdited = clip.motion->clipEdited;
@@ -115,9 +116,9 @@ OwnedMotion MakeClipMotion(const MoFlow& flow) {
     return motion;
 }
 
-void RefitClips(ClipList& clips, const SkeletonRecord& figure) {
+void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides) {
     for (const auto& clip : clips)
-        if (clip->motion) RefitMotion(*clip, figure);
+        if (clip->motion) RefitMotion(*clip, figure, scaleStrides);
 }
 
 int MoFlow::LoadSnippetMotion(Snippet& clip) {
@@ -142,10 +143,10 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     return failed;
 }
 
-void MoFlow::RefitClipsToFigure() {
+void MoFlow::RefitClipsToFigure(bool scaleStrides) {
     if (!master || !master->records.record || sharedFlow || NumSnippets() == 0) return;
     EndClipEdit(true, true);
-    RefitClips(ownClips, *MakeClipMotion(*this));
+    RefitClips(ownClips, *MakeClipMotion(*this), scaleStrides);
     ComputeAnimation(1, 0);
     TellMotionSourceChanged(*master);
 }

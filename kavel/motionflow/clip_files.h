@@ -23,7 +23,8 @@ bool LoadClipFile(ClipList& clips, Snippet& clip);
 
 void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip);  // that leave or enter it
 
-void RefitClips(ClipList& clips, const SkeletonRecord& figure);  // their motion is carried over to it
+// Their motion is carried over to the figure.
+void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides);
 
 bool WarnModifiedClips(const ClipList& clips);     // whose files lack edits
 void TellMissingClipFiles(const ClipList& clips);  // in a dialog

@@ -160,7 +160,7 @@ class MoFlow : public IMoFlow {
     void DeleteAllSnippets();
     int LoadSnippetMotion(Snippet& clip);  // from its file, with its range and name. 0: as it was
     void AddSnippetsFromFiles();           // that the user chooses
-    void RefitClipsToFigure();             // after the rig's figure changed
+    void RefitClipsToFigure(bool scaleStrides);  // after the rig's figure changed
     void SaveSelectedClipsToFolder();                                // that the user chooses
     void EnumAuxFiles(AssetEnumCallback& callback, unsigned flags);  // of its clips
 

@@ -18,6 +18,7 @@
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
@@ -77,7 +78,7 @@ void GlobalMoFlow::TakeFigureFrom(KavMaster& master) {
     const WaitCursor wait;
     EndClipEdits();
     CopyStructureAndPosture(*figure, *GetOwnRecord(master), true);
-    RefitClips(clips, *figure);
+    RefitClips(clips, *figure, modeSwitches.ScaleStrideMode != 0);
     parameters->Set(kFigureLoaded, 1);
     UpdateParticipants();
     RedrawNow();

@@ -196,7 +196,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     ShowFootstepsAgain(rig);
     if (!rig.sources.moflow->sharedFlow && rig.sources.moflow->NumSnippets() > 0)
         rig.sources.moflow->PutUndo(true, false);
-    rig.sources.moflow->RefitClipsToFigure();
+    rig.sources.moflow->RefitClipsToFigure(how.scaleStrides);
     rig.sources.mixer->RefitSourcesToFigure();
     UpdateKeysOfFollowingLimbs(rig);
 

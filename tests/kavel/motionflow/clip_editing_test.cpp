@@ -69,7 +69,7 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
 }
 
 TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
-    flow.RefitClipsToFigure();
+    flow.RefitClipsToFigure(true);
     ExitMotionFlowMode(rig);
     EnterFigureMode(rig);
     rig.SetHeight(rig.GetHeight() / 2, 1);
