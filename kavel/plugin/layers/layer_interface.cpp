@@ -2,7 +2,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -124,8 +123,7 @@ void KavMaster::SetCurrentLayer(int index) {
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
     TellRigChanged(*this, RigChange::Motion);
-    const int now = GetCOREInterface()->GetTime();
-    for (int limb : kLimbs) UpdateIKObjectKeys(*this, limb, now);
+    UpdateKeysOfFollowingLimbs(*this);
 }
 
 // Fingers count as their arm, toes as their leg.
