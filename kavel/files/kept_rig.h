@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/present_pose.h"
 
 namespace kavel {
 
@@ -33,22 +34,15 @@ class KeptRig {
 // A rig is only looked at, at other times: then it stands as before, also in a pose that has no keys.
 class KeptPose {
   public:
-    explicit KeptPose(KavMaster& master)
-        : master(master),
-          record(*master.records.record),
-          time(master.evaluation.evalTime),
-          isPosed(master.evaluation.evalValid) {}
-    ~KeptPose() {
-        master.evaluation.evalTime = time;
-        master.evaluation.evalValid = isPosed;
-    }
+    explicit KeptPose(KavMaster& master) : master(master), record(*master.records.record), shown(master) {}
+    ~KeptPose() { shown.PutBack(master); }
     KeptPose(const KeptPose&) = delete;
     KeptPose& operator=(const KeptPose&) = delete;
 
   private:
     KavMaster& master;
     const KeptRig record;
-    const int time, isPosed;
+    const ShownState shown;
 };
 
 }  // namespace kavel

@@ -306,8 +306,7 @@ bool LoadMotion(KavMaster& master, const char* path, bool waitCursor, int prompt
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, path, promptMode);
-    for (int limb : kLimbs)
-        if (GetIKObject(master, limb)) UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
+    UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     AfterLoadRefresh(master, !waitCursor);
     if (layerFile.LayerFileMode && layerFile.layer == 0) ClearLayerLimbKeysForIKObjects(master);

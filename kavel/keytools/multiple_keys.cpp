@@ -94,7 +94,7 @@ int KavMaster::SetMultipleKeys() {
     }
 
     edits.multipleKeys = edits.editedDuringDrag = 0;
-    TellRigChanged(*this, RigChange::Motion);
+    if (anyKeyed) TellRigChanged(*this, RigChange::Motion);
     GetCOREInterface()->Redraw(now);
     return anyKeyed;
 }

@@ -157,12 +157,17 @@ class AnimationRangeRest : public RestoreObj {
     Interval range = GetCOREInterface()->GetAnimRange();
 };
 
+// A rig that plays its mix has a record of its own, which brings its pose back. It may have no keys.
+void SaveUndoOfPlayedMix(KavMaster& rig) {
+    rig.modes.mixerMode ? SaveUndo(rig, 0) : SaveUndoOfHoldingRigs(rig);
+}
+
 }  // namespace
 
 void BaseMixer::PutUndo() {
     if (!theHold.Holding()) return;
+    if (const auto* mix = dynamic_cast<Mixer*>(this); mix && mix->master) SaveUndoOfPlayedMix(*mix->master);
     theHold.Put(new SingleMixRest(*this));
-    if (const auto* mix = dynamic_cast<Mixer*>(this); mix && mix->master) SaveUndoOfHoldingRigs(*mix->master);
 }
 
 void PutSourcesUndo(ReservoirState former) {
@@ -174,6 +179,8 @@ void PutMixMainRest(MixerMain& editor, int flags) {
     if (flags & UndoAnimationRange) {
         theHold.Put(new AnimationRangeRest);
     } else {
+        for (KavMaster* rig : CollectSceneRigs())
+            if (rig->modes.mixerMode) SaveUndo(*rig, 0);
         theHold.Put(new MixMainRest((flags & UndoSources) != 0));
     }
 }

@@ -264,8 +264,8 @@ int MXtrack::GetTransPreserveHgt() {
 }
 
 void MXtrack::SetTransPreserveHgt(int on) {
+    const MixEdit edit(*mixer, text::ChangeTransition);
     ForEachClip([&](MXclip& clip) { clip.preserveHeight = on ? 2 : 0; });
-    mixer->SetDirty(tracktype == kTransitionTrack);
 }
 
 // ---- Weights

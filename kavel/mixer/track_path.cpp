@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
 #include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/fingerprint.h"
@@ -64,8 +65,7 @@ class PathBuilding {
           start(track.transitions.front().clip->globstart),
           frames((track.transitions.back().clip->globend - start) / frame + 1),
           withHeight(track.transitions.front().clip->preserveHeight == 2),
-          // What lies below moves other parts.
-          mayKeep(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
+          isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
                               [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
 
     void Run() {
@@ -77,6 +77,7 @@ class PathBuilding {
         float heading = 0;
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             Enter(i);
+            const bool mayKeep = isWhole && HasOwnPosture(*left) && HasOwnPosture(*entered);
             const std::uint64_t key = GetKey();
             const auto known = former.find(key);
             std::shared_ptr<const PathStretch> stretch =
@@ -113,6 +114,14 @@ class PathBuilding {
             {&left->Motion(), left->GlobalToSourceTime(join).time, 0, 0},
             {&entered->Motion(), entered->GlobalToSourceTime(std::max(join, entered->globstart)).time, 0, 0},
             left->transAngle);
+    }
+
+    // Parts without keys stand as the rig does, which may change.
+    static bool HasOwnPosture(const MXclip& clip) {
+        return std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs), [&](int part) {
+            const KeyTrack* keys = GetPartKeyTrack(clip.Motion(), part);
+            return keys && !keys->keys.empty();
+        });
     }
 
     int TimeOf(int k) const { return start + k * frame; }
@@ -244,7 +253,8 @@ class PathBuilding {
     MXtrack& track;
     const int frame = KavGetTicksPerFrame();
     const int start, frames;
-    const bool withHeight, mayKeep;
+    const bool withHeight;
+    const bool isWhole;  // else what lies below moves legs or body
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
     int first = 0, end = 0;  // frames

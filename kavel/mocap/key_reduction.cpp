@@ -460,6 +460,22 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
     keys.KeepKeys(kept);
 }
 
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
+void PutBackEnds(ReducedKeys& keys, float tolerance) {
+    const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
+    if (reference.keys.empty()) return;
+    const int first = reference.GetFirstKeyTime(), last = reference.GetLastKeyTime();
+    const auto strays = [&](int from, int until, int link) {
+        for (int t = from; t <= until; t += KavGetTicksPerFrame())
+            if (keys.Error(t, link) > tolerance) return true;
+        return false;
+    };
+    for (int link = 0; link < keys.LinkTracks(); ++link) {
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+    }
+}
+
 // unit: of the tolerance. The first pass may have a spacing of its own.
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
@@ -467,6 +483,7 @@ void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int
     const int former = keys.Track().GetNumKeys();
     keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
+    if (keepsKeys) PutBackEnds(keys, settings.tolerance * unit);
     keys.MakeContinuous();
     RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range, keepsKeys);
     if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();

@@ -244,9 +244,11 @@ void MoFlow::ComputePath() {
 }
 
 void MoFlow::ComputeScriptAnimation() {
+    const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
+    const bool isSame = record && !record->keepEditedFlowKeys && IsPathCurrent();
     ComputePath();
-    // A rig that shows its own motion keeps its pose, also one without keys.
-    if (!master || !IsDrivenByMotionFlow(*master)) return;
+    // A rig that moves as before keeps its pose, also one without keys.
+    if (isSame || !master || !IsDrivenByMotionFlow(*master)) return;
     TellPathChanged(*master);
 }
 

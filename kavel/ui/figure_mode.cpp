@@ -36,6 +36,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -205,6 +206,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh) {
         rig.sources.moflow->PutUndo(true, false);
     rig.sources.moflow->RefitClipsToFigure();
     rig.sources.mixer->RefitSourcesToFigure();
+    UpdateKeysOfFollowingLimbs(rig);
 
     TellRigChanged(rig, RigChange::Structure);
     if (refresh) RedrawNow();

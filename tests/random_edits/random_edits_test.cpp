@@ -1,6 +1,8 @@
 // Random edits of everything, and the rules that hold after each. What breaks one is shrunk to the fewest
 // lines and printed once.
 //
+// The project's tests play a few, always the same.
+//
 //     tests/random_edits/run 200 1        200 sequences from seed 1 on
 //     tests/random_edits/run FILE         replays the lines of a file, as they were printed
 //
@@ -306,10 +308,10 @@ void ExamineFiles(const Scene& scene) {
     }
     if (Wants("8 scene")) {
         Stage("scene saved and opened");
-        const bool figure = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
-            return rig.second.master->records.record->figureMode;
+        const bool isBeingMade = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+            return rig.second.master->records.record->figureMode || rig.second.master->modes.footstepMode;
         });
-        if (figure) return;
+        if (isBeingMade) return;
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
         core->ResetScene();
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");
@@ -684,7 +686,6 @@ class RandomEdits : OwnFolder, public PanelTest {
 };
 
 TEST_F(RandomEdits, BreakNoRule) {
-    if (!std::getenv("SEQUENCES")) GTEST_SKIP() << "call tests/random_edits/run";
     std::map<std::string, int> known;
     const auto tell = [](const Finding& finding, const Lines& lines) {
         std::string text =
@@ -768,7 +769,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         }
         return;
     }
-    const int sequences = std::stoi(Number("SEQUENCES", "20")), seed = std::stoi(Number("SEED", "1")),
+    const int sequences = std::stoi(Number("SEQUENCES", "4")), seed = std::stoi(Number("SEED", "1")),
               length = std::stoi(Number("LENGTH", "12"));
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());

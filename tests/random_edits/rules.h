@@ -19,6 +19,7 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
@@ -497,8 +498,11 @@ inline std::string ComparePanel() {
 // Closed and opened again. Whatever belongs to the panel and not to the rig may differ.
 inline std::string ComparePanelOpenedAgain() {
     if (!GetMotionPanel().panelInterface || !GetMotionPanel().panelMaster) return "";
-    // Footsteps are selected, clips picked for a script and whole rigs moved only while it is open.
-    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || modeSwitches.moveAllMode) return "";
+    // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
+    // whole rigs moved only while it is open.
+    if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||
+        modeSwitches.moveAllMode || GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK)
+        return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one
         SendMessage(GetDlgItem(page, ITEMS), LB_SETSEL, 0, -1);

@@ -25,6 +25,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/controllers/control.h"
@@ -61,21 +62,18 @@ bool IsSame(const Matrix& a, const Matrix& b) {
 class KeptPosture {
   public:
     explicit KeptPosture(KavMaster& master)
-        : master(master), posture(true, master.records.record->scaledDisplay != 0) {
+        : master(master), posture(true, master.records.record->scaledDisplay != 0), shown(master) {
         CopyStructureAndPosture(posture, *master.records.record, true);
-        time = master.evaluation.evalTime;
-        isValid = master.evaluation.evalValid;
     }
     void Restore() {
         CopyStructureAndPosture(*master.records.record, posture, true);
-        master.evaluation.evalTime = time;
-        master.evaluation.evalValid = isValid;
+        shown.PutBack(master);
     }
 
   private:
     KavMaster& master;
     SkeletonRecord posture;
-    int time, isValid;
+    ShownState shown;
 };
 
 // The head's target as the rig sees it. False when it is where it was.
@@ -285,7 +283,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
     posture.Restore();
-    if (!record.evaluatedAtTime) ForgetPose(rig);
+    if (!ShowsEditedPose(rig)) ForgetPose(rig);
 }
 
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
@@ -298,6 +296,11 @@ static bool DoesAnyRigFollow() {
     return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
         return std::ranges::any_of(rig->ik.ikObjects, std::identity());
     });
+}
+
+void UpdateKeysOfFollowingLimbs(KavMaster& rig) {
+    for (int limb : kLimbs)
+        if (GetIKObject(rig, limb)) UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
 }
 
 std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {

@@ -53,6 +53,7 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
+void UpdateKeysOfFollowingLimbs(KavMaster& rig);  // those that have an object
 std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master);  // to a node of it
 // Of every rig that follows a node of this one.
 void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);

@@ -32,6 +32,19 @@ void PresentPose::Show(KavMaster& master) const {
     master.evaluation.isEdited = master.evaluation.evalValid = 1;
 }
 
+ShownState::ShownState(const KavMaster& master)
+    : time(master.evaluation.evalTime),
+      isValid(master.evaluation.evalValid),
+      isEdited(master.evaluation.isEdited),
+      presentPose(master.evaluation.presentPose) {}
+
+void ShownState::PutBack(KavMaster& master) const {
+    master.evaluation.evalTime = time;
+    master.evaluation.evalValid = isValid;
+    master.evaluation.isEdited = isEdited;
+    master.evaluation.presentPose = presentPose;
+}
+
 bool ShowsEditedPose(const KavMaster& master) {
     const EvaluationState& evaluation = master.evaluation;
     return evaluation.evalValid && (evaluation.isEdited || master.records.record->evaluatedAtTime);

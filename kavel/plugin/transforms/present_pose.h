@@ -18,6 +18,17 @@ struct PresentPose {
     LayersCopy layers;
 };
 
+// Which posture the rig shows: of what time, and whether an edited one. Who keeps the posture itself keeps this too.
+class ShownState {
+  public:
+    explicit ShownState(const KavMaster& master);
+    void PutBack(KavMaster& master) const;
+
+  private:
+    int time, isValid, isEdited;
+    std::shared_ptr<const PresentPose> presentPose;
+};
+
 // While this lives, the host's time is that of a script's edit. The user still sees the former one.
 class OtherEditTime {
   public:
