@@ -53,9 +53,9 @@ bool OpenMotion(const char* path, int* tag) {
 }
 
 // Up to the first layer. False: no motion file, or one of a newer program.
-bool ReadHeader(SkeletonRecord& record, const char* path, IKObjectPlaces& places, int* layers) {
+bool ReadHeader(SkeletonRecord& record, const char* path, IKObjectPlaces& places, int* layers,
+                MotionFileInfo& info) {
     int tag = 0;
-    MotionFileInfo dropped;
     if (!OpenMotion(path, &tag)) return false;
     for (; FileStream.IsGood(); tag = FileStream.ReadTag()) {
         if (ReadVersionTag(tag) == SectionGoesOn) {
@@ -65,8 +65,7 @@ bool ReadHeader(SkeletonRecord& record, const char* path, IKObjectPlaces& places
         } else if (tag == kRecordCountTag) {
             *layers = ReadInt();
             return FileStream.IsGood() && *layers > 0;
-        } else if (fileReading.FileVersion < kInfoVersion ||
-                   ReadMotionFileInfo(tag, dropped) != SectionGoesOn) {
+        } else if (fileReading.FileVersion < kInfoVersion || ReadMotionFileInfo(tag, info) != SectionGoesOn) {
             ReadLimbObjectSpaceNodes(tag, places);
         }
     }
@@ -139,8 +138,8 @@ void ResetProps(SkeletonRecord& record) {
     for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
 }
 
-// They end with the file.
-bool ReadHostObjects(HostObjectAnims& table) {
+// They end with the file, and the scene that holds them comes last.
+bool ReadHostObjects(HostObjectAnims& table, const MotionFileInfo& info) {
     while (FileStream.IsGood()) {
         const int tag = FileStream.ReadTag();
         if (!FileStream.IsGood()) break;
@@ -149,7 +148,8 @@ bool ReadHostObjects(HostObjectAnims& table) {
         if (result == SectionEnded) break;
         table.blockFound = 1;
     }
-    return FileStream.GetError() != IOProcessor::Failed;
+    const bool isMissing = !table.sceneFile && !(info.hostObjects.empty() && info.controllers.empty());
+    return FileStream.GetError() != IOProcessor::Failed && !isMissing;
 }
 
 void WriteHostObjects(SkeletonRecord& record, HostObjectAnims& table) {
@@ -205,11 +205,12 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
 
     int count = 1;
-    bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count) &&
+    MotionFileInfo info;
+    bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count, info) &&
                    (layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, layer));
     if (isWhole) {
         ResetProps(base);
-        isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects));
+        isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects, info));
     }
     if (path) FileStream.Close();
     if (!isWhole || !HasPossibleNumbers(base) || !HasPossibleNumbers(GetFileFigureRecord())) {

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
 #include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/fingerprint.h"
@@ -64,8 +65,7 @@ class PathBuilding {
           start(track.transitions.front().clip->globstart),
           frames((track.transitions.back().clip->globend - start) / frame + 1),
           withHeight(track.transitions.front().clip->preserveHeight == 2),
-          // What lies below moves other parts.
-          mayKeep(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
+          isWhole(std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs),
                               [&](int part) { return trackgroup.filter.Get(part) != 0; })) {}
 
     void Run() {
@@ -77,6 +77,7 @@ class PathBuilding {
         float heading = 0;
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             Enter(i);
+            const bool mayKeep = isWhole && HasOwnPosture(*left) && HasOwnPosture(*entered);
             const std::uint64_t key = GetKey();
             const auto known = former.find(key);
             std::shared_ptr<const PathStretch> stretch =
@@ -115,6 +116,14 @@ class PathBuilding {
             left->transAngle);
     }
 
+    // Parts without keys stand as the rig does, which may change.
+    static bool HasOwnPosture(const MXclip& clip) {
+        return std::all_of(std::begin(kBodyAndLegs), std::end(kBodyAndLegs), [&](int part) {
+            const KeyTrack* keys = GetPartKeyTrack(clip.Motion(), part);
+            return keys && !keys->keys.empty();
+        });
+    }
+
     int TimeOf(int k) const { return start + k * frame; }
     // A third clip may reach in, where there is no room between two transitions.
     float HeadingOf(const MXclip& clip) const {
@@ -133,8 +142,9 @@ class PathBuilding {
         AddFigure(print, mix);
         print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
         for (const MXclip* clip : {left, entered}) {
-            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())), clip->trimstart, clip->trimend,
-                      clip->globstart - TimeOf(first), clip->globend - TimeOf(first), clip->timeWarpActive);
+            print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
+            print.Add(clip->trimstart, clip->trimend, clip->globstart - TimeOf(first), clip->globend - TimeOf(first));
+            print.Add(clip->timeWarpActive);
             if (!clip->timeWarpActive) continue;
             for (const WarpPoint& point : clip->timeWarps.points) print.Add(point.org, point.warp);
         }
@@ -224,7 +234,8 @@ class PathBuilding {
     void PlaceClips() {
         for (std::size_t i = 0; i < track.transitions.size(); ++i) {
             MXclip& clip = *track.transitions[i].clip;
-            const int alone = i == 0 ? 0 : std::clamp((clip.GlobalOutpoint() - start + frame - 1) / frame, 0, frames - 1);
+            const int outpoint = (clip.GlobalOutpoint() - start + frame - 1) / frame;
+            const int alone = i == 0 ? 0 : std::clamp(outpoint, 0, frames - 1);
             const SourceTime at = clip.GlobalToSourceTime(std::clamp(TimeOf(alone), clip.globstart, clip.globend));
             const ClipStep step = GetClipStep({&clip.Motion(), at.time, at.before, 0}, withHeight);
             for (int axis = 0; axis < 3; ++axis) {
@@ -244,7 +255,8 @@ class PathBuilding {
     MXtrack& track;
     const int frame = KavGetTicksPerFrame();
     const int start, frames;
-    const bool withHeight, mayKeep;
+    const bool withHeight;
+    const bool isWhole;  // else what lies below moves legs or body
     // The present stretch.
     MXclip *left = nullptr, *entered = nullptr;
     int first = 0, end = 0;  // frames

@@ -117,9 +117,26 @@ class Refinement {
     const bool hasKeys;
 };
 
+// What the clips at the beginning or end have no keys for: the motion goes on outside the keys that there are.
+void PutBackEnds(ReducedKeys& keys, float tolerance) {
+    const KeyTrack &track = keys.Track(), &reference = keys.ReferenceTrack();
+    if (reference.keys.empty()) return;
+    const int first = reference.GetFirstKeyTime(), last = reference.GetLastKeyTime();
+    const auto strays = [&](int from, int until, int link) {
+        for (int t = from; t <= until; t += KavGetTicksPerFrame())
+            if (keys.Error(t, link) > tolerance) return true;
+        return false;
+    };
+    for (int link = 0; link < keys.LinkTracks(); ++link) {
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+    }
+}
+
 }  // namespace
 
 void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range, bool hasKeys) {
+    if (hasKeys) PutBackEnds(keys, tolerance);
     KeyTrack& track = keys.Track();
     int first = 0, end = track.GetNumKeys();
     if (end == 0) return;

@@ -40,7 +40,7 @@ constexpr int RIGHT = 0, LEFT = 1;
 
 int Refuse(int& changed) {
     changed = 0;
-    ShowResourceMessage(text::FileDamaged, 0);
+    TellOfFile(LoadResourceCStr(text::FileDamaged).Data());
     return 0;
 }
 

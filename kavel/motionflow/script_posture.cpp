@@ -53,8 +53,8 @@ void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord&
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
-    ApplyBalanceOffset(weight, from, to, record);
     if (bake) MarkBakeKeys(from, to, record, at.fromTime, at.toTime);
+    ApplyBalanceOffset(weight, from, to, record);
 }
 
 float GetTransitionWeight(const ScriptMoment& at) {

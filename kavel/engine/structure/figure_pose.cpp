@@ -78,7 +78,11 @@ bool StoreFigurePose(SkeletonRecord& record) {
     record.balanceVector = toBody * inWorld;
 
     for (LimbRecord& leg : record.Legs()) leg.second = leg.current;
-    for (LimbRecord& arm : record.Arms()) arm.second = arm.current;
+    for (LimbRecord& arm : record.Arms()) {
+        // Outside figure mode clavicles are already measured from the figure pose.
+        for (int i = 0; i < 2 && !record.figureMode; ++i) arm.current.clavicle[i] += arm.second.clavicle[i];
+        arm.second = arm.current;
+    }
     ForEachHangingPart(record, store);
     record.props[2].current.points[PropOnCentreOfMass].x = record.pelvisDims[HeadLength];
 

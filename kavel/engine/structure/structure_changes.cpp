@@ -73,6 +73,7 @@ void SetArms(SkeletonRecord& record, bool exist) {
     for (int i = 0; i < 2; ++i)
         BuildNewArm(record, i, SpineLength(record) / kSpineUnits, depth * spineLinks / kSpineUnits);
     UpdateLimbLinkBoxes(record);
+    for (LimbRecord& arm : record.arms) std::fill_n(arm.second.clavicle, 2, 0.0f);
     SpreadNewArms(record);
 }
 

@@ -2,6 +2,7 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -123,7 +124,10 @@ void KavMaster::SetCurrentLayer(int index) {
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
     TellRigChanged(*this, RigChange::Motion);
-    UpdateKeysOfFollowingLimbs(*this);
+    const int now = GetCOREInterface()->GetTime();
+    // On the base, feet on the ground stay as they were keyed.
+    for (int limb : kLimbs)
+        if (records.record->layerBelow || GetIKObject(*this, limb)) UpdateIKObjectKeys(*this, limb, now);
 }
 
 // Fingers count as their arm, toes as their leg.

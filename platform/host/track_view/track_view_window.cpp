@@ -30,14 +30,16 @@ double RoundStep(double least) {
 
 // Lines across the graph at round numbers between two values. placeOf tells where a value lies.
 template <class PlaceOf>
-void DrawScale(HDC dc, const RECT& graph, bool isUpright, double from, double to, double step, PlaceOf placeOf) {
+void DrawScale(HDC dc, const RECT& graph, bool isUpright, double from, double to, double step,
+               PlaceOf placeOf) {
     constexpr COLORREF LINE = RGB(186, 186, 186), TEXT = RGB(80, 80, 80);
     SetBkMode(dc, TRANSPARENT);
     SetTextColor(dc, TEXT);
     for (double n = std::ceil(from / step - 0.001); n * step <= to + step * 0.001; ++n) {
         const int place = placeOf(n * step);
-        const POINT line[] = {{isUpright ? MARGINS.left : place, isUpright ? place : MARGINS.top / 2},
-                              {isUpright ? graph.right : place, isUpright ? place : graph.bottom - MARGINS.bottom + 2}};
+        const POINT line[] = {
+            {isUpright ? MARGINS.left : place, isUpright ? place : MARGINS.top / 2},
+            {isUpright ? graph.right : place, isUpright ? place : graph.bottom - MARGINS.bottom + 2}};
         DrawLines(dc, line, 2, LINE);
         char text[32];
         std::snprintf(text, sizeof text, "%g", n * step + 0.0);
@@ -64,8 +66,11 @@ void PaintCurves(const std::vector<Control*>& tracks, HDC dc, const RECT& graph)
     const int width = graph.right - MARGINS.left - MARGINS.right,
               height = graph.bottom - MARGINS.top - MARGINS.bottom;
     if (drawn.empty() || width <= 0 || height <= 0) return;
+    // What keeps still is a line in the middle, not the trembling of its last digits.
+    const float around = std::max({0.001f, std::abs(low) / 100, std::abs(high) / 100}) - (high - low);
+    if (around > 0) low -= around / 2, high += around / 2;
     const double timeZoom = width / double(std::max<int64_t>(range.Length(), 1));
-    const double valueZoom = height / std::max<double>(high - low, 0.001);
+    const double valueZoom = height / double(high - low);
     const int timeScroll = int(double(range.Start()) * timeZoom) - MARGINS.left,
               valueScroll = MARGINS.bottom - int(double(low) * valueZoom);
 
@@ -74,11 +79,11 @@ void PaintCurves(const std::vector<Control*>& tracks, HDC dc, const RECT& graph)
     DrawScale(dc, graph, false, range.Start() / frame, range.End() / frame,
               std::max(RoundStep(FRAME_DISTANCE / (timeZoom * frame)), 1.0),
               [&](double at) { return int(at * frame * timeZoom) - timeScroll; });
-    DrawScale(dc, graph, true, low, std::max<double>(high, low + 0.001), RoundStep(VALUE_DISTANCE / valueZoom),
+    DrawScale(dc, graph, true, low, high, RoundStep(VALUE_DISTANCE / valueZoom),
               [&](double at) { return graph.bottom - valueScroll - int(at * valueZoom); });
     for (Control* track : drawn) {
-        track->PaintFCurves(PlainDimension(), dc, graph, graph, float(timeZoom), timeScroll, float(valueZoom), valueScroll,
-                            CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
+        track->PaintFCurves(PlainDimension(), dc, graph, graph, float(timeZoom), timeScroll, float(valueZoom),
+                            valueScroll, CurveRequests::VALUE_LABELS | CurveRequests::TANGENTS_OF_SELECTED);
     }
 }
 
@@ -106,8 +111,7 @@ void TrackView::Paint() {
         const int top = (row - topRow) * TRACK_LINE_HEIGHT;
         const RECT line{0, top, names.right, top + TRACK_LINE_HEIGHT};
         if (!shown[row].Get()) continue;
-        if (isSelected(shown[row].Get()))
-            DrawBox(dc, line, selectedColour, selectedColour);
+        if (isSelected(shown[row].Get())) DrawBox(dc, line, selectedColour, selectedColour);
         DLTextOut(dc, line.left + 3, line.top + 2, shownNames[row].c_str());
     }
     if (area.right > names.right) {

@@ -487,6 +487,13 @@ TEST_F(HostObjects, ThatAreDamagedAreRefusedOrLeaveTheRestWhole) {
     const RigImage before(rig);
     const std::size_t nodes = SceneTree::Nodes().size();
     std::mt19937 random(5);
+    const std::size_t block =
+        bytes.find("Lamp", bytes.find("Lamp") + 1);  // behind a few bytes of the first object
+    for (std::size_t cut = block - 12; cut <= block; ++cut) {
+        WriteAll(file, bytes.substr(0, cut));
+        EXPECT_FALSE(Load(rig)) << block - cut;
+    }
+    ExpectSame(before, RigImage(rig));
     int refused = 0;
     for (int round = 0; round < 60; ++round) {
         std::string block = bytes.substr(begin);

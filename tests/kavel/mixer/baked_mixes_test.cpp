@@ -3,7 +3,9 @@
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_test.h"
@@ -117,6 +119,35 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
             EXPECT_LT(Farthest(clip, SeeAll(rig, range)), 0.01f);
         }
     }
+}
+
+// So does a script of clips. They were made for other figures, whose parts they have no keys for.
+TEST_F(BakedMixes, ScriptsOfClipsPlayTheSameAsKeys) {
+    for (unsigned seed : {6, 8}) {
+        SCOPED_TRACE(seed);
+        random.seed(seed);
+        const std::vector<std::string> motions = {SaveMotion(MakeWalkingRig(5, AnyStructure())),
+                                                  SaveMotion(MakeMovingRig(AnyStructure())),
+                                                  SaveMotion(MakeWalkingRig(6, AnyStructure()))};
+        KavMaster& rig = MakeMovingRig(AnyStructure());
+        if (Any(0, 1)) rig.CreateLayer(1, "above");
+        MoFlow& flow = *rig.sources.moflow;
+        for (const std::string& motion : motions) flow.NewSnippet(motion.c_str(), 0, 0, 1, 0);
+        flow.AddScript("clips", 1);
+        for (int i = 0; i < 4; ++i) flow.activeScript->AddSnippet(flow.GetSnippet(Any(0, 2)));
+        flow.ActivateTransitions();
+        for (const int keyAllParts : {1, 0}) {
+            EnterMotionFlowMode(rig);
+            const Interval range(flow.GetStartFrame(), flow.GetEndFrame() - 160);
+            const Places played = SeeAll(rig, range);
+            GetUnifyMotionParams().keyAllParts = keyAllParts;
+            GetUnifyMotionParams().fixTransitionLegs = GetUnifyMotionParams().fixKnees = 0;
+            ASSERT_TRUE(UnifyMotion(rig, range.Start(), range.End(), true));
+            ExitMotionFlowMode(rig);
+            EXPECT_LT(Farthest(played, SeeAll(rig, range)), keyAllParts ? 0.01f : 2);
+        }
+    }
+    GetUnifyMotionParams() = {};
 }
 
 }  // namespace

@@ -31,6 +31,9 @@ TEST(FigurePose, ComesBackAfterAnyPosture) {
         RunForwardKinematics(*figure, false);
         ExpectSame(Snapshot(*figure), wanted);
         EXPECT_FALSE(StoreFigurePose(*figure)) << "it has not moved";
+        RestoreFigurePose(*figure);
+        RunForwardKinematics(*figure, false);
+        ExpectSame(Snapshot(*figure), wanted);
     }
 }
 

@@ -18,6 +18,7 @@
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -412,6 +413,16 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
         EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
         EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
     }
+}
+
+TEST_F(SubAnims, ComeIntoNoKeyWhenTheBaseIsChosen) {
+    KavMaster& walker = MakeWalkingRig();
+    walker.CreateRotSubAnims(rotation.get(), false);
+    walker.SetRotSubAnim(QFromAngAxis(0.6f, Point3(0.3f, 1, 0)), 0, walker.GetNode(part::Spine, 1), false);
+    const RigImage before(walker);
+    walker.SetCurrentLayer(0);
+    walker.UpdateAfterLayerChange();
+    ExpectSame(before, RigImage(walker));
 }
 
 // A mix without tracks leaves the rig as it stands.
