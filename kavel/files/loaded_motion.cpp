@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
@@ -75,7 +76,10 @@ void AfterMotionLoadUpdate(KavMaster& master) {
     if (!master.records.record) return;
     SkeletonRecord& record = *master.records.record;
     RecordKeyFootstepPhases(record);
-    EvaluatePelvisKeys(record, 0);
+    if (!record.pelvisKeys.records.empty())
+        EvaluatePelvisKeys(record, 0);
+    else
+        UpdateHipAttachPoints(record);  // it stands as it was filed
     for (LimbRecord& arm : record.Arms()) LimbForwardKinematics(arm);
     for (LimbRecord& leg : record.Legs()) LimbForwardKinematics(leg);
     RunForwardKinematics(record, true);

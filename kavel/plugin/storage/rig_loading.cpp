@@ -14,6 +14,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -436,7 +437,7 @@ void RigReader::ReadOthersChunk() {
 // Keys are kept relative to the motion that the footsteps alone give, which no file has.
 void FollowFootsteps(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 1;
-    record.pelvisCurrent.rotation = Rotation();
+    const PelvisKeyRecord pelvis = std::exchange(record.pelvisCurrent, PelvisKeyRecord());
     for (int i = 0; i < 2; ++i) {
         Matrix& hip = record.legs[i].baseInBody;
         hip.origin.x = 0;
@@ -449,6 +450,9 @@ void FollowFootsteps(SkeletonRecord& record) {
     UpdateVerticalKeysAndLegReach(record, 0, last, 1);
     UpdateLegKeysFromFootsteps(record, 0, last);
     MakeRotationsContinuous(record);
+    if (!record.pelvisKeys.records.empty()) return;
+    record.pelvisCurrent = pelvis;
+    UpdateHipAttachPoints(record);
 }
 
 // A referenced rig that took its motion along has it in a layer of this name.

@@ -195,6 +195,19 @@ TEST_F(SavedRigs, KeepAPoseWithoutKeys) {
     expectPosed("part of the motion");
 }
 
+TEST_F(SavedRigs, KeepHipsWithoutKeys) {
+    for (const bool walks : {false, true}) {
+        SCOPED_TRACE(walks);
+        core->ResetScene();
+        KavMaster& rig = walks ? MakeWalkingRig() : MakeRig();
+        INode* hips = rig.GetNode(part::Pelvis, 0);
+        rig.records.record->pelvisKeys.Clear();
+        rig.SetKavelRotation(QFromAngAxis(0.4f, Point3(1, 0, 0)) * rig.GetKavelRotation(0, hips, 0), 0, hips,
+                             0);
+        ExpectToComeBack();
+    }
+}
+
 // The figure's height is negative then.
 TEST_F(SavedRigs, ComeBackWithTheirHeadsBelowTheirFeet) {
     KavMaster& rig = MakeRig();
