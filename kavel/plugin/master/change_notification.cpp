@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
@@ -25,6 +26,15 @@ void TellFootstepTrackChanged(KavMaster& master) {
     TellChanged(GetNodeControl(master, part::Footprints, 0));
     if (INode* node = master.GetNode(part::Footprints, 0)) {
         node->NotifyDependents(Interval::AllTime(), PART_NONE, MESSAGE_NAME_CHANGED);
+    }
+}
+
+// A figure's edits solve no keys of who holds on to it. A mix without clips would go on showing its former pose.
+void TellMixesThatHoldOn(const KavMaster& figure) {
+    for (KavMaster* rig : CollectRigsThatHoldOn(figure)) {
+        if (rig == &figure || !rig->modes.mixerMode || !rig->records.record) continue;
+        rig->sources.mixer->dirty = 1;
+        if (!rig->records.record->evaluatedAtTime) ForgetPose(*rig);
     }
 }
 
@@ -50,6 +60,7 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
     const bool isFollowed = !rig.records.record->figureMode && !rig.life.beingCreated;
     if (isFollowed) UpdateDependentIKObjectKeys(rig, 0, true);
+    if (rig.records.record->figureMode) TellMixesThatHoldOn(rig);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));
