@@ -282,6 +282,19 @@ void FootprintControl::ReadKey(int i, KeyRecord* record) {
     key.duration = step.duration;
 }
 
+static void SetTimes(StepEntry& step, const FootstepKey& key) {
+    step.start = std::clamp(key.time, 0, kLatestStepTime);
+    step.duration = std::clamp(key.duration, 2 * GetTicksPerFrame(), kLatestStepTime);
+}
+
+bool KeepsFootstepsApart(const FootprintControl& control, int footstep, const FootstepKey& key) {
+    const FootprintTrack& track = *control.Track();
+    StepList steps = track.sideLists[int(track.sides[footstep])];
+    if (!track.IsSideListValid(steps)) return true;
+    SetTimes(steps[track.sideSlots[footstep]], key);
+    return track.IsSideListValid(steps);
+}
+
 void FootprintControl::WriteKey(int i, KeyRecord* record) {
     FootprintTrack* track = Track();
     if (!track || !record || i < 0 || i >= track->count) return;
@@ -296,10 +309,9 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     const bool isFollowed = track->AreSideListsValid();
     StepEntry& step = track->EntryOf(i);
     const StepEntry former = step;
-    step.start = std::clamp(key.time, 0, kLatestStepTime);
-    step.duration = std::clamp(key.duration, 2 * GetTicksPerFrame(), kLatestStepTime);
+    SetTimes(step, key);
     ForgetPose(*master);
-    // Scripts set one value after the other. The rig follows as soon as all footsteps have possible times.
+    // Plug-ins write one footstep after the other. The rig follows as soon as all footsteps have possible times.
     // Until then its keys belong to the former ones.
     firstChanged = isFollowed ? i : std::min(firstChanged, i);
     lastChanged = isFollowed ? i : std::max(lastChanged, i);

@@ -188,6 +188,10 @@ struct FootstepKey : KeyRecord {
 };
 static_assert(sizeof(FootstepKey) == 76);
 
+// Whether a foot still comes down for one footstep after the other once the key is written. Where it doesn't
+// already, any key may be a way to mend that.
+bool KeepsFootstepsApart(const FootprintControl& control, int footstep, const FootstepKey& key);
+
 // The footstep of the rig that a floating paste would be dropped on; -1: none is near.
 int FindPasteTarget(const KavMaster& master);
 

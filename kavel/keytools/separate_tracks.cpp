@@ -95,8 +95,8 @@ void SetChainSeparateTracks(SkeletonRecord& record, int part, bool on) {
     if (!track) return;
     SyncLinkTrackCounts(record);
     if (!on && track->separateTracks) RekeyPartAtOwnKeys(record, part);
-    track->SetSeparateTracks(on);
     SetSeparateTracks(record, part, on);
+    track->SetSeparateTracks(on && track->linkTrackCount > 0);  // a chain without links gets them when it grows
 }
 
 void SetLimbSeparateTracks(SkeletonRecord& record, int limb, bool on) {

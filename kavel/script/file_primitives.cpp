@@ -1,5 +1,8 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
+#include "kavel/files/motion_saving.h"
+#include "kavel/files/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -90,6 +93,10 @@ Value* saveStpFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
+    if (!GetRecordWithFootsteps(static_cast<KavMaster&>(*rig))) {
+        Warn(text::NoFootstepsToSave);
+        return &false_value;
+    }
     return FileAnswer(rig->SaveStpFile(args[1]->as_file_name()), args[1]);
 }
 

@@ -1,4 +1,5 @@
 // Keys of a rig: reading, adding and setting them. Keys count from 1 in scripts.
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -69,6 +70,9 @@ Value* SetIKKey(const char* primitive, Value** args, int count, void (IKavMaster
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
+    int part = 0, link = 0, limb = 0, digits = 0;
+    if (!rig->GetIdLink(rig.node, part, link) || !GetLimbGroupParts(part, &limb, &digits))
+        Warn(text::LimbsOnly, args[0]);
     (*rig.*set)(script_time(), rig.node);
     return &ok;
 }

@@ -347,6 +347,8 @@ Value* TSKavelFSKey::set_property(Value** args, int count) {
         if (!property) return Value::set_property(args, count);
         if (!property->set) RaiseError(text::ReadOnly, args[1]);
         property->set(record, value);
+        if (!KeepsFootstepsApart(*static_cast<FootprintControl*>(controller), key, record))
+            RaiseError(text::FootstepsWouldOverlap);
         keys.WriteKey(key, &record);
     }
     Refresh();

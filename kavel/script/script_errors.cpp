@@ -23,6 +23,10 @@ void RaiseTypeError(int textId, Value* value) {
     throw TypeError(GetText(textId).c_str(), value);
 }
 
+void Warn(int textId) {
+    script_thread().output->write((GetText(textId) + "\n").c_str());
+}
+
 void Warn(int textId, Value* value) {
     script_thread().output->write((GetText(textId) + printed(value) + "\n").c_str());
 }

@@ -12,7 +12,9 @@ namespace kavel {
 [[noreturn]] void RaiseTypeError(int textId, Value* value);
 [[noreturn]] void RaiseDeletedRig();
 
-void Warn(int textId, Value* value);  // a line for whoever reads what scripts print; the script goes on
+// A line for whoever reads what scripts print; the script goes on.
+void Warn(int textId);
+void Warn(int textId, Value* value);
 
 // Whether a file was read or written. Scripts seldom look at the answer, so a failure is also told.
 Value* FileAnswer(bool succeeded, Value* fileName);
