@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -418,15 +419,23 @@ class SubAnimApplication {
 bool HasExtraTracks(KavMaster& master) {
     if (IsPlain(master)) return false;
     if (master.evaluation.subAnimsScaled) return true;
+    // Each new rig asks this of all others, which mostly have none.
+    std::optional<unsigned>& emptyAt = master.evaluation.postMatrices->emptyAt;
+    if (emptyAt == CountListEntryChanges()) return false;
     const std::vector<KavSlaveControl*> controls = CollectRigPartControllers(master);
-    return std::any_of(controls.begin(), controls.end(), [](KavSlaveControl* control) {
+    const bool hasEntries = std::any_of(controls.begin(), controls.end(), [](KavSlaveControl* control) {
         return control->subAnims && HasExtraEntries(*control);
     });
+    if (!hasEntries) emptyAt = CountListEntryChanges();
+    return hasEntries;
 }
 
 void LookForEntriesAnew(KavSlaveControl& control) {
     control.subAnimsEmptyAt.reset();
-    if (control.master) control.master->evaluation.postMatrices->plainAt.reset();
+    if (!control.master) return;
+    PostMatManager& known = *control.master->evaluation.postMatrices;
+    known.plainAt.reset();
+    known.emptyAt.reset();
 }
 
 bool MovesBase(int part, int link) {

@@ -32,6 +32,8 @@ class PostMatManager {
     // The count of list changes at which no extra track had anything to add, and the sizes and offsets were those
     // stored. While the rig just plays, it stays so.
     std::optional<unsigned> plainAt;
+    // The count at which no extra track had an entry, whatever the sizes were.
+    std::optional<unsigned> emptyAt;
 
     // Of a standard part or an Xtra, which is made on first use; null for every other id.
     PartValues* Part(int part);
