@@ -18,7 +18,6 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/files/section_io.h"
-#include "kavel/files/section_result.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"

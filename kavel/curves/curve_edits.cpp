@@ -1,7 +1,5 @@
 #include "kavel/curves/curve_edits.h"
 
-#include "kavel/curves/quiet_edit.h"
-#include "kavel/curves/shown_values.h"
 #include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -13,7 +13,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/resources.h"
 #include "kavel/plugin/master/master.h"

@@ -7,7 +7,6 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
-#include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_pages.h"
 #include "kavel/figure/panel_editing.h"
 #include "kavel/figure/panel_refresh.h"
@@ -19,7 +18,6 @@
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"

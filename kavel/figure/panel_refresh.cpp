@@ -22,7 +22,6 @@
 #include "kavel/plugin/keying/dynamics_page.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/euler_settings.h"
-#include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"

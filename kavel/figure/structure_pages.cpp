@@ -2,7 +2,6 @@
 // way of scripts.
 #include "kavel/figure/structure_pages.h"
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/skeleton_structure.h"

@@ -8,7 +8,6 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -17,7 +16,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_loading.h"
@@ -47,8 +45,6 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/runtime.h"
 

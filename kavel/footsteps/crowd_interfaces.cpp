@@ -10,7 +10,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
-#include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -12,7 +12,6 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"

@@ -10,7 +10,6 @@
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"

@@ -13,7 +13,6 @@
 #include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/held_control.h"
-#include "kavel/ui/motion_page.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/spinner_edit.h"

@@ -13,7 +13,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_limbs.h"

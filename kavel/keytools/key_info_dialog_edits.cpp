@@ -3,8 +3,6 @@
 #include <optional>
 #include <string>
 
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"

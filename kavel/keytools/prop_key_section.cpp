@@ -9,7 +9,6 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_page.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"

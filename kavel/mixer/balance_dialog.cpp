@@ -1,7 +1,6 @@
 // How the mix of a rig keeps its balance. The small window stays with the mixer that it was opened for.
 #include "kavel/mixer/balance_dialog.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"

@@ -6,7 +6,6 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/dragged_pane.h"
-#include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_colours.h"
 #include "kavel/mixer/mixer_commands.h"

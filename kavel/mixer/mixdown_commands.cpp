@@ -2,7 +2,6 @@
 // here too.
 #include "kavel/mixer/mixdown_commands.h"
 #include "kavel/copypaste/resources.h"
-#include "kavel/files/settings_file.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_layout.h"
@@ -12,7 +11,6 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_steps.h"

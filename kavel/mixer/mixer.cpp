@@ -21,7 +21,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/record_placement.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/base/tab.h"

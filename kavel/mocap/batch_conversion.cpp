@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"

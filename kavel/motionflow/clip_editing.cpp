@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"

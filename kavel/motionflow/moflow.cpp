@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/structure_params.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"

@@ -21,7 +21,6 @@
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
-#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -6,7 +6,6 @@
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"
-#include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
 #include "kavel/ui/mode_steps.h"

@@ -4,8 +4,6 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/rig_layers.h"

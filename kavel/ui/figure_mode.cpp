@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -46,7 +45,6 @@
 #include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -36,7 +36,6 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/mode_rules.h"
 #include "kavel/ui/mode_steps.h"

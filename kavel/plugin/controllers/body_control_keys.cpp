@@ -8,7 +8,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/shown_pose.h"

@@ -3,8 +3,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

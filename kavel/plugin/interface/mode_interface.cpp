@@ -5,7 +5,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/local_coordinates.h"

@@ -3,7 +3,6 @@
 #include "kavel/copypaste/retarget_reference.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/layers/layer_collapse.h"

@@ -30,7 +30,6 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/figure_mode.h"
 #include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

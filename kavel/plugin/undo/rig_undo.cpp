@@ -9,7 +9,6 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/copy_size.h"

@@ -10,7 +10,6 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/animate.h"

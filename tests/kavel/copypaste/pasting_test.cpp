@@ -11,7 +11,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"

@@ -2,7 +2,6 @@
 #include "kavel/curves/rig_tracks.h"
 
 #include "kavel/curves/track_queries.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "platform/host/controllers/keyed_controllers.h"

@@ -13,7 +13,6 @@
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/mode_switches.h"
-#include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"

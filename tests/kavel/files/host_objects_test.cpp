@@ -4,7 +4,6 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/resources.h"
 #include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/slave_control.h"

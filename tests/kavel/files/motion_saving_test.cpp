@@ -2,7 +2,6 @@
 #include "kavel/files/motion_saving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"

@@ -2,7 +2,6 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include <iterator>
 #include <sstream>
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"

@@ -14,7 +14,6 @@
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
-#include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_modes.h"

@@ -6,7 +6,6 @@
 
 #include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -2,7 +2,6 @@
 #include <climits>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/ui/mode_switches.h"

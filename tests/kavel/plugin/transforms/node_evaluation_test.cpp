@@ -4,8 +4,6 @@
 #include <functional>
 #include <memory>
 
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/transforms/followed_nodes.h"

@@ -2,7 +2,6 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
