@@ -17,9 +17,9 @@
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/rescaling.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -38,8 +38,8 @@
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motion_file.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/limb_key_reset.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {

@@ -20,9 +20,9 @@
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/rescaling.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -10,7 +10,7 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/keytools/selected_limbs.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/pivot_floater.h"

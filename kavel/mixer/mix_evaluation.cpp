@@ -26,7 +26,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 namespace kavel {
 

@@ -9,8 +9,8 @@
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/record_placement.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"
 

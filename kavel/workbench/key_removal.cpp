@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/workbench/analyses.h"
 #include "platform/host/core/scene_time.h"

@@ -19,12 +19,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chain_twist.h"
-#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/part_turns.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

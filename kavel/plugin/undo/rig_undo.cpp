@@ -26,6 +26,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -33,7 +34,6 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/editing_aids.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 

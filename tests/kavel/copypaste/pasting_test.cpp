@@ -12,7 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"

@@ -16,7 +16,7 @@
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"

@@ -16,7 +16,7 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/track_view/track_tree.h"
 #include "platform/windows/controls.h"

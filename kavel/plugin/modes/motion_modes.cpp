@@ -13,12 +13,12 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "kavel/ui/record_placement.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {

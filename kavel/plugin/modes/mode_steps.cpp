@@ -1,4 +1,4 @@
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 
 #include <algorithm>
 #include <functional>
@@ -12,7 +12,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/resources.h"

@@ -1,4 +1,4 @@
-#include "kavel/ui/limb_key_reset.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 
 #include <algorithm>
 #include <utility>
