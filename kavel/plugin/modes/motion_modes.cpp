@@ -28,10 +28,6 @@ bool IsLocked(const CrossReference& xref) {
     return xref.xrefState && xref.xrefLocked;
 }
 
-void ShowMotionSource(KavMaster& master) {
-    TellMotionSourceChanged(master);
-}
-
 }  // namespace
 
 void EnterMotionFlowMode(KavMaster& rig) {
@@ -47,7 +43,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -63,7 +59,7 @@ void ExitMotionFlowMode(KavMaster& rig) {
         ReopenMoveAllDialog(rig);
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -84,7 +80,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
         LeaveTalentFigureMode(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }
@@ -103,7 +99,7 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
         GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     if (redraw) RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }
