@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -20,6 +21,7 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -275,6 +277,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
+    // Keys don't depend on whether extra tracks are shown now.
+    const int showsExtraTracks = std::exchange(subAnimOptions.enableSubAnims, 1);
     for (int k : held) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(rig, time);
@@ -290,6 +294,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.pose.orientation = key.pose.orientation;
         AssignLimbKeyBody(key, limb.current);
     }
+    subAnimOptions.enableSubAnims = showsExtraTracks;
     limb.current = current;
     limb.holdFlag = holdFlag;
     UpdatePlacementFromParent(rig, t);
