@@ -74,7 +74,6 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     SkeletonRecord& record = *master.records.record;
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
-    AfterLoadRefresh(master, record, !load.waitCursor);
     return true;
 }
 
@@ -306,9 +305,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     TakeHostObjects(master, grips, path, load.promptMode);
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    AfterLoadRefresh(master, load.layer > 0 ? *GetLayerRecord(base, load.layer) : base, !load.waitCursor);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    TellRigChanged(master, RigChange::Structure);
     return true;
 }
 
@@ -335,18 +332,20 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     MotionLoad load = asked;
     load.promptMode = ResolveQuietPromptMode(asked.promptMode);
     RigLoad step(rig, load.waitCursor, load.undo);
-    const int formerLayer = rig.records.record->layerNumber;
-    rig.records.record = &GetBaseLayer(*rig.records.record);
-
     const FileKindCode kind = FileKindFromExtension(path);
-    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, load)
-                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, load)
-                                                          : false;
-    if (isLoaded) step.Succeed();
+    bool isLoaded = false;
+    {
+        const LoadIntoBase base(rig);
+        if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
+        if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
+    }
+    if (isLoaded) {
+        AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
+        if (kind == FileKindCode::Motion) TellRigChanged(rig, RigChange::Structure);
+        step.Succeed();
+    }
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
     ReportLoad(load.promptMode, path, isLoaded);
-    if (load.layer != kAllLayers || !isLoaded)
-        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     return isLoaded;
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_dialogs.h"
@@ -55,8 +56,7 @@ bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const Ca
     if (!rig.records.record || !path) return 0;
     const PluginCall keepsRig;  // the user can delete it meanwhile
     RigLoad load(rig, waitCursor, true, UNDO_MOCAP_RECORDS);
-    const int formerLayer = rig.records.record->layerNumber;
-    rig.records.record = GetLayerRecord(*rig.records.record, 0);
+    std::optional<LoadIntoBase> base(rig);
     const CaptureLoad result = GetMocapImport().LoadCaptureFile(rig, path, options);
     const bool isLoaded = result == CaptureLoad::Loaded;
     if (isLoaded) {
@@ -67,10 +67,9 @@ bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const Ca
                 if (LimbHasObjectSpaceKeys(*rig.records.record, limb))
                     UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
         }
+        base.reset();
         AfterLoadRefresh(rig, *rig.records.record, !waitCursor);
         load.Succeed();
-    } else {
-        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     }
     if (result != CaptureLoad::Cancelled) ReportLoad(options.quiet ? ReportNothing : AskUser, path, isLoaded);
     return isLoaded;
@@ -108,7 +107,7 @@ static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) 
     const bool isLoaded = LoadMotionFile(rig, path.c_str(), load);
     SplitDialogFileName(true);
     if (!isLoaded) return;
-    rig.records.record->rootMatrix = Matrix();
+    GetBaseLayer(*rig.records.record).rootMatrix = Matrix();
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
     if (panel.choices.MatchFileStructure) SaveTwistPosesToGlobals(rig);

@@ -41,6 +41,21 @@ class RigLoad {
     std::unique_ptr<const FlowState> flow;  // of a rig with a script
 };
 
+// A motion goes into the base layer, which is the current one meanwhile. Afterwards the rig shows all of it: a rig
+// that has as many layers as before is at the same one again, any other at the uppermost.
+class LoadIntoBase {
+  public:
+    explicit LoadIntoBase(KavMaster& master);
+    ~LoadIntoBase();
+    LoadIntoBase(const LoadIntoBase&) = delete;
+    LoadIntoBase& operator=(const LoadIntoBase&) = delete;
+
+  private:
+    KavMaster& master;
+    const int formerLayer;
+    const int formerCount;
+};
+
 // Brings everything that shows the rig up to date, and the record that was loaded. quiet: but for the panel,
 // the time range and the tracks of the centre of mass.
 void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet);

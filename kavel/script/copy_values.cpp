@@ -4,8 +4,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/resources.h"
-#include "kavel/script/script_errors.h"
+#include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 #include "platform/host/controllers/control.h"
@@ -48,10 +47,7 @@ Value* SetName(Item& item, Value* name) {
 }  // namespace
 
 int CopyTypeOf(Value* name) {
-    for (int type = 0; type < CopyTypeCount; ++type)
-        if (name == *TYPE_NAMES[type]) return type;
-    Warn(text::UnknownChoice, name);
-    return -1;
+    return ChoiceArgument(name, TYPE_NAMES);
 }
 
 // ---- Collections.

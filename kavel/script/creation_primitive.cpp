@@ -145,8 +145,7 @@ Value* createNew(Value** args, int count) {
 Primitive primitives[] = {
     {"createNew", "kavel", createNew, 0, "height angle [x, y, z] spineLinks:4 ...",
      "Makes a rig of about that height that stands there, and gives its root node. It looks along x, or "
-     "turned "
-     "to the left by so many degrees: with -90 the view `#front` shows its face. "
+     "turned to the left by so many degrees: with -90 the view `#front` shows its face. "
      "What it is built of follows as keywords, with the names and ranges of a rig's properties: `arms:` "
      "`trianglePelvis:` `triangleNeck:` `foreFeet:` `knuckles:` `shortThumb:` `neckLinks:` `spineLinks:` "
      "`legLinks:` `tailLinks:` `ponytail1Links:` `ponytail2Links:` `fingers:` `fingerLinks:` `toes:` "

@@ -158,8 +158,7 @@ RigPrimitive primitives[] = {
      "Adds a key. With #select it alone is selected, with #interpolate the motion stays as it was."},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
      "Repeats the last drag in a viewport at each selected key of the parts that it changed. What scripts "
-     "move "
-     "is no drag."},
+     "move is no drag."},
     {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig",
      "Opens the dialog that selects many keys at once."},
     {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY, "rig part",

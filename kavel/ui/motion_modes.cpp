@@ -32,10 +32,6 @@ bool IsLocked(const CrossReference& xref) {
     return xref.xrefState && xref.xrefLocked;
 }
 
-void ShowMotionSource(KavMaster& master) {
-    TellMotionSourceChanged(master);
-}
-
 }  // namespace
 
 void EnterMotionFlowMode(KavMaster& rig) {
@@ -51,7 +47,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -67,7 +63,7 @@ void ExitMotionFlowMode(KavMaster& rig) {
         ReopenMoveAllDialog(rig);
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -88,7 +84,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
         LeaveTalentFigureMode(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }
@@ -107,7 +103,7 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
         GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     if (redraw) RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }

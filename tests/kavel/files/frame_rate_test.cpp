@@ -78,7 +78,7 @@ TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
     ASSERT_TRUE(
         LoadMotionFile(rig, file.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     EXPECT_TRUE(User::log.empty()) << "nothing to convert";
-    EXPECT_EQ(rig.records.record->footsteps.GetEndTime(),
+    EXPECT_EQ(GetLayerRecord(*rig.records.record, 0)->footsteps.GetEndTime(),
               GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());
 }
 
