@@ -3,13 +3,13 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
