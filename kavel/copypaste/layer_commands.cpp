@@ -174,7 +174,7 @@ void CollapseLayer(KavMaster& master) {
         const WaitCursor wait;
         KeyLayeredPostureOntoScratch(*master.records.record, &master);
         DeleteCurrentLayer(master);
-        }
+    }
     AcceptUndo(text::Collapse);
     UpdateAllIKObjectKeys(master);
 }

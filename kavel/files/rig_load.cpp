@@ -120,7 +120,8 @@ LoadIntoBase::LoadIntoBase(KavMaster& master)
 LoadIntoBase::~LoadIntoBase() {
     SkeletonRecord*& record = master.records.record;
     if (master.records.ownRecord) return;  // a clip is edited, always on its base
-    record = CountLayers(*record) == formerCount ? &GetNearestLayer(*record, formerLayer) : &GetTopLayer(*record);
+    record =
+        CountLayers(*record) == formerCount ? &GetNearestLayer(*record, formerLayer) : &GetTopLayer(*record);
     // Footsteps belong to the base.
     if (record->layerBelow && master.modes.footstepMode) master.ExitMode(ModeFootstep, 0);
 }

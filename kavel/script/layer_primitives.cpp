@@ -194,7 +194,8 @@ RigPrimitive primitives[] = {
     {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY, "rig",
      "The layer on which keys are set; 0 is the base. The rig shows the layers up to it, not those above."},
     {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
-     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: make "
+     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: "
+     "make "
      "it current first, and afterwards the uppermost one again."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
      "Whether the limb keeps its place when layers are retargeted; at first none does."},

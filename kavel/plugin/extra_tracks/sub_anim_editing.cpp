@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -131,6 +132,7 @@ void KavelSubAnims::TrackChanged() {
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
     ForgetPose(*master);
+    UpdateKeysOfFollowingLimbs(*master);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
     TellChanged(owner);

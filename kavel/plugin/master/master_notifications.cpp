@@ -212,12 +212,12 @@ void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     sceneStorage.firstNewCollection = TakeCopyId();
     sceneStorage.sharedFlowsFound = 0;
-    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.merging = 1;
+    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.solvingWaits = 1;
 }
 
 void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
-    notificationState.merging = 0;
+    notificationState.solvingWaits = 0;
     FitViewToRange(GetMixerMain());
     EnsureTrackViewGlobalNodes();
     FinishMergedSharedFlows();

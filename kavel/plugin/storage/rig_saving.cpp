@@ -18,6 +18,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
@@ -248,8 +249,10 @@ IOResult KavMaster::Save(ISave* save) {
 
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
+        const int waited = std::exchange(notificationState.solvingWaits, 1);
         ExitFigureMode(*this, false, {.withUndo = false});
         EnterFigureMode(*this, false);
+        notificationState.solvingWaits = waited;
     } else {
         if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*this, *records.record);
