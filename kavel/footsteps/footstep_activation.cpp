@@ -184,19 +184,13 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
 }
 
-void RefreshFootstepButtons(KavMaster& master) {
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
-}
-
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
-        RefreshFootstepButtons(master);
+        GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     TellRigChanged(master, RigChange::Motion);
@@ -282,7 +276,7 @@ void DeactivateFootsteps(KavMaster& master) {
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
     }
-    RefreshFootstepButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
