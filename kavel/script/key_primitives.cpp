@@ -3,6 +3,7 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/resources.h"
@@ -10,7 +11,6 @@
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {

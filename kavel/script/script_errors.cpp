@@ -3,7 +3,6 @@
 #include <string>
 
 #include "kavel/plugin/filled_text.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/script/parser.h"

@@ -1,12 +1,12 @@
 // Extra chains of a rig, built in figure mode. A chain is named by its first node.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 

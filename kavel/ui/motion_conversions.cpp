@@ -23,12 +23,12 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {

@@ -3,8 +3,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -14,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -22,7 +21,6 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/key_tangent_refresh.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/base/points.h"
 #include "platform/host/base/quat.h"

@@ -17,10 +17,11 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
-#include "kavel/keytools/keying_checks.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -29,7 +30,6 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/key_tangent_refresh.h"
 
 namespace kavel {
 namespace {

@@ -8,7 +8,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/keytools/keying_checks.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"

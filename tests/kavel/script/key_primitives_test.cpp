@@ -1,9 +1,7 @@
 // Scripts set, add, select, move and delete keys. The head nods: it has keys at frames 0 and 30.
 #include <algorithm>
 
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/wrapper.h"
 #include "tests/kavel/script/rig_script_test.h"

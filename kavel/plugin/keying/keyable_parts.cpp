@@ -4,9 +4,9 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/edit/scripted_change.h"
