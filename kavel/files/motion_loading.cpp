@@ -8,7 +8,6 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -17,7 +16,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_loading.h"
@@ -41,14 +39,12 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/runtime.h"
 
@@ -74,7 +70,6 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     SkeletonRecord& record = *master.records.record;
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
-    AfterLoadRefresh(master, record, !load.waitCursor);
     return true;
 }
 
@@ -306,9 +301,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     TakeHostObjects(master, grips, path, load.promptMode);
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    AfterLoadRefresh(master, load.layer > 0 ? *GetLayerRecord(base, load.layer) : base, !load.waitCursor);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    TellRigChanged(master, RigChange::Structure);
     return true;
 }
 
@@ -335,18 +328,20 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     MotionLoad load = asked;
     load.promptMode = ResolveQuietPromptMode(asked.promptMode);
     RigLoad step(rig, load.waitCursor, load.undo);
-    const int formerLayer = rig.records.record->layerNumber;
-    rig.records.record = &GetBaseLayer(*rig.records.record);
-
     const FileKindCode kind = FileKindFromExtension(path);
-    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, load)
-                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, load)
-                                                          : false;
-    if (isLoaded) step.Succeed();
+    bool isLoaded = false;
+    {
+        const LoadIntoBase base(rig);
+        if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
+        if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
+    }
+    if (isLoaded) {
+        AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
+        if (kind == FileKindCode::Motion) TellRigChanged(rig, RigChange::Structure);
+        step.Succeed();
+    }
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
     ReportLoad(load.promptMode, path, isLoaded);
-    if (load.layer != kAllLayers || !isLoaded)
-        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     return isLoaded;
 }
 

@@ -1,6 +1,7 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
@@ -8,7 +9,6 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 
@@ -74,16 +74,11 @@ Value* addMultipleFootprints(Value** args, int count) {
 // getMultipleFSParams #walk
 Value* getMultipleFSParams(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    const struct {
-        Name* name;
-        const char* gaitName;
-    } gaits[] = {{names::walk, "Walk"}, {n_run, "Run"}, {names::jump, "Jump"}};
-    for (int i = 0; i < 3; ++i) {
-        if (args[0] != gaits[i].name) continue;
-        return new TSMultFprintParams(GetMultFprintParams(i + 1), gaits[i].gaitName, i + 1);
-    }
-    Warn(text::UnknownChoice, args[0]);
-    return &undefined;
+    constexpr Name* const* GAITS[] = {&names::walk, &n_run, &names::jump};
+    constexpr const char* GAIT_NAMES[] = {"Walk", "Run", "Jump"};
+    const int choice = ChoiceArgument(args[0], GAITS);
+    if (choice < 0) return &undefined;
+    return new TSMultFprintParams(GetMultFprintParams(choice + 1), GAIT_NAMES[choice], choice + 1);
 }
 
 Value* newFootprintKeys(Value** args, int count) {
@@ -154,8 +149,7 @@ RigPrimitive primitives[] = {
      "`motionMode`."},
     {"bendFootprints", "kavel", bendFootprints, 0, "rig degrees",
      "Bends the path of the selected footsteps, to the left. The angle counts for each footstep: ten of them "
-     "with 9 turn "
-     "by 90 degrees."},
+     "with 9 turn by 90 degrees."},
     {"scaleFootprints", "kavel", scaleFootprints, 0, "rig percent",
      "Makes the strides between selected footsteps longer or shorter; 100 changes nothing."},
 };

@@ -3,12 +3,12 @@
 // Layer 0 is the base.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -73,7 +73,9 @@ Value* deleteLayer(Value** args, int count) {
 Value* collapseAtLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const bool isCollapsed = rig->CollapseAtLayer(LayerArgument(args[1], 0, rig->NumLayers() - 1));
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
+    const bool isCollapsed = rig->CollapseAtLayer(layer);
     rig->UpdateAfterLayerChange();
     return boolean(isCollapsed);
 }
@@ -187,14 +189,16 @@ RigPrimitive primitives[] = {
      "Makes the layer above part of this one: with 0 the first layer goes into the base. Call "
      "`RetargetToBaseLayer` before if feet or hands left their places."},
     {"getLayerActive", "kavel", getLayerActive, Primitive::READS_ONLY, "rig number",
-     "Whether a layer counts."},
+     "Whether a layer counts when the rig shows it."},
     {"setLayerActive", "kavel", setLayerActive, 0, "rig number on", "Switches a layer on or off."},
     {"getLayerName", "kavel", getLayerName, Primitive::READS_ONLY, "rig number", "Its name."},
     {"setLayerName", "kavel", setLayerName, 0, "rig number \"name\"", "Gives it another name."},
     {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY, "rig",
-     "The layer on which keys are set; 0 is the base."},
+     "The layer on which keys are set; 0 is the base. The rig shows the layers up to it, not those above."},
     {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
-     "Chooses it. Footsteps, modes and held limbs belong to the base: make it current first."},
+     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: "
+     "make "
+     "it current first, and afterwards the uppermost one again."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
      "Whether the limb keeps its place when layers are retargeted; at first none does."},
     {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on", "Chooses that for an arm or leg."},
@@ -206,8 +210,7 @@ RigPrimitive primitives[] = {
     {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keysOnly",
      "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
      "feet would go through the ground or slide. Works on limbs that `setLimbRetargetState` chose. With "
-     "false they are "
-     "held there between their keys, too."},
+     "false they are held there between their keys, too."},
     {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keysOnly",
      "Puts hands and feet where the other rig has them, of the chosen limbs."},
 };

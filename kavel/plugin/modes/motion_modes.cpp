@@ -6,8 +6,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_editing.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -15,25 +13,19 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "kavel/ui/record_placement.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_rigs.h"
 
 namespace kavel {
 namespace {
 
 bool IsLocked(const CrossReference& xref) {
     return xref.xrefState && xref.xrefLocked;
-}
-
-void ShowMotionSource(KavMaster& master) {
-    TellMotionSourceChanged(master);
 }
 
 }  // namespace
@@ -51,7 +43,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -67,7 +59,7 @@ void ExitMotionFlowMode(KavMaster& rig) {
         ReopenMoveAllDialog(rig);
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
 }
 
@@ -88,7 +80,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
         LeaveTalentFigureMode(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }
@@ -107,7 +99,7 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
         GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
         SwitchSubAnimsForModes(rig);
     }
-    ShowMotionSource(rig);
+    TellMotionSourceChanged(rig);
     if (redraw) RedrawNow();
     UpdateModeMenu(GetMixerMain());
 }
