@@ -54,7 +54,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
@@ -273,9 +272,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     else
         HoldFeetHere();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
-    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks);
-    modeSwitches.chainLinkMode = linkMode;
+    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
     if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);

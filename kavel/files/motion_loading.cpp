@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
@@ -160,10 +159,8 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
-    const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
-    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, load.layer);
-    fileReading.FootstepFrameRateQuestion = mayAsk;
-    if (!isRead) return false;
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
 
     LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
@@ -280,7 +277,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
-    if (!ReadMotionFile(base, path, &table, followed, load.layer)) return false;
+    if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
 
     const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
