@@ -161,4 +161,19 @@ TEST_F(HostTransitionEditors, FollowTheTransition) {
     EXPECT_FALSE(User::Find(object_transition_editor::Dialog));
 }
 
+TEST_F(HostTransitionEditors, ShowWhatTheSceneHas) {
+    ASSERT_TRUE(Choose(object_transition_editor::VelocityToolbar,
+                       object_transition_editor::ChooseWhatGoesOver, {0, 1}));
+    const HWND list = GetDlgItem(dialog, object_transition_editor::VelocityList);
+    const auto count = [&] { return SendMessage(list, LB_GETCOUNT, 0, 0); };
+    ASSERT_EQ(count(), 2);
+    core->Select(camera);
+    HostUser::PressDelete();
+    EXPECT_EQ(count(), 1);
+    theHold.Undo();
+    EXPECT_EQ(count(), 2);
+    theHold.Redo();
+    EXPECT_EQ(count(), 1);
+}
+
 }  // namespace
