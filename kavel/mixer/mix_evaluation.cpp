@@ -5,22 +5,18 @@
 #include <functional>
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/path_steps.h"
 #include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -30,7 +26,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 namespace kavel {
 

@@ -11,7 +11,7 @@
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 

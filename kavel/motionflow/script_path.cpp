@@ -21,11 +21,10 @@
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
-#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {

@@ -15,7 +15,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 namespace kavel {
 namespace {

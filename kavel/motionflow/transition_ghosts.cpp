@@ -13,7 +13,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 

@@ -1,11 +1,11 @@
 // One transition of objects, edited in its window.
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_commands.h"
-#include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"
 #include "platform/host/host_user.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"

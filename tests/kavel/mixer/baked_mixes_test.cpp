@@ -11,7 +11,7 @@
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
