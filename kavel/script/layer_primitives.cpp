@@ -73,7 +73,9 @@ Value* deleteLayer(Value** args, int count) {
 Value* collapseAtLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const bool isCollapsed = rig->CollapseAtLayer(LayerArgument(args[1], 0, rig->NumLayers() - 1));
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
+    const bool isCollapsed = rig->CollapseAtLayer(layer);
     rig->UpdateAfterLayerChange();
     return boolean(isCollapsed);
 }

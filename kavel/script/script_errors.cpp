@@ -35,6 +35,11 @@ Value* FileAnswer(bool succeeded, Value* fileName) {
     return boolean(succeeded);
 }
 
+Value* NumberAnswer(bool isThere, Value* number) {
+    if (!isThere) Warn(text::IndexOutOfRange, number);
+    return boolean(isThere);
+}
+
 void RaiseDeletedRig() {
     throw RuntimeError(get_deleted_obj_err_message(), "Kavel");
 }

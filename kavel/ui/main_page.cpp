@@ -154,18 +154,11 @@ void Convert(KavMaster& master) {
     if (!MayConvert(master)) return;
     Interface* host = GetCOREInterface();
     const bool isFree = master.records.record->freeForm != 0;
-    if (isFree && HasKeyBeforeZero(master)) {
-        MessageBox(host->MainWindow(), LoadResourceCStr(text::KeysBeforeStart).Data(),
-                   LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
-        return;
-    }
+    if (isFree && !HasRoomForFootsteps(master)) return;
     if (host->ModalDialog(resourceLibrary, isFree ? to_footsteps_dialog::Dialog : to_free_form_dialog::Dialog,
                           host->MainWindow(), ConversionDlgProc, 0) != 1)
         return;
-    if (!isFree) return ConvertToFreeForm(master);
-    ConvertToFootSteps(master);
-    if (master.records.record->footsteps.count == 0)
-        ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
+    isFree ? void(ConvertToFootSteps(master)) : ConvertToFreeForm(master);
 }
 
 int RunButton(KavMaster& master, int button, int notification) {

@@ -17,6 +17,7 @@
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/edit/command_modes.h"
+#include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
 namespace {
@@ -199,6 +200,22 @@ int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned fl
         if (key.selected) selected.Set(i);
     }
     return before;
+}
+
+static void TellScriptOfTracks() {
+    if (ScriptedChange::IsRunning()) ShowResourceMessage(text::NoBodyTrack, AS_WARNING);
+}
+
+void KavBodyControl::AddNewKey(int, unsigned) {
+    TellScriptOfTracks();
+}
+
+void KavBodyControl::DeleteKeys(unsigned) {
+    TellScriptOfTracks();
+}
+
+void KavBodyControl::MapKeys(TimeMap*, unsigned) {
+    TellScriptOfTracks();
 }
 
 void KavBodyControl::FlagKey(TrackHit hit) {

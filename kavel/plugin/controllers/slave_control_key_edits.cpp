@@ -31,6 +31,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -164,12 +165,18 @@ int ClampedTime(double t) {
 
 // ---- New keys.
 
+static bool MayAddKey(KavMaster& rig, int part, int t) {
+    const bool isTold = ScriptedChange::IsRunning();
+    if (!MayKeyAtTimeWithFootsteps(rig, t, isTold) || !MayKeyLimbOnLayer(rig, part, isTold)) return false;
+    if (isTold ? IsMovedByMixer(rig) : IsMotionFromClips(rig)) return false;
+    if (t % GetTicksPerFrame() == 0) return true;
+    if (isTold) ShowResourceMessage(text::KeysLieOnFrames, AS_WARNING);
+    return false;
+}
+
 void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || t % GetTicksPerFrame() != 0 ||
-        keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayKeyAtTimeWithFootsteps(*master, t, false) ||
-        !MayKeyLimbOnLayer(*master, part, false))
-        return;
+    if (!keys || keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayAddKey(*master, part, t)) return;
     kavel::SaveUndo(*master, 0);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     ShowBodyTracksInFreeForm(*master);
@@ -212,7 +219,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
 
 void KavSlaveControl::DeleteKeyAtTime(int t) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
+    if (!keys || !AcceptsEdit(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
     kavel::SaveUndo(*master, 0);
@@ -234,7 +241,7 @@ void KavSlaveControl::RemoveKeyAt(int i) {
 
 void KavSlaveControl::DeleteKeys(unsigned flags) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this)) return;
+    if (!keys || !AcceptsEdit(*this)) return;
     SkeletonRecord& record = *keys.record;
     if (HasSelectedFootsteps(record)) {
         master->edits.linksSynced = 1;

@@ -213,12 +213,17 @@ void KavSlaveControl::ReadKey(int n, KeyRecord* key) {
 void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const NodeKeys keys(*this);
     const int i = keys && key ? keys.FromHost(n) : -1;
-    if (i < 0 || !MayEditKeys(*this)) return;
+    if (i < 0 || !AcceptsEdit(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
+    const bool isMoved = in.time != keys.TimeOf(keys.track->keys[i]);
+    if (isMoved && HasSelectedFootsteps(*keys.record)) {
+        master->edits.linksSynced = 1;  // the end of the edit tells
+        return;
+    }
     kavel::SaveUndo(*master, 0);
-    if (Key& edited = keys.track->keys.Edit(i); in.time != keys.TimeOf(edited)) {
+    if (isMoved) {
         BeginTimeEdit(*master, *keys.track);
-        keys.SetTime(edited, in.time);
+        keys.SetTime(keys.track->keys.Edit(i), in.time);
         PropagateLinkKeyTime(*keys.record, i, part, keys.linkTrack, false);
     }
     if (keys.Has(i)) {

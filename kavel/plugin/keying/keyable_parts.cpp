@@ -9,6 +9,7 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
 namespace {
@@ -19,6 +20,10 @@ bool Refuse(int text, bool showMessage) {
 }
 
 }  // namespace
+
+void TellScriptWhyNot(KavMaster& rig) {
+    if (ScriptedChange::IsRunning()) MayKeyInCurrentMode(rig, true);
+}
 
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
     const SkeletonRecord* record = rig.records.record;
