@@ -131,6 +131,8 @@ class Paste {
 
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeAsOffsets(SkeletonRecord& motion);
+    void KeyOffsets(SkeletonRecord& motion, int time, const std::vector<const PastedPart*>& keyed);
+    std::vector<const PastedPart*> FindStraying(SkeletonRecord& motion, int time);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
@@ -377,20 +379,61 @@ void Paste::TakeAsOffsets(SkeletonRecord& motion) {
         for (int link = 0; link < GetLinkCount(record, part.target); ++link)
             ClearPartAnimation(record, part.target, link);
     }
-    for (const auto& [time, there] : keyed) {
-        EvaluatePosture(motion, time, 1);
-        RunForwardKinematics(motion, false);
-        EvaluatePosture(record, time, 1);
-        for (int pass = 0; pass < 2; ++pass)
-            for (const PastedPart& part : parts) PastePart(motion, part);
-        RunForwardKinematics(record, true);
-        DiffSkeletonPostures(record, *record.layerBelow, record);
-        for (const PastedPart* part : there)
-            SetPartKeyAtTime(record, part->target, time, SetKeyOnly,
-                             GetPartAllLinkTracksMask(record, part->target));
+    const auto smooth = [this] {
+        MakeRotationsContinuous(record);
+        for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
+    };
+    for (const auto& [time, there] : keyed) KeyOffsets(motion, time, there);
+    smooth();
+
+    // Between keys what is added takes another way than the sum of both: keys half-way bring it back.
+    const int frame = GetTicksPerFrame();
+    std::vector<int> times;
+    for (const auto& [time, there] : keyed) times.push_back(time);
+    for (std::vector<int> next; times.size() > 1; times = std::exchange(next, {})) {
+        for (std::size_t i = 0; i + 1 < times.size(); ++i) {
+            const int middle = (times[i] + times[i + 1]) / 2 / frame * frame;
+            if (middle - times[i] < frame || times[i + 1] - middle < frame) continue;
+            const std::vector<const PastedPart*> straying = FindStraying(motion, middle);
+            if (straying.empty()) continue;
+            KeyOffsets(motion, middle, straying);
+            next.insert(next.end(), {times[i], middle, times[i + 1]});
+        }
+        smooth();
     }
-    MakeRotationsContinuous(record);
-    for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
+}
+
+void Paste::KeyOffsets(SkeletonRecord& motion, int time, const std::vector<const PastedPart*>& keyed) {
+    EvaluatePosture(motion, time, 1);
+    RunForwardKinematics(motion, false);
+    EvaluatePosture(record, time, 1);
+    for (int pass = 0; pass < 2; ++pass)
+        for (const PastedPart& part : parts) PastePart(motion, part);
+    RunForwardKinematics(record, true);
+    DiffSkeletonPostures(record, *record.layerBelow, record);
+    for (const PastedPart* part : keyed)
+        SetPartKeyAtTime(record, part->target, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part->target));
+}
+
+// The parts that are not where the copy has them.
+std::vector<const PastedPart*> Paste::FindStraying(SkeletonRecord& motion, int time) {
+    const float samePlace = 0.0025f * ComputeFigureHeight(record);
+    for (SkeletonRecord* posed : {&motion, &record}) {
+        EvaluatePosture(*posed, time, 1);
+        RunForwardKinematics(*posed, false);
+    }
+    std::vector<const PastedPart*> straying;
+    for (const PastedPart& part : parts) {
+        Matrix3 wanted, found;
+        for (int link = 0; link < GetLinkCount(record, part.target); ++link) {
+            GetLinkTransform(motion, part.source, link, wanted);
+            GetLinkTransform(record, part.target, link, found);
+            if (Length(wanted.Translation() - found.Translation()) <= samePlace) continue;
+            straying.push_back(&part);
+            break;
+        }
+    }
+    return straying;
 }
 
 // The base goes on moving, with what the copied layer added to its own.

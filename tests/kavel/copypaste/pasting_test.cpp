@@ -360,7 +360,7 @@ TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
 }
 
 TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
-    constexpr float kBetweenKeys = 5;  // offsets take another curve from key to key
+    constexpr float kBetweenKeys = 1;  // offsets take another curve from key to key
     const auto turnArm = [&](KavMaster& rig, float angle) {
         for (int time : {0, TicksPerSecond / 2})
             rig.SetKavelRotation(QFromAngAxis(angle, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1),
