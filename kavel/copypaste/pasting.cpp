@@ -22,6 +22,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -135,6 +136,7 @@ class Paste {
     std::vector<const PastedPart*> FindStraying(SkeletonRecord& motion, int time);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
+    bool WalksAs(SkeletonRecord& motion);
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
     KavMaster& master;
@@ -318,12 +320,29 @@ void Paste::ShowPosture(bool isKeyed) {
 bool Paste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
     constexpr float SAME_PLACE = 0.01f;
     for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
-        EvaluateComAndSpine(record, key.time);
-        EvaluateComAndSpine(motion, key.time);
+        EvaluatePosture(record, key.time, 1);  // the body leans by its spine
+        EvaluatePosture(motion, key.time, 1);
         for (int i = 0; i < 16; ++i)
             if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
     }
     return true;
+}
+
+// Both legs came along, for the body that they were copied from, on the same footsteps.
+bool Paste::WalksAs(SkeletonRecord& motion) {
+    constexpr float SAME_PLACE = 0.01f;
+    const FootprintTrack &own = record.footsteps, &copied = motion.footsteps;
+    if (options.Mirrors() || own.count != copied.count) return false;
+    for (int i = 0; i < own.count; ++i) {
+        const StepEntry &step = own.EntryOf(i), &source = copied.EntryOf(i);
+        if (own.sides[i] != copied.sides[i] || step.start != source.start || step.End() != source.End() ||
+            Distance(own.positions[i], copied.positions[i]) > SAME_PLACE ||
+            std::abs(own.headings[i] - copied.headings[i]) > SAME_PLACE)
+            return false;
+    }
+    return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
+               return (part.source == part::LeftLeg || part.source == part::RightLeg) && BodyMovesAs(motion, part);
+           }) == 2;
 }
 
 void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
@@ -351,6 +370,8 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
+    } else if (limb && !options.Mirrors() && !GetIKObject(master, part.target)) {
+        limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
     }
@@ -472,7 +493,7 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     std::vector<int> changed;
     for (const PastedPart& part : parts) changed.push_back(part.target);
-    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    if (!WalksAs(motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
