@@ -2,7 +2,6 @@
 // What the rig doesn't have is left out.
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -13,6 +12,7 @@
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
+#include "kavel/copypaste/offset_tracks.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/resources.h"
@@ -33,11 +33,9 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
@@ -132,8 +130,6 @@ class Paste {
 
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeAsOffsets(SkeletonRecord& motion);
-    void KeyOffsets(SkeletonRecord& motion, int time, const std::vector<const PastedPart*>& keyed);
-    std::vector<const PastedPart*> FindStraying(SkeletonRecord& motion, int time);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
     bool WalksAs(SkeletonRecord& motion);
@@ -341,7 +337,8 @@ bool Paste::WalksAs(SkeletonRecord& motion) {
             return false;
     }
     return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
-               return (part.source == part::LeftLeg || part.source == part::RightLeg) && BodyMovesAs(motion, part);
+               return (part.source == part::LeftLeg || part.source == part::RightLeg) &&
+                      BodyMovesAs(motion, part);
            }) == 2;
 }
 
@@ -382,79 +379,14 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
-// On a layer the parts move as in the copy when it holds what the motion below lacks for that, also wherever
-// that motion has keys.
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
-    std::map<int, std::vector<const PastedPart*>> keyed;  // by time
-    for (const PastedPart& part : parts) {
-        const auto addKeysOf = [&](const SkeletonRecord& source, int id) {
-            if (const KeyTrack* track = GetPartKeyTrack(source, id))
-                for (const Key& key : track->keys) {
-                    std::vector<const PastedPart*>& there = keyed[key.time];
-                    if (there.empty() || there.back() != &part) there.push_back(&part);
-                }
-        };
-        addKeysOf(motion, part.source);
-        for (const SkeletonRecord* below = record.layerBelow; below; below = below->layerBelow)
-            addKeysOf(*below, part.target);
-        for (int link = 0; link < GetLinkCount(record, part.target); ++link)
-            ClearPartAnimation(record, part.target, link);
-    }
-    const auto smooth = [this] {
-        MakeRotationsContinuous(record);
-        for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
-    };
-    for (const auto& [time, there] : keyed) KeyOffsets(motion, time, there);
-    smooth();
-
-    // Between keys what is added takes another way than the sum of both: keys half-way bring it back.
-    const int frame = GetTicksPerFrame();
-    std::vector<int> times;
-    for (const auto& [time, there] : keyed) times.push_back(time);
-    for (std::vector<int> next; times.size() > 1; times = std::exchange(next, {})) {
-        for (std::size_t i = 0; i + 1 < times.size(); ++i) {
-            const int middle = (times[i] + times[i + 1]) / 2 / frame * frame;
-            if (middle - times[i] < frame || times[i + 1] - middle < frame) continue;
-            const std::vector<const PastedPart*> straying = FindStraying(motion, middle);
-            if (straying.empty()) continue;
-            KeyOffsets(motion, middle, straying);
-            next.insert(next.end(), {times[i], middle, times[i + 1]});
-        }
-        smooth();
-    }
-}
-
-void Paste::KeyOffsets(SkeletonRecord& motion, int time, const std::vector<const PastedPart*>& keyed) {
-    EvaluatePosture(motion, time, 1);
-    RunForwardKinematics(motion, false);
-    EvaluatePosture(record, time, 1);
-    for (int pass = 0; pass < 2; ++pass)
-        for (const PastedPart& part : parts) PastePart(motion, part);
-    RunForwardKinematics(record, true);
-    DiffSkeletonPostures(record, *record.layerBelow, record);
-    for (const PastedPart* part : keyed)
-        SetPartKeyAtTime(record, part->target, time, SetKeyOnly, GetPartAllLinkTracksMask(record, part->target));
-}
-
-// The parts that are not where the copy has them.
-std::vector<const PastedPart*> Paste::FindStraying(SkeletonRecord& motion, int time) {
-    const float samePlace = 0.0025f * ComputeFigureHeight(record);
-    for (SkeletonRecord* posed : {&motion, &record}) {
-        EvaluatePosture(*posed, time, 1);
-        RunForwardKinematics(*posed, false);
-    }
-    std::vector<const PastedPart*> straying;
-    for (const PastedPart& part : parts) {
-        Matrix3 wanted, found;
-        for (int link = 0; link < GetLinkCount(record, part.target); ++link) {
-            GetLinkTransform(motion, part.source, link, wanted);
-            GetLinkTransform(record, part.target, link, found);
-            if (Length(wanted.Translation() - found.Translation()) <= samePlace) continue;
-            straying.push_back(&part);
-            break;
-        }
-    }
-    return straying;
+    KeyOffsets(record, motion, parts, [&](int time) {
+        EvaluatePosture(motion, time, 1);
+        RunForwardKinematics(motion, false);
+        for (int pass = 0; pass < 2; ++pass)
+            for (const PastedPart& part : parts) PastePart(motion, part);
+        RunForwardKinematics(record, true);
+    });
 }
 
 // The base goes on moving, with what the copied layer added to its own.
