@@ -128,10 +128,10 @@ void Command(KavMaster& master, int button, int notification) {
         case key_info_page::NextKey:
             return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
         case key_info_page::SetKey:
-            SetPartKeyNow(master, false, true, true, -1, -1);
+            SetPartKeyNow(master, {.withUndo = true});
             return RefreshKeyInfoUI(master);
         case key_info_page::DeleteKey:
-            SetPartKeyNow(master, true, false, true, -1, -1);
+            SetPartKeyNow(master, {.removes = true, .withUndo = true});
             return RefreshKeyInfoUI(master);
         case PlantedKey:
         case SlidingKey:

@@ -24,7 +24,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -261,23 +260,18 @@ class KeptEdits {
     int moveRecorded, editedDuringDrag;
 };
 
-// They move their own node, also while the user's edits move the whole rig or shape the figure of a talent.
+// They pose the rig, also while the user's edits shape the figure of a talent.
 class OnlyPoses {
   public:
     explicit OnlyPoses(SkeletonRecord& record)
-        : record(record),
-          moveAllMode(std::exchange(modeSwitches.moveAllMode, 0)),
-          talentFigMode(std::exchange(record.talentFigMode, 0)) {}
-    ~OnlyPoses() {
-        modeSwitches.moveAllMode = moveAllMode;
-        record.talentFigMode = talentFigMode;
-    }
+        : record(record), talentFigMode(std::exchange(record.talentFigMode, 0)) {}
+    ~OnlyPoses() { record.talentFigMode = talentFigMode; }
     OnlyPoses(const OnlyPoses&) = delete;
     OnlyPoses& operator=(const OnlyPoses&) = delete;
 
   private:
     SkeletonRecord& record;
-    const int moveAllMode, talentFigMode;
+    const int talentFigMode;
 };
 
 // Adds the tracks of a node to the posture, and notes what has come of that.
@@ -329,7 +323,7 @@ class SubAnimApplication {
         if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
-        SetPartKey(master, t, false, true, false, part, link, false);
+        SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
     }
 
@@ -349,7 +343,7 @@ class SubAnimApplication {
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, true, false, false, true);
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
@@ -357,7 +351,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, false, true);
+            SetLinkValue(master, request, t, track, link, {.setKey = false, .movesRig = false});
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
