@@ -6,7 +6,6 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_creation.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
