@@ -18,10 +18,9 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/files/section_io.h"
-#include "kavel/files/section_result.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

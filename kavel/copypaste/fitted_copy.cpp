@@ -8,7 +8,6 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"

@@ -1,10 +1,8 @@
 #include "kavel/curves/curve_edits.h"
 
-#include "kavel/curves/quiet_edit.h"
-#include "kavel/curves/shown_values.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"

@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"

@@ -14,8 +14,8 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
 

@@ -27,11 +27,11 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 
 namespace kavel {

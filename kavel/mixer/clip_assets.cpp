@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/files/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"

@@ -8,7 +8,6 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
-#include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"

@@ -4,11 +4,9 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/motion_file.h"

@@ -6,7 +6,7 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
 

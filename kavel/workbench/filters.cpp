@@ -5,9 +5,9 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"

@@ -2,7 +2,6 @@
 // places.
 #include <algorithm>
 
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"

@@ -15,8 +15,8 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/present_pose.h"
-#include "kavel/ui/mode_switches.h"
 #include "tests/random_edits/rules.h"
 
 using Lines = std::vector<std::string>;

@@ -8,28 +8,28 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/keying_checks.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -112,7 +112,7 @@ class SubAnimEvaluation {
             PostMatManager::PartValues& values = *stored.Part(id);
             const int links = std::min(CountAllLinks(record, id), kMaxLinks);
             for (int link = 0; link < links; ++link) {
-                auto* control = static_cast<KavSlaveControl*>(GetPartController(master, id, link));
+                auto* control = GetPartController(master, id, link);
                 if (control && control->subAnims) action(*control, values, id, link);
             }
         }
@@ -472,7 +472,7 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
             for (int link = 0, links = CountAllLinks(*rig.records.record, id); link < links; ++link) {
                 INode* node = rig.GetNode(id, link);
                 if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
-                auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, id, link));
+                auto* control = GetPartController(rig, id, link);
                 if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
             }
         };

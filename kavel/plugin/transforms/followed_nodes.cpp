@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -20,6 +21,7 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -76,14 +78,24 @@ class KeptPosture {
     ShownState shown;
 };
 
+// Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
+// that hold on to that would be damaged if they went along.
+Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
+    const Matrix3 shown = node.WorldMatrix(t);
+    KavMaster* carrier = FindRigMasterAbove(&node);
+    if (!carrier || !IsInPlaceMode(*carrier)) return shown;
+    const SkeletonRecord& record = *carrier->records.record;
+    if (record.figureMode || record.clipEditActive) return shown;
+    return shown * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
+}
+
 // The head's target as the rig sees it. False when it is where it was.
 bool ReadHeadTarget(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
     Point3 target(0, 0, 0);
     if (master.ik.headTarget) {
         ReadingScene reading(master);
-        Matrix3 node = master.ik.headTarget->WorldMatrix(t);
-        target = node.Translation() * Inverse(GetPlacement(record));
+        target = GetPlaceOfFollowedNode(*master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
@@ -196,10 +208,8 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
     ReadingScene reading(rig);
-    Matrix3 object = rig.ik.ikObjects[limb]->WorldMatrix(t);
+    Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    if (IsInPlaceMode(rig))
-        object.SetTranslation(object.Translation() - GetInPlaceOffset(*rig.records.record));
     const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
@@ -236,7 +246,7 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
-    if (index < 0 || !rig.records.record || notificationState.merging) return;
+    if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
     if (theHold.RunningRecords()) return;  // the keys come back as they were
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
@@ -248,6 +258,11 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         rig.ik.ikObjectValidity[index].SetEmpty();
         rig.sources.mixer->dirty = 1;
         if (rig.modes.mixerMode && !record.evaluatedAtTime) ForgetPose(rig);
+        return;
+    }
+    const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    if (carrier && carrier->records.record && carrier->records.record->figureMode) {
+        rig.ik.ikObjectValidity[index].SetEmpty();  // until that one shows its motion again
         return;
     }
     std::vector<int> held;
@@ -262,6 +277,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
+    // Keys don't depend on whether extra tracks are shown now.
+    const int showsExtraTracks = std::exchange(subAnimOptions.enableSubAnims, 1);
     for (int k : held) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(rig, time);
@@ -277,6 +294,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.pose.orientation = key.pose.orientation;
         AssignLimbKeyBody(key, limb.current);
     }
+    subAnimOptions.enableSubAnims = showsExtraTracks;
     limb.current = current;
     limb.holdFlag = holdFlag;
     UpdatePlacementFromParent(rig, t);

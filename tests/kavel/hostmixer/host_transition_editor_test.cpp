@@ -1,7 +1,6 @@
 // One transition of objects, edited in its window.
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_commands.h"
-#include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"

@@ -5,7 +5,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -43,9 +43,7 @@ class NodeKeys : public RigTest {
         rig->evaluation.evalValid = 0;
     }
     KavSlaveControl* Track(const Link& l) { return Track(l.part, l.link); }
-    KavSlaveControl* Track(int part, int link = 0) {
-        return static_cast<KavSlaveControl*>(GetPartController(*rig, part, link));
-    }
+    KavSlaveControl* Track(int part, int link = 0) { return GetPartController(*rig, part, link); }
     // How a node is turned against the one that it hangs on.
     Quat Pose(const Link& l, int t) {
         INode* node = rig->GetNode(l.part, l.link);

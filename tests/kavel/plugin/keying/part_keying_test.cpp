@@ -2,13 +2,10 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"

@@ -1,16 +1,15 @@
 // From the selected nodes to the parts and link tracks that are keyed.
-#include "kavel/keytools/selected_links.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

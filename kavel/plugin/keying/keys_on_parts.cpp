@@ -1,5 +1,5 @@
 // Keys of many parts at one time, with everything that depends on them.
-#include "kavel/keytools/key_worker.h"
+#include "kavel/plugin/keying/keys_on_parts.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
@@ -11,16 +11,16 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {
