@@ -1,0 +1,71 @@
+// Hands and feet that hold on to something go on doing so, whatever is edited or looked at.
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "kavel/ui/figure_mode.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+using FollowedNodes = RigTest;
+
+// Between its keys a hand is only partly held. Then it shows how the keys themselves have been solved.
+TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
+    KavMaster &carrier = MakeMovingRig(), &rig = MakeMovingRig();
+    MoveWholeRig(rig, {40, 50, 0});
+    INode *hand = rig.GetNode(part::RightArm, 3), *centre = rig.GetNode(part::Horizontal, 0);
+    core->Select(hand);
+    rig.SetOsObject(carrier.GetNode(part::LeftArm, 3));
+    rig.SetPlantedKey(0, hand);
+    rig.SetFreeKey(2400, hand);
+    rig.SetPlantedKey(4800, hand);
+    const auto poses = [&] {
+        std::vector<Matrix3> hands;
+        for (int t : {4000, 800, 0}) hands.push_back(hand->WorldMatrix(t) * Inverse(centre->WorldMatrix(t)));
+        return hands;
+    };
+    const auto expectSame = [&](const std::vector<Matrix3>& expected, const std::string& what) {
+        constexpr float NEARLY = 0.02f;
+        const std::vector<Matrix3> now = poses();
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(expected[i], NEARLY)) << what << " " << i;
+    };
+
+    std::unique_ptr<Control> place{CreateInterpPosition()};
+    Point3 aside(6, 5, -4);
+    place->SetValue(0, &aside);
+    struct Edit {
+        const char* what;
+        bool isOnlySeen;  // no hand has a reason to move
+        std::function<void()> make;
+    };
+    const Edit edits[] = {
+        {"seen in place", true, [&] { rig.EnterMode(ModeInPlace, 0); }},
+        {"what it holds is seen in place", true, [&] { carrier.EnterMode(ModeInPlace, 0); }},
+        {"no longer", true, [&] { rig.ExitMode(ModeInPlace, 0), carrier.ExitMode(ModeInPlace, 0); }},
+        {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
+        {"the figure grows", false, [&] { carrier.SetHeight(150, 1); }},
+        {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
+        {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
+        {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
+        {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
+    };
+    for (const Edit& edit : edits) {
+        const std::vector<Matrix3> before = poses();
+        edit.make();
+        if (edit.isOnlySeen) expectSame(before, edit.what);
+        const std::vector<Matrix3> after = poses();
+        UpdateAllIKObjectKeys(rig);
+        expectSame(after, std::string(edit.what) + ", solved again");
+    }
+    rig.SetEnableSubAnims(true);
+}
+
+}  // namespace
