@@ -15,18 +15,28 @@ namespace {
 
 using namespace kavel;
 
-using FollowedNodes = RigTest;
+// A rig whose right hand holds on to another one's left hand, but for a while.
+class FollowedNodes : public RigTest {
+  protected:
+    FollowedNodes() : carrier(MakeMovingRig()), rig(MakeMovingRig()), hand(rig.GetNode(part::RightArm, 3)) {
+        MoveWholeRig(rig, {40, 50, 0});
+        core->Select(hand);
+        rig.SetOsObject(carrier.GetNode(part::LeftArm, 3));
+        rig.SetPlantedKey(0, hand);
+        rig.SetFreeKey(2400, hand);
+        rig.SetPlantedKey(4800, hand);
+        Point3 aside(6, 5, -4);
+        place->SetValue(0, &aside);
+    }
+
+    KavMaster &carrier, &rig;
+    INode* hand;
+    const std::unique_ptr<Control> place{CreateInterpPosition()};  // for extra tracks
+};
 
 // Between its keys a hand is only partly held. Then it shows how the keys themselves have been solved.
 TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
-    KavMaster &carrier = MakeMovingRig(), &rig = MakeMovingRig();
-    MoveWholeRig(rig, {40, 50, 0});
-    INode *hand = rig.GetNode(part::RightArm, 3), *centre = rig.GetNode(part::Horizontal, 0);
-    core->Select(hand);
-    rig.SetOsObject(carrier.GetNode(part::LeftArm, 3));
-    rig.SetPlantedKey(0, hand);
-    rig.SetFreeKey(2400, hand);
-    rig.SetPlantedKey(4800, hand);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
     const auto poses = [&] {
         std::vector<Matrix3> hands;
         for (int t : {4000, 800, 0}) hands.push_back(hand->WorldMatrix(t) * Inverse(centre->WorldMatrix(t)));
@@ -38,9 +48,6 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         for (size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(expected[i], NEARLY)) << what << " " << i;
     };
 
-    std::unique_ptr<Control> place{CreateInterpPosition()};
-    Point3 aside(6, 5, -4);
-    place->SetValue(0, &aside);
     struct Edit {
         const char* what;
         bool isOnlySeen;  // no hand has a reason to move
@@ -55,6 +62,7 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
         {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
+        {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
     };
     for (const Edit& edit : edits) {
@@ -66,6 +74,16 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         expectSame(after, std::string(edit.what) + ", solved again");
     }
     rig.SetEnableSubAnims(true);
+}
+
+TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
+    rig.CreatePosSubAnims(place.get(), true);
+    rig.EnterMode(ModeMixer, 0);
+    INode* finger = rig.GetNode(part::RightFingers, 0);
+    const Matrix3 before = finger->WorldMatrix(4000);
+    for (int t : {800, 0, 2400}) finger->WorldMatrix(t);
+    EXPECT_TRUE(finger->WorldMatrix(4000).Equals(before, 0.02f));
+    rig.ExitMode(ModeMixer, 0);
 }
 
 }  // namespace
