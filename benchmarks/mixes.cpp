@@ -7,7 +7,7 @@
 
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/startup.h"
 #include "platform/host/edit/hold.h"

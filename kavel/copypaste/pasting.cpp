@@ -22,6 +22,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -40,16 +41,15 @@
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_worker.h"
-#include "kavel/keytools/keying_checks.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/keys_on_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -59,9 +59,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -137,6 +134,7 @@ class Paste {
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
+    bool WalksAs(SkeletonRecord& motion);
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
     KavMaster& master;
@@ -276,9 +274,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     else
         HoldFeetHere();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
-    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks);
-    modeSwitches.chainLinkMode = linkMode;
+    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
     if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);
@@ -322,12 +318,29 @@ void Paste::ShowPosture(bool isKeyed) {
 bool Paste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
     constexpr float SAME_PLACE = 0.01f;
     for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
-        EvaluateComAndSpine(record, key.time);
-        EvaluateComAndSpine(motion, key.time);
+        EvaluatePosture(record, key.time, 1);  // the body leans by its spine
+        EvaluatePosture(motion, key.time, 1);
         for (int i = 0; i < 16; ++i)
             if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
     }
     return true;
+}
+
+// Both legs came along, for the body that they were copied from, on the same footsteps.
+bool Paste::WalksAs(SkeletonRecord& motion) {
+    constexpr float SAME_PLACE = 0.01f;
+    const FootprintTrack &own = record.footsteps, &copied = motion.footsteps;
+    if (options.Mirrors() || own.count != copied.count) return false;
+    for (int i = 0; i < own.count; ++i) {
+        const StepEntry &step = own.EntryOf(i), &source = copied.EntryOf(i);
+        if (own.sides[i] != copied.sides[i] || step.start != source.start || step.End() != source.End() ||
+            Distance(own.positions[i], copied.positions[i]) > SAME_PLACE ||
+            std::abs(own.headings[i] - copied.headings[i]) > SAME_PLACE)
+            return false;
+    }
+    return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
+               return (part.source == part::LeftLeg || part.source == part::RightLeg) && BodyMovesAs(motion, part);
+           }) == 2;
 }
 
 void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
@@ -355,6 +368,8 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
+    } else if (limb && !options.Mirrors() && !GetIKObject(master, part.target)) {
+        limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
     }
@@ -435,7 +450,7 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     std::vector<int> changed;
     for (const PastedPart& part : parts) changed.push_back(part.target);
-    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    if (!WalksAs(motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);

@@ -22,7 +22,6 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/main_page.h"
-#include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/command_panel.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copying.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"

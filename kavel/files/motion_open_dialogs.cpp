@@ -6,8 +6,6 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -26,10 +24,9 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/mode_steps.h"
 
 namespace kavel {
 namespace {

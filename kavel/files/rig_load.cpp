@@ -23,11 +23,11 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -120,7 +120,8 @@ LoadIntoBase::LoadIntoBase(KavMaster& master)
 LoadIntoBase::~LoadIntoBase() {
     SkeletonRecord*& record = master.records.record;
     if (master.records.ownRecord) return;  // a clip is edited, always on its base
-    record = CountLayers(*record) == formerCount ? &GetNearestLayer(*record, formerLayer) : &GetTopLayer(*record);
+    record =
+        CountLayers(*record) == formerCount ? &GetNearestLayer(*record, formerLayer) : &GetTopLayer(*record);
     // Footsteps belong to the base.
     if (record->layerBelow && master.modes.footstepMode) master.ExitMode(ModeFootstep, 0);
 }

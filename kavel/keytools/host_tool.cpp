@@ -7,11 +7,12 @@
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 

@@ -3,11 +3,9 @@
 #include <cstdio>
 #include <fstream>
 #include <optional>
-#include <utility>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
@@ -22,10 +20,10 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -113,11 +111,7 @@ class Batch {
         }
         if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
             return Fail(LoadResourceText(text::CantBeUsed, file));
-        // What the file gets must be in the rig.
-        const int bufferOnly = std::exchange(import.bufferOnly, 0);
-        const bool isConverted = ConvertMotionCapture(import, master, false);
-        import.bufferOnly = bufferOnly;
-        if (!isConverted) return false;
+        if (!ConvertMotionCapture(import, master, false)) return false;
         base.reset();
         const std::string path = OutputPath(run, file);
         if (!Write(path)) Fail(LoadResourceText(text::CantBeUsed, path));

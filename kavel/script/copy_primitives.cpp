@@ -1,7 +1,6 @@
 // Copies of postures, poses and tracks. One family of functions works on the active collection and names a
 // copy by its kind, and its name or number; the other takes collections and copies as values.
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/copy_values.h"
 #include "kavel/script/resources.h"

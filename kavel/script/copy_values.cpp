@@ -107,7 +107,7 @@ Value* TSCopyCollection::getCopy(Value** args, int count) {
         type, IndexArgument("getCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> "
                             "<index:integer>",
                             args[1]));
-    return copy ? TSKavelCopy::intern(static_cast<Control*>(target()), *copy) : &false_value;
+    return copy ? TSKavelCopy::intern(static_cast<Control*>(target()), *copy) : NumberAnswer(false, args[1]);
 }
 
 Value* TSCopyCollection::deleteCopy(Value** args, int count) {
@@ -118,7 +118,7 @@ Value* TSCopyCollection::deleteCopy(Value** args, int count) {
     const int index = IndexArgument(
         "deleteCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> <index:integer>",
         args[1]);
-    if (!collection.DeleteCopy(type, index)) return &false_value;
+    if (!collection.DeleteCopy(type, index)) return NumberAnswer(false, args[1]);
     RefreshOpenPanel();
     return &ok;
 }

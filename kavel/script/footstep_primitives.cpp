@@ -1,6 +1,7 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
@@ -8,7 +9,6 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 

@@ -3,13 +3,14 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -121,6 +122,7 @@ Value* setSnapKey(Value** args, int count) {
     ExpectPositional(__func__, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    if (!rig.Internal().IsUpperLayerActive()) Warn(text::SnapKeyNeedsLayer);
     rig->SetSnapKey(script_time(), rig.node);
     return &ok;
 }

@@ -3,12 +3,12 @@
 // Layer 0 is the base.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -73,7 +73,9 @@ Value* deleteLayer(Value** args, int count) {
 Value* collapseAtLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const bool isCollapsed = rig->CollapseAtLayer(LayerArgument(args[1], 0, rig->NumLayers() - 1));
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
+    const bool isCollapsed = rig->CollapseAtLayer(layer);
     rig->UpdateAfterLayerChange();
     return boolean(isCollapsed);
 }
@@ -194,7 +196,8 @@ RigPrimitive primitives[] = {
     {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY, "rig",
      "The layer on which keys are set; 0 is the base. The rig shows the layers up to it, not those above."},
     {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
-     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: make "
+     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: "
+     "make "
      "it current first, and afterwards the uppermost one again."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
      "Whether the limb keeps its place when layers are retargeted; at first none does."},

@@ -1,11 +1,11 @@
 // Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {

@@ -17,6 +17,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/host_tool.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/graph_dialog.h"
@@ -26,9 +27,9 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -137,6 +138,10 @@ enum Extent { Everything, OnlyWhatShows };
 using Times = std::vector<std::string>;
 inline std::string Compare(const RigImage& a, const RigImage& b, const Times& without = {},
                            Extent extent = Everything) {
+    if (std::ranges::equal(a.items, b.items, [](const auto& x, const auto& y) {
+            return x.values == y.values && x.name == y.name;
+        }))
+        return "";
     double farthest = 0, turned = 0;
     std::string where, turnedWhere, others;
     int otherCount = 0;
@@ -481,17 +486,25 @@ inline std::string Compare(const Controls& a, const Controls& b, bool onlyCommon
     return count > 3 ? text + " and " + std::to_string(count - 3) + " more" : text;
 }
 
+inline void RefreshWindows() {
+    if (GetMotionPanel().panelInterface && GetMotionPanel().panelMaster) RefreshPanel();
+    for (KavMaster* rig : CollectSceneRigs()) RefreshKeyInfoDialogs(*rig);
+    if (IsWorkbenchOpen()) {
+        workbenchWindow.rigsChanged();
+        workbenchWindow.marksChanged();
+        workbenchWindow.modesChanged();
+    }
+    ProcessMessages();
+}
+
 inline std::string ComparePanel() {
-    if (!GetMotionPanel().panelInterface) return "";
     KavMaster* selected = GetSelectedMaster();
     auto* shown = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
-    if (selected && shown && selected != shown)
+    if (GetMotionPanel().panelInterface && selected && shown && selected != shown)
         return std::string("the panel is ") + shown->GetRootName() + "'s, selected is " +
                selected->GetRootName();
-    if (!shown) return "";
     const Controls before = ReadWindows();
-    RefreshPanel();
-    ProcessMessages();
+    RefreshWindows();
     return Compare(before, ReadWindows());
 }
 

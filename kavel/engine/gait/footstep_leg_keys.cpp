@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {

@@ -7,7 +7,6 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_splicing.h"

@@ -2,14 +2,13 @@
 // them.
 #include <utility>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"

@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -19,6 +18,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -27,14 +27,12 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
-#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 
 namespace kavel {
@@ -242,7 +240,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        SetPartKeyNow(rig, false, true, false, -1, -1);
+        SetPartKeyNow(rig);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }

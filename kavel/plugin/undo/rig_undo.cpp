@@ -9,7 +9,6 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/copy_size.h"
@@ -27,6 +26,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -34,7 +34,6 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/ui/editing_aids.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 

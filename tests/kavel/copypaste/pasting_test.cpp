@@ -11,9 +11,8 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
@@ -111,6 +110,12 @@ TEST_F(Pasting, InItsOwnPlaceMovesNothing) {
             }
         }
     }
+    KavMaster& walker = MakeWalkingRig();
+    walker.SetKavelRotation(QFromAngAxis(0.5f, Point3(1, 0, 1)), TicksPerSecond,
+                            walker.GetNode(part::Spine, 1), 1);
+    const std::vector<Point3> before = Motion(walker);
+    EXPECT_TRUE(Paste(walker, Copy(walker, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(walker), before), 0.01f);
 }
 
 TEST_F(Pasting, AtAnotherTimeGivesTheSamePose) {
@@ -396,11 +401,14 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     };
     for (int type : {PostureCopy, TrackCopy}) {
         for (bool withBody : {true, false}) {
-            KavMaster& other = MakeRig({}, {200, 0, 0});
-            const AnimateScope animate(true);
-            EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
-                                  withBody, false, true));
-            EXPECT_LT(Length(footFromBody(other) - footFromBody(rig)), 0.05f) << type << " " << withBody;
+            for (float height : {180.f, 360.f}) {
+                KavMaster& other = MakeRig({.height = height}, {200, 0, 0});
+                const AnimateScope animate(true);
+                EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
+                                      withBody, false, true));
+                EXPECT_LT(Length(footFromBody(other) - footFromBody(rig) * (height / 180)), 0.05f)
+                    << type << " " << withBody << " " << height;
+            }
         }
     }
 }

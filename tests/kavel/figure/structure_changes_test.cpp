@@ -14,9 +14,9 @@
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/figure_mode.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -2,7 +2,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "platform/host/core/scene_time.h"

@@ -1,12 +1,11 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
-#include "kavel/files/motion_saving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_saving.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -127,6 +126,13 @@ TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
     ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
     ExitMixerMode(rig, false);
     EXPECT_FALSE(MakeMovingRig().SaveStpFile(steps.c_str())) << "it has none, and leaves the file alone";
+    for (const char* name : {"/steps", "/steps.txt"}) {
+        const std::string unloadable = TemporaryFolder() + name;
+        EXPECT_FALSE(rig.SaveStpFile(unloadable.c_str()));
+        EXPECT_FALSE(rig.SaveKavFile(unloadable.c_str(), false, false, nullptr, nullptr));
+        EXPECT_FALSE(rig.SaveKavFileSegment(unloadable.c_str(), 0, 4800, 0, false, false, nullptr, nullptr));
+        EXPECT_FALSE(FileExists(unloadable));
+    }
     KavMaster& other = MakeRig();
     ASSERT_TRUE(other.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
                                   false, nullptr, nullptr));

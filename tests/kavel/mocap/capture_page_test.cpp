@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_page.h"

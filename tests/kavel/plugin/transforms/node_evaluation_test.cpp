@@ -4,13 +4,11 @@
 #include <functional>
 #include <memory>
 
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -32,21 +31,20 @@
 #include "kavel/mixer/mixer_undo.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -5,6 +5,10 @@
 
 namespace kavel {
 
+// For the host's edits of single tracks, which do nothing where the rig doesn't allow them. Users see that by the
+// panels. A script is told why.
+void TellScriptWhyNot(KavMaster& rig);
+
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);

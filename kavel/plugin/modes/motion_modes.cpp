@@ -6,8 +6,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_editing.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -15,15 +13,13 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/move_all_dialog.h"
-#include "kavel/ui/record_placement.h"
 #include "kavel/ui/resources.h"
-#include "kavel/workbench/workbench_rigs.h"
 
 namespace kavel {
 namespace {

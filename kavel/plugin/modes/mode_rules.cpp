@@ -1,4 +1,4 @@
-#include "kavel/ui/mode_rules.h"
+#include "kavel/plugin/modes/mode_rules.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -6,7 +6,7 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
 

@@ -4,11 +4,12 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
 namespace {
@@ -19,6 +20,10 @@ bool Refuse(int text, bool showMessage) {
 }
 
 }  // namespace
+
+void TellScriptWhyNot(KavMaster& rig) {
+    if (ScriptedChange::IsRunning()) MayKeyInCurrentMode(rig, true);
+}
 
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
     const SkeletonRecord* record = rig.records.record;

@@ -1,7 +1,6 @@
-#include "kavel/curves/rig_tracks.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -1,4 +1,4 @@
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 #include <utility>
 

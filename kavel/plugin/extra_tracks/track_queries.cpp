@@ -1,4 +1,4 @@
-#include "kavel/curves/track_queries.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 
 #include <algorithm>
 #include <iterator>

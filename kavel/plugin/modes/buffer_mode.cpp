@@ -1,11 +1,9 @@
 // Buffer mode shows the copied footsteps with their motion on the rig, in place of its own, to be edited. One
 // rig at a time does so, as there is one buffer.
-#include "kavel/ui/buffer_mode.h"
+#include "kavel/plugin/modes/buffer_mode.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -17,10 +15,10 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/mode_buttons.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {

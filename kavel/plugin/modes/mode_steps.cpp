@@ -1,13 +1,10 @@
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 
 #include <algorithm>
 #include <functional>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
-#include "kavel/figure/panel_editing.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
@@ -15,8 +12,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/master/rig_selection.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/resources.h"

@@ -1,12 +1,12 @@
-#include "kavel/ui/key_tangent_refresh.h"
-#include "kavel/keytools/part_controllers.h"
-#include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/key_tangent_refresh.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 

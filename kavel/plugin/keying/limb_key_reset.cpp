@@ -1,4 +1,4 @@
-#include "kavel/ui/limb_key_reset.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,7 +9,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"

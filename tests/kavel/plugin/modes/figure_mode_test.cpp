@@ -10,7 +10,7 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/soles.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"

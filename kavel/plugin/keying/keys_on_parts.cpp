@@ -1,5 +1,5 @@
 // Keys of many parts at one time, with everything that depends on them.
-#include "kavel/keytools/key_worker.h"
+#include "kavel/plugin/keying/keys_on_parts.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
@@ -11,16 +11,15 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {
@@ -84,7 +83,8 @@ void ReleaseKeylessLimbs(SkeletonRecord& record) {
 
 }  // namespace
 
-void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks) {
+void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
+                    bool wholeChains) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     SkeletonRecord& posture = GetWorkRecord(WorkRecord::KeyedPosture);
@@ -99,8 +99,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (mode == SetKeyAndUpdate) {
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
-            if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track &&
-                track->separateTracks)
+            if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
             restorePosture();

@@ -1,10 +1,9 @@
 // Lists of a rig's tracks, and what else hangs from its nodes.
-#include "kavel/curves/rig_tracks.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 
-#include "kavel/curves/track_queries.h"
-#include "kavel/engine/rig/part_accessors.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "tests/fixtures/rig_test.h"
@@ -72,8 +71,8 @@ TEST_F(RigTracks, TellWhatBelongsToTheScene) {
     EXPECT_EQ(CollectNonRigChildren(rig, {hand}), (std::vector<INode*>{cup, spoon}));
 
     INode* wall = AddBox("Wall", {0, 0, 0});
-    auto* arm = static_cast<KavSlaveControl*>(GetPartController(rig, part::LeftArm, 3));
-    static_cast<KavSlaveControl*>(GetPartController(rig, part::LeftArm, 0))->ReplaceReference(1, wall);
+    auto* arm = GetPartController(rig, part::LeftArm, 3);
+    GetPartController(rig, part::LeftArm, 0)->ReplaceReference(1, wall);
     EXPECT_EQ(CollectAttachedNodes(*arm), (std::vector<INode*>{cup, wall}));
 
     const auto nodes = CollectRigNodesOfMaster(rig);
