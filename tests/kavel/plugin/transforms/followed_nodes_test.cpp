@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "tests/fixtures/rig_test.h"
