@@ -116,6 +116,31 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
     }
 }
 
+std::vector<int> EdgesOf(const FootprintTrack& track, const BitArray& footsteps) {
+    std::vector<int> edges;
+    for (int i = 0; i < track.count; ++i)
+        if (footsteps.Test(i)) edges.insert(edges.end(), {track.EntryOf(i).start, track.EntryOf(i).End()});
+    return edges;
+}
+
+// The body takes off and lands between the flight and its next key. One at the edge of a footstep that is
+// gone would leave it a few frames.
+void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
+    VerticalKeyList& keys = record.verticalKeys;
+    const auto isLeftOver = [&](int k) {
+        if (k <= 0 || k + 1 >= keys.track->GetNumKeys()) return false;
+        for (int phase : keys.records[k].phase)
+            if (phase == TouchDown || phase == LiftOff) return false;
+        return std::find(formerEdges.begin(), formerEdges.end(), keys.track->keys[k].time) !=
+               formerEdges.end();
+    };
+    BuildAirbornePeriods(record);
+    const std::vector<AirbornePeriod> flights = record.airbornePeriods;
+    for (auto flight = flights.rbegin(); flight != flights.rend(); ++flight)
+        for (int k : {flight->landingKey + 1, flight->firstAirKey - 1})
+            if (isLeftOver(k)) keys.DeleteKey(k);
+}
+
 // The text of the refusal, 0 when the footsteps can go.
 int FindDeletionRefusal(const KavMaster& master, const BitArray& doomed) {
     const FootprintTrack& track = master.records.record->footsteps;
@@ -158,6 +183,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
+    const std::vector<int> formerEdges = EdgesOf(track, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);
@@ -171,8 +197,10 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     KeepPlaces(track, former);
-    if (!record.freeForm)
+    if (!record.freeForm) {
+        MakeRoomBesideFlights(record, formerEdges);
         for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
+    }
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
@@ -182,12 +210,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
     LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-}
-
-void RefreshFootstepButtons(KavMaster& master) {
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
+    UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
@@ -196,7 +219,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
-        RefreshFootstepButtons(master);
+        GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     TellRigChanged(master, RigChange::Motion);
@@ -282,7 +305,7 @@ void DeactivateFootsteps(KavMaster& master) {
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
     }
-    RefreshFootstepButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }

@@ -250,7 +250,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        SetPartKeyNow(rig, false, true, false, -1, -1);
+        SetPartKeyNow(rig);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }

@@ -219,6 +219,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         {"the first ones", 0, 3, {}},
         {"the last one", 9, 9, {}},
         {"one on the way", 5, 5, {}},
+        {"two on the way, which leaves a leap", 5, 6, {}},
     };
     const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
     for (const Edit& deletion : deletions) {
