@@ -214,12 +214,6 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
-void RefreshFootstepButtons(KavMaster& master) {
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
-}
-
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
     SkeletonRecord& record = *master.records.record;
     {
@@ -227,7 +221,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
         ContinueWithOtherFoot(record.footsteps);
-        RefreshFootstepButtons(master);
+        GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     TellRigChanged(master, RigChange::Motion);
@@ -313,7 +307,7 @@ void DeactivateFootsteps(KavMaster& master) {
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
     }
-    RefreshFootstepButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }

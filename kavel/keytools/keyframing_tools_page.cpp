@@ -138,8 +138,6 @@ void Command(KavMaster& master, HWND page, int id, int notification) {
     if (id == keyframing_tools_page::ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
     if (id == keyframing_tools_page::EditExtraTracks) master.SetManipSubAnims(!master.GetManipSubAnims());
     if (id == keyframing_tools_page::ExtraTracks) RedrawNow();
-    RefreshKeyInfoUI(master);
-    UpdateKeyframingToolsRollout(master);
 }
 
 // The spinner tells the whole angle since the press; the path takes each step of it.

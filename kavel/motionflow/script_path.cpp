@@ -174,13 +174,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
         print.Add(clip->id, clip->start, clip->end, clip->motionId);
         if (const TranInfo* way = script->GetTranInfoFrom(int(i))) AddWay(print, *way);
     }
-    // Its own legs keep their feet in place.
-    for (const LimbRecord& leg : rig.legs) {
-        for (float length : leg.linkLength) print.Add(length);
-        for (float size : leg.hand.size) print.Add(size);
-        print.Add(leg.hasExtraLink);
-    }
-    for (float size : rig.pelvisDims) print.Add(size);
+    AddLegs(print, rig);
     return print.Value();
 }
 

@@ -80,9 +80,13 @@ int FramesOf(int length) {
     return (std::max(length, 1) + frame - 1) / frame;
 }
 
+// Of a way for each frame, which is shorter where frames are.
+float PerFrame(float shareOfLeg, SkeletonRecord& record) {
+    return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
+}
+
 float MovementThreshold(SkeletonRecord& record) {
-    constexpr float kShareOfLeg = 0.25f;
-    return kShareOfLeg * ComputeLegLengths(record);
+    return PerFrame(0.25f, record);
 }
 
 }  // namespace
@@ -128,8 +132,7 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.
 float GetStandingFootThreshold(SkeletonRecord& record) {
-    constexpr float kShareOfLeg = 0.03f;
-    return kShareOfLeg * ComputeLegLengths(record);
+    return PerFrame(0.03f, record);
 }
 
 PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
@@ -238,26 +239,31 @@ Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     return rotation;
 }
 
-// What an edit leaves for the end of the drag belongs to the user's edits alone.
+// What an edit leaves for the end of the drag belongs to the user's edits alone, and so does a posture that stays as it
+// was edited.
 class KeptEdits {
   public:
-    explicit KeptEdits(PendingEdits& edits)
-        : edits(edits),
+    explicit KeptEdits(KavMaster& master)
+        : edits(master.edits),
+          record(*master.records.record),
           lastMove(edits.lastMove),
           moveRecorded(edits.moveRecorded),
-          editedDuringDrag(edits.editedDuringDrag) {}
+          editedDuringDrag(edits.editedDuringDrag),
+          evaluatedAtTime(record.evaluatedAtTime) {}
     ~KeptEdits() {
         edits.lastMove = lastMove;
         edits.moveRecorded = moveRecorded;
         edits.editedDuringDrag = editedDuringDrag;
+        record.evaluatedAtTime = evaluatedAtTime;
     }
     KeptEdits(const KeptEdits&) = delete;
     KeptEdits& operator=(const KeptEdits&) = delete;
 
   private:
     PendingEdits& edits;
+    SkeletonRecord& record;
     PartTransformRecord lastMove;
-    int moveRecorded, editedDuringDrag;
+    int moveRecorded, editedDuringDrag, evaluatedAtTime;
 };
 
 // They pose the rig, also while the user's edits shape the figure of a talent.
@@ -278,7 +284,7 @@ class OnlyPoses {
 class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t)
-        : master(master), t(t), kept(master.edits), posesOnly(*master.records.record) {}
+        : master(master), t(t), kept(master), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -458,6 +464,10 @@ void EvaluateSubAnims(KavMaster& rig, int t) {
 
 void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
+    if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
+        SkeletonRecord& mix = *rig.records.record;
+        for (int limb : kLimbs) HoldWhereItIs(mix, *GetLimbRecordOfPart(mix, limb));
+    }
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {

@@ -45,7 +45,6 @@ void Command(KavMaster& master, HWND page, int id) {
     if (id == BodiesFall || id == HeightsFromKeys) SetType(master, id == HeightsFromKeys);
     for (int lock = 0; lock < AdaptLockCount; ++lock)
         if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
-    UpdateDynamicsRollout(master);
 }
 
 }  // namespace
