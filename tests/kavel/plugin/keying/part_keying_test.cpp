@@ -91,7 +91,7 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     SetPartKeyNow(*rig, {.withUndo = true});
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
     hand->WorldMatrix(0);
-    KeySelectedParts(*rig, true, 0, -1, -1);
+    KeySelectedParts(*rig);
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 
