@@ -379,7 +379,6 @@ int KavMaster::LoadCopyPasteFile(const char* fileName) {
     scene.activeCollection = int(scene.copyCollections.size()) - 1;
     SortCollectionList();
     RedrawNow();
-    UpdateCopyPasteRollout(*this, true);
     return 1;
 }
 

@@ -2,7 +2,6 @@
 // What the rig doesn't have is left out.
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -13,6 +12,7 @@
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
+#include "kavel/copypaste/offset_tracks.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/resources.h"
@@ -33,11 +33,9 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
@@ -339,7 +337,8 @@ bool Paste::WalksAs(SkeletonRecord& motion) {
             return false;
     }
     return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
-               return (part.source == part::LeftLeg || part.source == part::RightLeg) && BodyMovesAs(motion, part);
+               return (part.source == part::LeftLeg || part.source == part::RightLeg) &&
+                      BodyMovesAs(motion, part);
            }) == 2;
 }
 
@@ -380,38 +379,14 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
-// On a layer the parts move as in the copy when it holds what the motion below lacks for that, also wherever
-// that motion has keys.
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
-    std::map<int, std::vector<const PastedPart*>> keyed;  // by time
-    for (const PastedPart& part : parts) {
-        const auto addKeysOf = [&](const SkeletonRecord& source, int id) {
-            if (const KeyTrack* track = GetPartKeyTrack(source, id))
-                for (const Key& key : track->keys) {
-                    std::vector<const PastedPart*>& there = keyed[key.time];
-                    if (there.empty() || there.back() != &part) there.push_back(&part);
-                }
-        };
-        addKeysOf(motion, part.source);
-        for (const SkeletonRecord* below = record.layerBelow; below; below = below->layerBelow)
-            addKeysOf(*below, part.target);
-        for (int link = 0; link < GetLinkCount(record, part.target); ++link)
-            ClearPartAnimation(record, part.target, link);
-    }
-    for (const auto& [time, there] : keyed) {
+    KeyOffsets(record, motion, parts, [&](int time) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);
-        EvaluatePosture(record, time, 1);
         for (int pass = 0; pass < 2; ++pass)
             for (const PastedPart& part : parts) PastePart(motion, part);
         RunForwardKinematics(record, true);
-        DiffSkeletonPostures(record, *record.layerBelow, record);
-        for (const PastedPart* part : there)
-            SetPartKeyAtTime(record, part->target, time, SetKeyOnly,
-                             GetPartAllLinkTracksMask(record, part->target));
-    }
-    MakeRotationsContinuous(record);
-    for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
+    });
 }
 
 // The base goes on moving, with what the copied layer added to its own.

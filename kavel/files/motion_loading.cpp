@@ -306,8 +306,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         following.reset();
         KeepFollowersKeys(master);
     }
-    heldInWorld.reset();
     TakeHostObjects(master, grips, path, load.promptMode);
+    heldInWorld.reset();
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);

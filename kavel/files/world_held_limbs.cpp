@@ -69,6 +69,8 @@ WorldHeldLimbs::WorldHeldLimbs(KavMaster& master, SkeletonRecord& maker) : maste
 }
 
 WorldHeldLimbs::~WorldHeldLimbs() {
+    // The file may have brought another object.
+    std::erase_if(limbs, [this](const Limb& limb) { return GetIKObject(master, limb.part); });
     if (limbs.empty()) return;
     for (const Limb& limb : limbs) master.ik.ikObjects[GetIKObjectIndex(limb.part)] = limb.object;
     KeepFollowersKeys(master);

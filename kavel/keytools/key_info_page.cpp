@@ -129,10 +129,10 @@ void Command(KavMaster& master, int button, int notification) {
             return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
         case key_info_page::SetKey:
             SetPartKeyNow(master, {.withUndo = true});
-            return RefreshKeyInfoUI(master);
+            return;
         case key_info_page::DeleteKey:
             SetPartKeyNow(master, {.removes = true, .withUndo = true});
-            return RefreshKeyInfoUI(master);
+            return;
         case PlantedKey:
         case SlidingKey:
         case FreeKey:

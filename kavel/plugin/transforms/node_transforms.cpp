@@ -14,6 +14,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -44,6 +45,15 @@ bool IsTurned(int& part) {
 
 bool IsMoved(int part) {
     return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+}
+
+// A key that can't be set is refused, with the reason, before anything moves.
+bool MayKeyNode(KavMaster& rig, int t, INode* node) {
+    int part = 0, link = 0;
+    if (IsMovedByMixer(rig) || !rig.records.record || !GetNodePartLink(rig, node, part, link)) return false;
+    const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
+    return rig.records.record->figureMode || movesRig ||
+           (MayKeyAtTimeWithFootsteps(rig, t, true) && MayKeyLimbOnLayer(rig, part, true));
 }
 
 // As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved
@@ -179,7 +189,7 @@ void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
 // ---- Turning.
 
 void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
-    if (setKey && IsMovedByMixer(*this)) return;
+    if (setKey && !MayKeyNode(*this, t, node)) return;
     SetNodeWorldRotation(*this, rotation, t, node, setKey);
 }
 
@@ -248,7 +258,7 @@ void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, b
 // ---- Moving.
 
 void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
-    if (setKey && IsMovedByMixer(*this)) return;
+    if (setKey && !MayKeyNode(*this, t, node)) return;
     SetNodePosition(*this, position, t, node, setKey);
 }
 

@@ -360,7 +360,6 @@ TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
 }
 
 TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
-    constexpr float kBetweenKeys = 5;  // offsets take another curve from key to key
     const auto turnArm = [&](KavMaster& rig, float angle) {
         for (int time : {0, TicksPerSecond / 2})
             rig.SetKavelRotation(QFromAngAxis(angle, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1),
@@ -368,6 +367,7 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
     };
     for (const bool fromLayer : {false, true}) {
         SCOPED_TRACE(fromLayer);
+        const float betweenKeys = fromLayer ? 5 : 0.5f;  // offsets take another curve from key to key
         KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
         if (fromLayer) source.CreateLayer(1, "Gesture");
         turnArm(source, 0.3f);
@@ -381,12 +381,12 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
         ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy)); });
         for (int time : {0, TicksPerSecond / 2, TicksPerSecond})
             EXPECT_LT(FarthestApart(Places(rig, time), Places(source, time)), 0.05f) << time;
-        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
         ASSERT_TRUE(theHold.Undo());
         ASSERT_TRUE(rig.LoadCopyPasteFile(file.c_str()));
         EXPECT_TRUE(
             Paste(rig, *GetActiveCollection()->GetCopy(TrackCopy, Collection().NumCopies(TrackCopy) - 1)));
-        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
     }
 }
 
