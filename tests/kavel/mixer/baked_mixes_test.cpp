@@ -159,6 +159,10 @@ TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
         KavMaster& rig = seed % 2 ? MakeWalkingRig(6) : MakeMovingRig();
         const Places base = see(rig);
         for (int i = Any(1, 2); i > 0; --i) AddMovingLayer(rig);
+        if (seed == 4) {
+            AddMovingLayer(rig);
+            rig.SetLayerActive(rig.NumLayers(), false);
+        }
         const std::string motion = SaveMotion(rig);
         const Places own = see(rig);
         ASSERT_GT(Farthest(base, own), 5);
