@@ -188,7 +188,6 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
                 GetCopyCollections().activeCollection = chosen;
             else if (active)
                 active->current[CurrentType()] = chosen;
-            UpdateCopyPasteRollout(master, true);
             if (id == copy_page::CopyNames) SetFocus(page);
             break;
         }
@@ -253,7 +252,7 @@ void DeleteAllCollections(KavMaster& master) {
 }
 
 // Commands that bring the page up to date themselves answer false.
-bool RunCommand(KavMaster& master, HWND page, int id) {
+void RunCommand(KavMaster& master, HWND page, int id) {
     CopyPasteOptions& options = copyPasteOptions;
     if (id >= copy_page::PictureFromView && id <= copy_page::NoPicture) {
         options.copyMode = id - copy_page::PictureFromView;
@@ -267,9 +266,11 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
                 NewCopyCollection(master, DefaultCollectionName().c_str(), true);
                 break;
             case copy_page::LoadCollection:
-                return LoadCopyCollectionsDialog(master), false;
+                LoadCopyCollectionsDialog(master);
+                break;
             case copy_page::SaveCollection:
-                return SaveCopyCollectionDialog(master), false;
+                SaveCopyCollectionDialog(master);
+                break;
             case copy_page::DeleteCollection:
                 DeleteCopyCollection(master, GetCopyCollections().activeCollection, true);
                 break;
@@ -278,19 +279,25 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
                 break;
             case copy_page::Options:
                 DialogBoxParam(resourceLibrary, copy_options::Dialog, page, OptionsProc, 0);
-                return false;
+                break;
             case copy_page::Copy:
-                return CopyIntoActiveCollection(master), false;
+                CopyIntoActiveCollection(master);
+                break;
             case copy_page::Paste:
-                return PasteCurrentCopy(master, false), false;
+                PasteCurrentCopy(master, false);
+                break;
             case copy_page::PasteOpposite:
-                return PasteCurrentCopy(master, true), false;
+                PasteCurrentCopy(master, true);
+                break;
             case copy_page::PasteOntoXtras:
-                return PasteCurrentCopyToSelectedXtras(master), false;
+                PasteCurrentCopyToSelectedXtras(master);
+                break;
             case copy_page::DeleteCopy:
-                return DeleteCurrentCopy(master), false;
+                DeleteCurrentCopy(master);
+                break;
             case copy_page::DeleteAllCopies:
-                return master.DeleteAllCopies(CurrentType(), 1), false;
+                master.DeleteAllCopies(CurrentType(), 1);
+                break;
             case copy_page::WithPlace:
                 options.pasteHorizontal = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
@@ -303,15 +310,14 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
             case copy_page::Fold:
                 options.showThumbnails = !options.showThumbnails;
                 ApplyThumbnailLayout(page);
-                return false;
+                break;
             case copy_page::ByVelocity:
                 options.comPasteOption = IsDlgButtonChecked(page, copy_page::ByVelocity) != 0;
-                return false;
+                break;
             default:
-                return false;
+                break;
         }
     }
-    return true;
 }
 
 void Initialise(HWND page) {
@@ -467,7 +473,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
         OnList(*master, page, id, HIWORD(wParam));
         return 1;
     }
-    if (RunCommand(*master, page, id)) UpdateCopyPasteRollout(*master, true);
+    RunCommand(*master, page, id);
     return 0;
 }
 

@@ -193,7 +193,7 @@ void ResetLayerPosture(KavMaster& master) {
     SaveUndo(master, 0);
     PoseRigAt(master, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*master.records.record);
-    SetPartKeyNow(master, false, false, false, -1, -1);
+    SetPartKeyNow(master, {.isOffset = true});
     AcceptUndo(text::SnapKey);
     TellLayersChanged(master);
 }

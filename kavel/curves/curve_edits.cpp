@@ -38,7 +38,7 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
-    SetLinkValue(*track.master, request, t, track.part, track.link, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link);
 }
 
 void MarkCurveTrackChanged(KavSlaveControl& track) {

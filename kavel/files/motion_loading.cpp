@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
@@ -34,6 +33,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/files/track_choices.h"
+#include "kavel/files/world_held_limbs.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -129,17 +129,22 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
+// The motion that was just read, on the figure that it was made for. Null for older files, which don't tell
+// it.
+std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
+    if (fileReading.FileVersion < kFigureVersion) return nullptr;
+    auto maker = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
+    CopySkeletonRecord(*maker, record);
+    return maker;
+}
+
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
 void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
-    std::unique_ptr<SkeletonRecord> maker;
-    if (!inTheEnd && fileReading.FileVersion >= kFigureVersion) {
-        maker = std::make_unique<SkeletonRecord>(true, false);
-        CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
-        CopySkeletonRecord(*maker, record);
-    }
+    const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -154,10 +159,8 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
-    const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
-    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, load.layer);
-    fileReading.FootstepFrameRateQuestion = mayAsk;
-    if (!isRead) return false;
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
 
     LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
@@ -274,12 +277,17 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
-    if (!ReadMotionFile(base, path, &table, followed, load.layer)) return false;
+    if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
 
     const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
+    std::optional<WorldHeldLimbs> heldInWorld;
+    const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
+                                     [](const INode* object) { return object; });
+    if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
+        heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
         FinishUpperLayer(master, *GetLayerRecord(base, load.layer));
         ClearLayerLimbKeysForIKObjects(master);
@@ -299,6 +307,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, path, load.promptMode);
+    heldInWorld.reset();
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);

@@ -175,7 +175,6 @@ bool LoadCopyCollectionsDialog(KavMaster& rig) {
     }
     AcceptUndo(text::LoadFileUndo);
     RedrawNow();
-    UpdateCopyPasteRollout(rig, true);
     return true;
 }
 

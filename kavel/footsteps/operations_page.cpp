@@ -78,8 +78,6 @@ void Command(KavMaster& master, HWND page, int id) {
     if (id == footsteps_page::PasteFootsteps) SwitchPaste(master);
     if (id == footsteps_page::ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
     if (id == footsteps_page::ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
 }
 
 void Reshape(KavMaster& master, HWND page, int spinner) {

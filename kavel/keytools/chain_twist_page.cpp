@@ -103,7 +103,6 @@ int ChainTwistCommand(KavMaster& master, int button) {
     ApplyChainTwistToSelection(master, button);
     if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
-    RefreshKeyInfoUI(master);
     return 1;
 }
 

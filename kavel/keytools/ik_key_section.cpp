@@ -45,7 +45,6 @@ void SwitchPivotSelection(KavMaster& master, HWND section) {
     if (isOn && StartPivotSelection(master)) return;
     if (isOn) ShowPivotButton(false);
     EndPivotSelection();
-    RefreshKeyInfoUI(master);
 }
 
 void Command(KavMaster& master, HWND section, int id) {

@@ -81,7 +81,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
-        SetPartKey(master, t, false, true, false, part, link, true);
+        SetPartKey(master, t, {part, link});
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused
     }
@@ -157,7 +157,7 @@ void KeySelectionAs(KavMaster& master, int kind) {
     if (keyInfoSelection.limbOrDigitSelectionOnly)
         SetIKKeyKindOnSelection(master, kind, true, 0);
     else
-        SetPartKeyNow(master, false, true, true, -1, -1);
+        SetPartKeyNow(master, {.withUndo = true});
 }
 
 void KavMaster::SetPlantedKey(int t, INode* node) {

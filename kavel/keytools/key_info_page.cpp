@@ -128,11 +128,11 @@ void Command(KavMaster& master, int button, int notification) {
         case key_info_page::NextKey:
             return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
         case key_info_page::SetKey:
-            SetPartKeyNow(master, false, true, true, -1, -1);
-            return RefreshKeyInfoUI(master);
+            SetPartKeyNow(master, {.withUndo = true});
+            return;
         case key_info_page::DeleteKey:
-            SetPartKeyNow(master, true, false, true, -1, -1);
-            return RefreshKeyInfoUI(master);
+            SetPartKeyNow(master, {.removes = true, .withUndo = true});
+            return;
         case PlantedKey:
         case SlidingKey:
         case FreeKey:

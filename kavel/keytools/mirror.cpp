@@ -150,13 +150,11 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     const WaitCursor wait;
     const int now = GetCOREInterface()->GetTime();
 
-    const int moveAllMode = std::exchange(modeSwitches.moveAllMode, 0);
-    if (moveAllMode) CollapseMoveAllMode(rig);
+    if (modeSwitches.moveAllMode) CollapseMoveAllMode(rig);
     const Matrix former = CentreOfMassAt(record, now);
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);
-    modeSwitches.moveAllMode = moveAllMode;
-    if (moveAllMode) UpdateMoveAllDialog(rig);
+    if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 
     ShowChangedMotion(rig);

@@ -86,8 +86,10 @@ bool MoveClipsToFile(RsvrFileGroup& group, RsvrClip& former, const std::string& 
 }
 
 bool RelinkGroup(RsvrFileGroup& group, const std::string& path) {
-    return IsSameFile(group.file, path) ? GetReservoir().ReloadMotionGroup(group, AskUser)
-                                        : GetReservoir().RelinkMotionGroup(group, ClipFile(path));
+    Reservoir& reservoir = GetReservoir();
+    return IsSameFile(group.file, path)
+               ? reservoir.ReloadMotionGroup(group, AskUser)
+               : reservoir.RelinkMotionGroup(group, ClipFile(path), reservoir.renameOnRelink);
 }
 
 bool ReplaceMotionFile(const ReservoirRow& row) {

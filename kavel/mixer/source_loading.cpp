@@ -60,12 +60,12 @@ bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode) {
     });
 }
 
-bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file) {
+bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames) {
     const ReservoirState former(*this);
     group.file = file;
     for (const auto& source : group.sources) {
         source->file = file;
-        if (!renameOnRelink) continue;
+        if (!renames) continue;
         source->name.clear();
         source->name = NewMotionSourceName(group);
     }

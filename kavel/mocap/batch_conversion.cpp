@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <fstream>
 #include <optional>
-#include <utility>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -112,11 +111,7 @@ class Batch {
         }
         if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
             return Fail(LoadResourceText(text::CantBeUsed, file));
-        // What the file gets must be in the rig.
-        const int bufferOnly = std::exchange(import.bufferOnly, 0);
-        const bool isConverted = ConvertMotionCapture(import, master, false);
-        import.bufferOnly = bufferOnly;
-        if (!isConverted) return false;
+        if (!ConvertMotionCapture(import, master, false)) return false;
         base.reset();
         const std::string path = OutputPath(run, file);
         if (!Write(path)) Fail(LoadResourceText(text::CantBeUsed, path));

@@ -269,7 +269,7 @@ constexpr GeneralAction ACTIONS[] = {
     {rig_actions::ZeroAll, text::ZeroAllAction, PressTwist<chains_page::ZeroAll>},
 
     {rig_actions::SetKey, text::SetKey,
-     [](KavMaster& master, int) { SetPartKeyNow(master, false, true, true, -1, -1); }, MayKey, nullptr, true},
+     [](KavMaster& master, int) { SetPartKeyNow(master, {.withUndo = true}); }, MayKey, nullptr, true},
     {rig_actions::SetPlantedKey, text::SetPlantedKey, SetIKKey<PlantedKey>, MayKey},
     {rig_actions::SetFreeKey, text::SetFreeKey, SetIKKey<FreeKey>, MayKey},
     {rig_actions::SetSlidingKey, text::SetSlidingKey, SetIKKey<SlidingKey>, MayKey},

@@ -275,9 +275,7 @@ void UpdateModeButtons() {
 
 int MainRolloutCommand(KavMaster& master, int command) {
     if (!master.records.record) return 0;
-    const int handled = RunButton(master, command & 0xFFFF, command >> 16 & 0xFFFF);
-    UpdateModeButtons();  // a refused command leaves the button as it was
-    return handled;
+    return RunButton(master, command & 0xFFFF, command >> 16 & 0xFFFF);
 }
 
 void SetMainRolloutExpanded(HWND page) {

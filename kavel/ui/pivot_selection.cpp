@@ -343,7 +343,6 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
         });
         if (keyed.part >= 0) KeySelectedParts(master, false, t, keyed.part, keyed.link);
     }
-    RefreshKeyInfoUI(master);
     RedrawNow();
 }
 

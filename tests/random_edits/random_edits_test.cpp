@@ -7,7 +7,7 @@
 //     tests/random_edits/run FILE         replays the lines of a file, as they were printed
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
-// TRY=Layer what the lines of the table that contain that word answer, and FOCUS=Layer plays these oftener.
+// TRY=Layer what the lines of the table that contain that word answer, and FOCUS='Layer|paste' plays these oftener.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -104,6 +104,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
             if (outcome.refused && steps && Wants("7 refused"))
                 Tell("7 refused, but a step", label,
                      OneLine(outcome.answer) + ": " + std::to_string(steps) + " undo steps");
+            else if (steps && isComparable && difference.empty() && outcome.warned && Wants("7 refused"))
+                Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
             else if (!outcome.refused && !steps && !difference.empty() && !MakesNoStep(label) &&

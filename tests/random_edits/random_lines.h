@@ -27,7 +27,7 @@ class Generator {
         for (int i = 0; i < length; ++i) {
             if (wanted && Pick(3)) {
                 const EditRow& row = kEdits[Pick(int(std::size(kEdits)))];
-                std::strstr(row.text, wanted) ? lines.push_back(Expand(row.text)) : void(--i);
+                std::regex_search(row.text, std::regex(wanted)) ? lines.push_back(Expand(row.text)) : void(--i);
                 continue;
             }
             if (!controls.empty() && Pick(3) == 0) {

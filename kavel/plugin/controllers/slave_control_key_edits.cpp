@@ -209,7 +209,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         const KeptPosture shown(*keys.record);
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
-        SetPartKey(*master, to, false, true, false, part, link, true);
+        SetPartKey(*master, to, {part, link});
     }
     MarkClipEdited(*master);
     TellKeysEdited(*this);

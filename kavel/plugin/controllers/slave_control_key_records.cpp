@@ -111,7 +111,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
         if (!(std::abs(std::abs(same) - 1) <= TURNED))
-            SetLinkWorldRotation(master, turn, time, part, 0, true, true, false, false);
+            SetLinkWorldRotation(master, turn, time, part, 0, {.withExtraTracks = false, .tells = false});
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);
@@ -125,7 +125,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
     if (place == former) return;
     PartTransformRecord move;
     move.InitKind0(node->ParentMatrix(time), Matrix3(), place - former);
-    SetLinkValue(master, move, time, part, 0, true, true);
+    SetLinkValue(master, move, time, part, 0);
 }
 
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {

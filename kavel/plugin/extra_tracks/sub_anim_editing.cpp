@@ -133,6 +133,7 @@ void KavelSubAnims::TrackChanged() {
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
     ForgetPose(*master);
     UpdateKeysOfFollowingLimbs(*master);
+    UpdateDependentIKObjectKeys(*master, 0, true);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
     TellChanged(owner);

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
@@ -24,7 +25,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -239,52 +239,52 @@ Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     return rotation;
 }
 
-// What an edit leaves for the end of the drag belongs to the user's edits alone.
+// What an edit leaves for the end of the drag belongs to the user's edits alone, and so does a posture that stays as it
+// was edited.
 class KeptEdits {
   public:
-    explicit KeptEdits(PendingEdits& edits)
-        : edits(edits),
+    explicit KeptEdits(KavMaster& master)
+        : edits(master.edits),
+          record(*master.records.record),
           lastMove(edits.lastMove),
           moveRecorded(edits.moveRecorded),
-          editedDuringDrag(edits.editedDuringDrag) {}
+          editedDuringDrag(edits.editedDuringDrag),
+          evaluatedAtTime(record.evaluatedAtTime) {}
     ~KeptEdits() {
         edits.lastMove = lastMove;
         edits.moveRecorded = moveRecorded;
         edits.editedDuringDrag = editedDuringDrag;
+        record.evaluatedAtTime = evaluatedAtTime;
     }
     KeptEdits(const KeptEdits&) = delete;
     KeptEdits& operator=(const KeptEdits&) = delete;
 
   private:
     PendingEdits& edits;
+    SkeletonRecord& record;
     PartTransformRecord lastMove;
-    int moveRecorded, editedDuringDrag;
+    int moveRecorded, editedDuringDrag, evaluatedAtTime;
 };
 
-// They move their own node, also while the user's edits move the whole rig or shape the figure of a talent.
+// They pose the rig, also while the user's edits shape the figure of a talent.
 class OnlyPoses {
   public:
     explicit OnlyPoses(SkeletonRecord& record)
-        : record(record),
-          moveAllMode(std::exchange(modeSwitches.moveAllMode, 0)),
-          talentFigMode(std::exchange(record.talentFigMode, 0)) {}
-    ~OnlyPoses() {
-        modeSwitches.moveAllMode = moveAllMode;
-        record.talentFigMode = talentFigMode;
-    }
+        : record(record), talentFigMode(std::exchange(record.talentFigMode, 0)) {}
+    ~OnlyPoses() { record.talentFigMode = talentFigMode; }
     OnlyPoses(const OnlyPoses&) = delete;
     OnlyPoses& operator=(const OnlyPoses&) = delete;
 
   private:
     SkeletonRecord& record;
-    const int moveAllMode, talentFigMode;
+    const int talentFigMode;
 };
 
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t)
-        : master(master), t(t), kept(master.edits), posesOnly(*master.records.record) {}
+        : master(master), t(t), kept(master), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -329,7 +329,7 @@ class SubAnimApplication {
         if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
-        SetPartKey(master, t, false, true, false, part, link, false);
+        SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
     }
 
@@ -349,7 +349,7 @@ class SubAnimApplication {
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, true, false, false, true);
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
@@ -357,7 +357,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, false, true);
+            SetLinkValue(master, request, t, track, link, {.setKey = false, .movesRig = false});
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
@@ -464,6 +464,10 @@ void EvaluateSubAnims(KavMaster& rig, int t) {
 
 void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
+    if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
+        SkeletonRecord& mix = *rig.records.record;
+        for (int limb : kLimbs) HoldWhereItIs(mix, *GetLimbRecordOfPart(mix, limb));
+    }
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {

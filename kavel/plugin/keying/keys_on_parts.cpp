@@ -19,7 +19,6 @@
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
@@ -84,7 +83,8 @@ void ReleaseKeylessLimbs(SkeletonRecord& record) {
 
 }  // namespace
 
-void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks) {
+void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
+                    bool wholeChains) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     SkeletonRecord& posture = GetWorkRecord(WorkRecord::KeyedPosture);
@@ -99,8 +99,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (mode == SetKeyAndUpdate) {
         ForEachFlaggedPart(record, parts, [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(record, part);
-            if (modeSwitches.chainLinkMode != SingleLinks && IsChainPartId(part) && track &&
-                track->separateTracks)
+            if (wholeChains && IsChainPartId(part) && track && track->separateTracks)
                 *masks.Of(part) = GetSelectedLinkMask(rig, part, true, 1);
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
             restorePosture();

@@ -5,7 +5,8 @@
 
 namespace kavel {
 
-// The masks gain the links that a chain keys along.
-void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& parts, LinkTrackMasks& masks);
+// wholeChains: of a chain all links get keys, and the masks gain them.
+void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& parts, LinkTrackMasks& masks,
+                    bool wholeChains);
 
 }  // namespace kavel

@@ -9,7 +9,6 @@
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -96,22 +95,21 @@ LinkTrackSet GetFlaggedLinkMask(KavMaster& rig, int part,
            MaskOfLinks(rig, partner, false, isFlagged(partner));
 }
 
-void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks) {
+void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks, bool wholeChains) {
     if (!rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
-    const bool spreads = IsLinkSpreadModeActive();
     for (int part = 0; part < part::StandardCount; ++part) {
         int limb = 0, digits = 0;
         const bool movesAsWhole = IsLimbPartId(part) && GetLimbGroupParts(part, &limb, &digits) &&
                                   kavel::GetSeparateTracks(record, digits) &&
                                   !kavel::GetSeparateTracks(record, limb);
         masks.parts[part] =
-            GetSelectedLinkMask(rig, part, (spreads && IsChainPartId(part)) || movesAsWhole, 1);
+            GetSelectedLinkMask(rig, part, (wholeChains && IsChainPartId(part)) || movesAsWhole, 1);
         if (keyToolOptions.keyParentLinks && part <= part::RightToes)
             masks.parts[part] = ExtendMaskToParentLinks(masks.parts[part]);
     }
     for (int i = 0; i < kMaxXtras; ++i)
-        masks.xtras[i] = GetSelectedLinkMask(rig, XtraIndexToId(i), spreads, 1);
+        masks.xtras[i] = GetSelectedLinkMask(rig, XtraIndexToId(i), wholeChains, 1);
 }
 
 }  // namespace kavel

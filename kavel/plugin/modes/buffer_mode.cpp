@@ -61,7 +61,6 @@ void TakeMotion(SkeletonRecord& record, const SkeletonRecord& buffer) {
 
 void ShowMotion(KavMaster& master) {
     GetFootstepRange(master, master.footsteps.footstepRange);
-    UpdateModeButtons();
     TellRigChanged(master, RigChange::Motion);
     RedrawNow();
 }

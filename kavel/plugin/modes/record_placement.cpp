@@ -72,6 +72,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
+    RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);
     CopyStructureAndPosture(own, shown, true);

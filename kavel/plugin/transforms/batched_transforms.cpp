@@ -161,7 +161,7 @@ void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
     Matrix3 parent = node->ParentMatrix(t);
     parent.NoScale();
     rotation = rotation * Quat(parent);
-    SetLinkWorldRotation(*this, rotation, t, part, link, true, true, true, true);
+    SetLinkWorldRotation(*this, rotation, t, part, link);
 }
 
 }  // namespace kavel

@@ -88,6 +88,15 @@ bool AreKeyTimesValid(SkeletonRecord& record, KeyTrack& track) {
     return true;
 }
 
+bool HasChangedKeys(KavMaster& master) {
+    bool any = false;
+    ForEachLink(master, [&](int part, int link) {
+        const KavSlaveControl* control = GetTrackControl(master, part, link);
+        any |= control && (control->timesEdited || control->valuesEdited);
+    });
+    return any;
+}
+
 // False when some keys can't stay where they were dragged to.
 bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
     SkeletonRecord& record = *master.records.record;
@@ -231,16 +240,17 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
 
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
+        const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
         SettleRetimedKeys(rig, part, link);
         ClearRetimedMarks(rig);
-        TellMotionChanged(rig, t);
+        if (!isRefused) TellMotionChanged(rig, t);
     }
     if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        SetPartKeyNow(rig, false, true, false, -1, -1);
+        SetPartKeyNow(rig);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }

@@ -75,12 +75,14 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
 }
 
 void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {
-    if (!IsHeld(limb)) return;
-    Point pivot;
-    Vec toEnd;
-    GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
-    limb.current.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
-    Rotation& orientation = limb.current.pose.orientation;
+    if (!(limb.current.ikBlend > 0)) return;
+    if (IsHeld(limb)) {
+        Point pivot;
+        Vec toEnd;
+        GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
+        limb.current.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
+    }
+    Rotation& orientation = limb.current.pose.orientation;  // which a move of the hand keeps
     TakeEndOrientation(limb);
     ComputeDigitRotations(limb, record.rootMatrix);
     orientation = LimbRotationToLocal(limb, record.rootMatrix, orientation);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -21,12 +22,14 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -76,6 +79,35 @@ class KeptPosture {
     KavMaster& master;
     SkeletonRecord posture;
     ShownState shown;
+};
+
+// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
+class ExtraTracksCount {
+  public:
+    ExtraTracksCount() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
+        if (!isSeen) PoseAnew();
+    }
+    ~ExtraTracksCount() {
+        subAnimOptions.enableSubAnims = isSeen;
+        for (const auto& [rig, pose] : rigs) {
+            RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
+            pose->PoseByKeys();
+        }
+    }
+    ExtraTracksCount(const ExtraTracksCount&) = delete;
+    ExtraTracksCount& operator=(const ExtraTracksCount&) = delete;
+
+  private:
+    void PoseAnew() {
+        for (KavMaster* rig : CollectSceneRigs()) {
+            if (!rig->records.record || !HasExtraTracks(*rig)) continue;
+            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            rigs.back().second->PoseByKeys();
+        }
+    }
+
+    const int isSeen;
+    std::vector<std::pair<KavMaster*, std::unique_ptr<ShownPose>>> rigs;
 };
 
 // Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
@@ -194,7 +226,8 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
     GetIKObjectTM(master, t, part);
-    if (master.ik.limbMoved[limb]) UpdateLimbFromIKObject(master, part, t);
+    if (!master.ik.limbMoved[limb]) return;
+    record.extraTrackEffects.empty() ? UpdateLimbFromIKObject(master, part, t) : ForgetPose(master);
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
@@ -273,12 +306,11 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (held.empty()) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
+    const ExtraTracksCount tracks;
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
-    // Keys don't depend on whether extra tracks are shown now.
-    const int showsExtraTracks = std::exchange(subAnimOptions.enableSubAnims, 1);
     for (int k : held) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(rig, time);
@@ -294,7 +326,6 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.pose.orientation = key.pose.orientation;
         AssignLimbKeyBody(key, limb.current);
     }
-    subAnimOptions.enableSubAnims = showsExtraTracks;
     limb.current = current;
     limb.holdFlag = holdFlag;
     UpdatePlacementFromParent(rig, t);

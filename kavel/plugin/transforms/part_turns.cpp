@@ -304,7 +304,7 @@ bool IsCarriedByLowerLink(KavMaster& master, int part, int link) {
 
 }  // namespace
 
-void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int, bool drag) {
+void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, bool drag) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return;
     SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
@@ -329,7 +329,7 @@ void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& 
     edit.TurnBody(request.localOrigin ? nullptr : &centre);
 }
 
-void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int) {
+void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches() || part != part::Turn ||
         request.rotation.z == 0)
         return;

@@ -42,7 +42,10 @@ class CopyPasteEditing : public RigTest {
         GetMotionPanel() = {};
         copyPasteOptions = {};
     }
-    void Press(int control) { SendMessage(page, WM_COMMAND, WPARAM(control), 0); }
+    void Press(int control) {
+        SendMessage(page, WM_COMMAND, WPARAM(control), 0);
+        ProcessMessages();
+    }
     bool IsEnabled(int toolbar, int id) {
         ICustToolbar* bar = GetICustToolbar(GetDlgItem(page, toolbar));
         ICustButton* button = bar->Button(id);

@@ -106,7 +106,8 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
                 KavMaster& grown = make();
                 if (onLayer) {
                     grown.CreateLayer(1, "Above");
-                    for (const int limb : {part::LeftArm, part::RightLeg}) grown.SetLimbRetargetState(limb, true);
+                    for (const int limb : {part::LeftArm, part::RightLeg})
+                        grown.SetLimbRetargetState(limb, true);
                     grown.RetargetToBaseLayer(false);
                 }
                 EnterFigureMode(grown);
@@ -136,8 +137,8 @@ TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
         ASSERT_TRUE(Load(rig, false, true));
         for (int frame = 0; frame <= FRAMES; ++frame) {
             const int time = frame * GetTicksPerFrame();
-            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z, ankle * height / 180,
-                        0.0005f * height)
+            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z,
+                        ankle * height / 180, 0.0005f * height)
                 << height << " at frame " << frame;
         }
     }
@@ -210,6 +211,28 @@ TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
     ASSERT_TRUE(Load(rig, false, true));
     for (std::size_t i = 0; i < places.size(); ++i)
         EXPECT_LT(Distance(rig.records.record->footsteps.positions[i], places[i]), 0.01f) << i;
+}
+
+// A place in the world is none on the object that the rig's limb follows.
+TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
+    for (const bool walks : {false, true}) {
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            for (int time : {0, 2400})
+                model.SetPlantedKey(time, model.GetNode(part, part == part::LeftArm ? 3 : 2));
+        Save(model);
+        KavMaster& alone = MakeRig();
+        ASSERT_TRUE(Load(alone));
+        KavMaster& holding = MakeRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            holding.GetNode(part, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
+        ExpectStepUndoable(holding, [&] { EXPECT_TRUE(Load(holding)); });
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+        // Nor is its own motion another one afterwards.
+        Save(holding);
+        ASSERT_TRUE(Load(holding));
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+    }
 }
 
 TEST_F(MotionFiles, OfNoSizeAreRefused) {

@@ -241,7 +241,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
     expectSame("centre of mass");
-    SetPartKey(rig, 1600, true, false, false, part::RightArm, 1, true);
+    SetPartKey(rig, 1600, {.part = part::RightArm, .link = 1, .removes = true});
     expectSame("a key removed elsewhere");
     for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
     places();

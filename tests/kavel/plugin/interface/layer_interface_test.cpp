@@ -219,7 +219,7 @@ TEST_F(Layers, LetTheHeadFollowItsTarget) {
         const auto own = Places();
         const auto keyHead = [&] {
             core->SetTime(TicksPerSecond / 2);
-            SetPartKeyNow(rig, false, true, true, part::Head, 0);
+            SetPartKeyNow(rig, {.part = part::Head, .link = 0, .withUndo = true});
         };
         keyHead();
         ExpectSame(Places(), own);

@@ -204,7 +204,7 @@ TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
 TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     constexpr int HALF = SECOND / 2, UPPER_ARM = 1;
     SetLinkWorldRotationAndKey(*rig, Quat(0.5f, 0.5f, 0.5f, 0.5f), HALF, part::RightArm, UPPER_ARM);
-    SetPartKey(*rig, HALF, false, false, false, part::Prop1, 0, true);
+    SetPartKey(*rig, HALF, {.part = part::Prop1, .link = 0});
     PropKeyList& keys = rig->records.record->props[0].keys;
     ASSERT_EQ(keys.records.size(), 3u);
     keys.records.Edit(0).posSpace = PropOnRightHand;

@@ -1,4 +1,4 @@
-#include "kavel/plugin/keying/dynamics_page.h"
+#include "kavel/keytools/dynamics_page.h"
 
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -45,7 +45,6 @@ void Command(KavMaster& master, HWND page, int id) {
     if (id == BodiesFall || id == HeightsFromKeys) SetType(master, id == HeightsFromKeys);
     for (int lock = 0; lock < AdaptLockCount; ++lock)
         if (LOCKS[lock] == id) master.SetAdaptLock(lock, int(IsDlgButtonChecked(page, id)));
-    UpdateDynamicsRollout(master);
 }
 
 }  // namespace
