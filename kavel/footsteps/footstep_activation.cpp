@@ -28,6 +28,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -200,6 +201,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
+        ContinueWithOtherFoot(record.footsteps);
         GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
