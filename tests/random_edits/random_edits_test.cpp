@@ -86,6 +86,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         std::set<std::string> edited;
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
+        hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const Outcome outcome = Do(line);
