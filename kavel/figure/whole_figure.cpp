@@ -15,7 +15,6 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
-#include "kavel/figure/soles.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/link_resizing.h"

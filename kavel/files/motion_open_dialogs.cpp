@@ -141,6 +141,8 @@ void LoadLayerFileDlg(KavMaster& rig, int layer) {
 
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     if (!fileName || !FileExists(fileName)) return 0;
+    std::optional<AtFileDialog> asked;  // a script that wants the dialog gets it
+    if (option) asked.emplace();
     return LoadCaptureFile(*this, fileName, redraw, {.quiet = !showMessages, .askRange = option != 0});
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -27,6 +28,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -82,26 +84,6 @@ NewKeys GenerateToEnd(SkeletonRecord& record, int first) {
     CopyStructureAndPosture(scratch, record, true);
     RebuildMotionFromFootsteps(record, scratch, from);
     return {from};
-}
-
-bool HasEulerParts(const SkeletonRecord& record) {
-    int order = 0;
-    for (int part = -1; NextPartId(record, part);)
-        if (GetPartRotationSettings(record, part, &order) > 0) return true;
-    return false;
-}
-
-// Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
-void SmoothNewKeys(SkeletonRecord& record, int from) {
-    for (int part = -1; NextPartId(record, part);) {
-        int order = 0;
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) continue;
-        const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
-        const int links = std::max(GetLinkCount(record, part), 1);
-        for (int link = 0; link < links && first <= last; ++link)
-            RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
-    }
 }
 
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
@@ -219,6 +201,7 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
+        ContinueWithOtherFoot(record.footsteps);
         GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
@@ -255,16 +238,7 @@ void KavMaster::NewFootprintKeys() {
                                      : GenerateBetweenActive(record, first, nextActive - 1);
     }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    RefreshEulerParts(record, newKeys);
-    if (HasEulerParts(record)) {
-        const int from = track.EntryOf(first).start;
-        SmoothNewKeys(record, from);
-        // The body goes another way between its keys than without angles: the legs still reach their
-        // footsteps.
-        AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
-        SmoothNewKeys(record, from);
-    }
-
+    TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);
     TellRigChanged(*this, RigChange::Motion);
 }
 

@@ -264,7 +264,8 @@ void PrepareFootstepCreation(KavMaster& master) {
     FootprintTrack& track = master.records.record->footsteps;
     track.ClearSelection();
     int& nextSide = GetFootstepCreationSettings().nextSide;
-    nextSide = track.count > 0 ? 1 - track.sides[track.count - 1] : nextSide != 1;
+    nextSide = nextSide != 1;
+    ContinueWithOtherFoot(track);
     TellChanged(GetNodeControl(master, part::Footprints, 0));
 }
 

@@ -169,6 +169,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
     const int referenceSide = track.sides[reference];
     StartFrom(reference);
     track.ClearSelection();
+    for (int i = 0; isEmpty && i < track.count; ++i) track.Select(i, true);
 
     float travelled = 0, climbed = 0;
     Pass pass{};

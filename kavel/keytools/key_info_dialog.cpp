@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/figure/display_images.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/resources.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"

@@ -13,7 +13,7 @@
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/editor_drags.h"
 #include "kavel/mixer/editor_step.h"
-#include "kavel/mixer/mix_dialogs.h"
+#include "kavel/mixer/mix_file_dialogs.h"
 #include "kavel/mixer/mixdown_commands.h"
 #include "kavel/mixer/mixer_colours.h"
 #include "kavel/mixer/mixer_commands.h"

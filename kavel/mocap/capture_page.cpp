@@ -12,7 +12,6 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_open_dialogs.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/capture_dialogs.h"
 #include "kavel/mocap/capture_display.h"

@@ -122,7 +122,7 @@ Value* setSnapKey(Value** args, int count) {
     ExpectPositional(__func__, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
-    if (!rig.Internal().IsUpperLayerActive()) Warn(text::SnapKeyNeedsLayer);
+    if (!rig.Internal().IsUpperLayerActive()) Warn(text::NeedUpperLayer);
     rig->SetSnapKey(script_time(), rig.node);
     return &ok;
 }
@@ -171,9 +171,10 @@ RigPrimitive primitives[] = {
      "body and matter only for its node."},
     {"setSelectedKey", "kavel", setSelectedKey, 0, "rig", "Sets a key for every part that is selected."},
     {"setPlantedKey", "kavel", setPlantedKey, 0, "node",
-     "Sets a key that holds a hand or foot where it is, from the key before."},
+     "Sets a key up to which a hand or foot stays where it was at the key before. Moved since then, it goes "
+     "back there."},
     {"setSlidingKey", "kavel", setSlidingKey, 0, "node",
-     "Sets a key that holds a hand or foot, but lets it slide."},
+     "Sets a key that holds a hand or foot where it is now, and lets it slide there from the key before."},
     {"setFreeKey", "kavel", setFreeKey, 0, "node", "Sets a key that lets a hand or foot go."},
     {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0, "rig",
      "Solves the held keys of all limbs anew, for example after the figure was changed."},

@@ -208,6 +208,7 @@ Value* TSMoFlow::getSnippetIndex(Value** args, int count) {
 Value* TSMoFlow::computeAnimation(Value** args, int count) {
     const int positional = positional_count(args, count);
     if (positional != 0) throw ArgCountError("computeAnimation", 1, positional + 1);
+    if (!Flow().activeScript) Warn(text::NoActiveScript);
     Flow().ComputeAnimation(BooleanKeyword(args, count, n_redraw, true),
                             BooleanKeyword(args, count, names::incGlobals, false));
     return &ok;

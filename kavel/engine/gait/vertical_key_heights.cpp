@@ -192,6 +192,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
+        const float lowest = ground + kLowestBody * record.legs[0].totalLength;
+        depth = std::clamp(list.records[k].comHeight - lowest, 0.0f, depth);
         lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground});
         isLowered |= depth > 0;
     }

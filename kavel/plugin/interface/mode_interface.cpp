@@ -7,7 +7,6 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/change_notification.h"

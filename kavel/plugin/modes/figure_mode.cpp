@@ -25,7 +25,6 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/limb_anchors.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_undo.h"

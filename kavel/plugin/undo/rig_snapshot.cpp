@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/geometry/skel_object.h"

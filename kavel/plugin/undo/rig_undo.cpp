@@ -19,7 +19,6 @@
 #include "kavel/figure/structure_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"

@@ -10,7 +10,6 @@
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/node_fitting.h"
 #include "kavel/figure/previous_link_counts.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"

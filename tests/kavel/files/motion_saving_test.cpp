@@ -2,6 +2,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motion_saving.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
@@ -115,6 +116,19 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     const KavMaster& copy = RigWithFile();
     EXPECT_EQ(copy.records.record->layerAbove, nullptr);
     EXPECT_EQ(copy.records.record->spine.keys.records.size(), 2u);
+}
+
+TEST_F(SavedMotion, FootstepsBringTheirWalkBackAlsoInAngles) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& rig = MakeRig();
+    for (const int part : {part::RightArm, part::Spine}) rig.SetEulerActive(part, 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const SeenMotion before(rig);
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
 }
 
 TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {

@@ -5,8 +5,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/plugin/keying/key_working_set.h"
-#include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
@@ -91,7 +91,7 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     SetPartKeyNow(*rig, {.withUndo = true});
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
     hand->WorldMatrix(0);
-    KeySelectedParts(*rig, true, 0, -1, -1);
+    KeySelectedParts(*rig);
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 

@@ -9,7 +9,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/link_counts.h"
-#include "kavel/figure/soles.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"

@@ -1,4 +1,4 @@
-#include "kavel/plugin/keying/dynamics_page.h"
+#include "kavel/keytools/dynamics_page.h"
 
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,4 +1,4 @@
-#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
 
 #include <algorithm>
 
