@@ -94,7 +94,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
     if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
-    KeySelectedParts(master, false, t, part, link);
+    KeyPartsAt(master, t, part, link);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     RefreshIKKeyControls(master);
@@ -199,7 +199,7 @@ void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
             limb.current.ikSpace = value;
         if (control == ik_key_section::JoinPivot) limb.current.ikJoinedPivot = value;
     });
-    KeySelectedParts(rig, true, 0, -1, -1);
+    KeySelectedParts(rig);
 }
 
 void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
@@ -218,7 +218,7 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {
     if (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner) return;
-    KeySelectedParts(rig, true, 0, -1, -1);
+    KeySelectedParts(rig);
 }
 
 }  // namespace kavel

@@ -101,9 +101,7 @@ void ConvertToFreeForm(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
-    InsertMidStepLegKeys(record);
-    RegenerateLegFootstepKeys(record);
-    record.footsteps.Clear();
+    WalkWithoutFootsteps(record);
     ShowConvertedMotion(rig);
 }
 
