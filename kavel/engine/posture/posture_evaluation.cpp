@@ -175,7 +175,7 @@ void DropUnkeyedValues(LimbRecord& limb) {
 void ShowLayerBelow(SkeletonRecord& record) {
     CopySkeletonPosture(record, *record.layerBelow, false);
     record.comOffset = record.layerBelow->comOffset;
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
 }
 
 void AddToLayersBelow(SkeletonRecord& record) {
@@ -239,7 +239,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     AddToLayersBelow(record);
     for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     FollowTargetAboveLayers(record, time);
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
     return true;
 }
