@@ -253,7 +253,7 @@ void FinishComMove(SkeletonRecord& record, int time) {
 
 float ChainLength(const ChainRecord& chain) {
     float length = 0;
-    for (int e = 2; e < chain.entryCount; e += 3) length += chain.entries[e].length;
+    for (int link = 0; link < chain.entryCount / 3; ++link) length += chain.links[link].length;
     return length;
 }
 
