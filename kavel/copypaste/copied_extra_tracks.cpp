@@ -1,9 +1,9 @@
 #include "kavel/copypaste/copied_extra_tracks.h"
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"

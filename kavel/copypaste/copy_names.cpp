@@ -8,7 +8,6 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/figure/resources.h"
 #include "kavel/plugin/filled_text.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/windows/runtime.h"
 

@@ -13,11 +13,10 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/files/resources.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
@@ -189,7 +188,6 @@ void OnList(KavMaster& master, HWND page, int id, int notification) {
                 GetCopyCollections().activeCollection = chosen;
             else if (active)
                 active->current[CurrentType()] = chosen;
-            UpdateCopyPasteRollout(master, true);
             if (id == copy_page::CopyNames) SetFocus(page);
             break;
         }
@@ -254,7 +252,7 @@ void DeleteAllCollections(KavMaster& master) {
 }
 
 // Commands that bring the page up to date themselves answer false.
-bool RunCommand(KavMaster& master, HWND page, int id) {
+void RunCommand(KavMaster& master, HWND page, int id) {
     CopyPasteOptions& options = copyPasteOptions;
     if (id >= copy_page::PictureFromView && id <= copy_page::NoPicture) {
         options.copyMode = id - copy_page::PictureFromView;
@@ -268,9 +266,11 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
                 NewCopyCollection(master, DefaultCollectionName().c_str(), true);
                 break;
             case copy_page::LoadCollection:
-                return LoadCopyCollectionsDialog(master), false;
+                LoadCopyCollectionsDialog(master);
+                break;
             case copy_page::SaveCollection:
-                return SaveCopyCollectionDialog(master), false;
+                SaveCopyCollectionDialog(master);
+                break;
             case copy_page::DeleteCollection:
                 DeleteCopyCollection(master, GetCopyCollections().activeCollection, true);
                 break;
@@ -279,19 +279,25 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
                 break;
             case copy_page::Options:
                 DialogBoxParam(resourceLibrary, copy_options::Dialog, page, OptionsProc, 0);
-                return false;
+                break;
             case copy_page::Copy:
-                return CopyIntoActiveCollection(master), false;
+                CopyIntoActiveCollection(master);
+                break;
             case copy_page::Paste:
-                return PasteCurrentCopy(master, false), false;
+                PasteCurrentCopy(master, false);
+                break;
             case copy_page::PasteOpposite:
-                return PasteCurrentCopy(master, true), false;
+                PasteCurrentCopy(master, true);
+                break;
             case copy_page::PasteOntoXtras:
-                return PasteCurrentCopyToSelectedXtras(master), false;
+                PasteCurrentCopyToSelectedXtras(master);
+                break;
             case copy_page::DeleteCopy:
-                return DeleteCurrentCopy(master), false;
+                DeleteCurrentCopy(master);
+                break;
             case copy_page::DeleteAllCopies:
-                return master.DeleteAllCopies(CurrentType(), 1), false;
+                master.DeleteAllCopies(CurrentType(), 1);
+                break;
             case copy_page::WithPlace:
                 options.pasteHorizontal = IsToolbarChecked(page, copy_page::BodyToolbar, id);
                 break;
@@ -304,15 +310,14 @@ bool RunCommand(KavMaster& master, HWND page, int id) {
             case copy_page::Fold:
                 options.showThumbnails = !options.showThumbnails;
                 ApplyThumbnailLayout(page);
-                return false;
+                break;
             case copy_page::ByVelocity:
                 options.comPasteOption = IsDlgButtonChecked(page, copy_page::ByVelocity) != 0;
-                return false;
+                break;
             default:
-                return false;
+                break;
         }
     }
-    return true;
 }
 
 void Initialise(HWND page) {
@@ -468,7 +473,7 @@ LRESULT CopyPasteRolloutProc(HWND page, unsigned message, WPARAM wParam, LPARAM 
         OnList(*master, page, id, HIWORD(wParam));
         return 1;
     }
-    if (RunCommand(*master, page, id)) UpdateCopyPasteRollout(*master, true);
+    RunCommand(*master, page, id);
     return 0;
 }
 

@@ -18,10 +18,9 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/files/section_io.h"
-#include "kavel/files/section_result.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
@@ -250,19 +249,14 @@ void CopyReader::AddRig(std::unique_ptr<SkeletonRecord> rig) {
 
 // Keys come before the figure that they belong to: the first time only that is of use.
 std::unique_ptr<SkeletonRecord> ReadRigFromFile(int copyType) {
-    // Nobody can tell the user what a posture's frame rate is about.
-    const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, copyType == TrackCopy);
     const std::size_t start = FileStream.BytesLeft();
     auto rig = std::make_unique<SkeletonRecord>(true, false);
-    bool isRead = ReadMotionFile(*rig, nullptr, nullptr, nullptr);
-    if (isRead) {
-        CopyStructureAndPosture(*rig, GetFileFigureRecord(), true);
-        fileReading.FootstepFrameRateQuestion = 0;  // answered
-        FileStream.GoBackTo(start);
-        isRead = ReadMotionFile(*rig, nullptr, nullptr, nullptr);
-    }
-    fileReading.FootstepFrameRateQuestion = mayAsk;
-    if (!isRead) return nullptr;
+    // Nobody can tell the user what a posture's frame rate is about.
+    if (!ReadMotionFile(*rig, nullptr, nullptr, nullptr, {.asksFrameRate = copyType == TrackCopy}))
+        return nullptr;
+    CopyStructureAndPosture(*rig, GetFileFigureRecord(), true);
+    FileStream.GoBackTo(start);
+    if (!ReadMotionFile(*rig, nullptr, nullptr, nullptr, {.asksFrameRate = false})) return nullptr;
     CopyStructureAndPosture(*rig, GetFileFigureRecord(), true);
     int first = 0, last = 0;
     if (!rig->freeForm && rig->footsteps.count > 0 && GetKeyRange(*rig, &first, &last))
@@ -385,7 +379,6 @@ int KavMaster::LoadCopyPasteFile(const char* fileName) {
     scene.activeCollection = int(scene.copyCollections.size()) - 1;
     SortCollectionList();
     RedrawNow();
-    UpdateCopyPasteRollout(*this, true);
     return 1;
 }
 

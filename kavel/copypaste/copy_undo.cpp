@@ -3,7 +3,6 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/figure/panel_refresh.h"
-#include "kavel/plugin/interface/master_interface.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

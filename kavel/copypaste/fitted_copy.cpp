@@ -3,16 +3,17 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
+#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/motion_refit.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 
 namespace kavel {
 namespace {
@@ -44,7 +45,11 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     if (!HasFigureChanged(motion, former)) return;
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
+    const HeldLimbs held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
+    RegenerateLegFootstepKeys(motion);
+    held.Fit(motion, true);
+    for (LimbRecord& arm : motion.Arms()) ResetLimbKeys(nullptr, motion, arm, false);
     motion.freeForm = motion.footsteps.allFreeForm = freeForm;
 }
 

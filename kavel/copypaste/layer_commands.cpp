@@ -17,13 +17,13 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"
@@ -174,7 +174,7 @@ void CollapseLayer(KavMaster& master) {
         const WaitCursor wait;
         KeyLayeredPostureOntoScratch(*master.records.record, &master);
         DeleteCurrentLayer(master);
-        }
+    }
     AcceptUndo(text::Collapse);
     UpdateAllIKObjectKeys(master);
 }
@@ -193,7 +193,7 @@ void ResetLayerPosture(KavMaster& master) {
     SaveUndo(master, 0);
     PoseRigAt(master, GetCOREInterface()->GetTime());
     ResetSkeletonPosture(*master.records.record);
-    SetPartKeyNow(master, false, false, false, -1, -1);
+    SetPartKeyNow(master, {.isOffset = true});
     AcceptUndo(text::SnapKey);
     TellLayersChanged(master);
 }

@@ -5,7 +5,7 @@
 
 #include "kavel/copypaste/pasted_part.h"
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/keytools/key_working_set.h"
+#include "kavel/plugin/keying/key_working_set.h"
 
 namespace kavel {
 

@@ -2,7 +2,6 @@
 // What the rig doesn't have is left out.
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -13,6 +12,7 @@
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_paste_options.h"
 #include "kavel/copypaste/fitted_copy.h"
+#include "kavel/copypaste/offset_tracks.h"
 #include "kavel/copypaste/pasted_keys.h"
 #include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/resources.h"
@@ -22,6 +22,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -32,24 +33,21 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/velocity_paste.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/body_kinds.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_worker.h"
-#include "kavel/keytools/keying_checks.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/keys_on_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -59,9 +57,6 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -137,6 +132,7 @@ class Paste {
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
     bool BodyMovesAs(SkeletonRecord& motion, const PastedPart& part);  // at the keys of the part
+    bool WalksAs(SkeletonRecord& motion);
     void MirrorPropKeys(SkeletonRecord& motion, int prop);
 
     KavMaster& master;
@@ -276,9 +272,7 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     else
         HoldFeetHere();
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    const int linkMode = std::exchange(modeSwitches.chainLinkMode, SingleLinks);
-    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks);
-    modeSwitches.chainLinkMode = linkMode;
+    SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
     for (auto limbs : {record.Arms(), record.Legs()})
         for (LimbRecord& limb : limbs) limb.newKeyKindSet = 0;
     if (copy) ApplyPastedKeyParams(record, parts, existing, *copy, options.pasteMode, now);
@@ -322,12 +316,30 @@ void Paste::ShowPosture(bool isKeyed) {
 bool Paste::BodyMovesAs(SkeletonRecord& motion, const PastedPart& part) {
     constexpr float SAME_PLACE = 0.01f;
     for (const Key& key : GetPartKeyTrack(motion, part.source)->keys) {
-        EvaluateComAndSpine(record, key.time);
-        EvaluateComAndSpine(motion, key.time);
+        EvaluatePosture(record, key.time, 1);  // the body leans by its spine
+        EvaluatePosture(motion, key.time, 1);
         for (int i = 0; i < 16; ++i)
             if (std::abs(record.comMatrix[i] - motion.comMatrix[i]) > SAME_PLACE) return false;
     }
     return true;
+}
+
+// Both legs came along, for the body that they were copied from, on the same footsteps.
+bool Paste::WalksAs(SkeletonRecord& motion) {
+    constexpr float SAME_PLACE = 0.01f;
+    const FootprintTrack &own = record.footsteps, &copied = motion.footsteps;
+    if (options.Mirrors() || own.count != copied.count) return false;
+    for (int i = 0; i < own.count; ++i) {
+        const StepEntry &step = own.EntryOf(i), &source = copied.EntryOf(i);
+        if (own.sides[i] != copied.sides[i] || step.start != source.start || step.End() != source.End() ||
+            Distance(own.positions[i], copied.positions[i]) > SAME_PLACE ||
+            std::abs(own.headings[i] - copied.headings[i]) > SAME_PLACE)
+            return false;
+    }
+    return std::count_if(parts.begin(), parts.end(), [&](const PastedPart& part) {
+               return (part.source == part::LeftLeg || part.source == part::RightLeg) &&
+                      BodyMovesAs(motion, part);
+           }) == 2;
 }
 
 void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
@@ -355,6 +367,8 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
+    } else if (limb && !options.Mirrors() && !GetIKObject(master, part.target)) {
+        limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
     }
@@ -365,38 +379,14 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     if (isOtherMode) RelabelPartCurves(master, part.target);
 }
 
-// On a layer the parts move as in the copy when it holds what the motion below lacks for that, also wherever
-// that motion has keys.
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
-    std::map<int, std::vector<const PastedPart*>> keyed;  // by time
-    for (const PastedPart& part : parts) {
-        const auto addKeysOf = [&](const SkeletonRecord& source, int id) {
-            if (const KeyTrack* track = GetPartKeyTrack(source, id))
-                for (const Key& key : track->keys) {
-                    std::vector<const PastedPart*>& there = keyed[key.time];
-                    if (there.empty() || there.back() != &part) there.push_back(&part);
-                }
-        };
-        addKeysOf(motion, part.source);
-        for (const SkeletonRecord* below = record.layerBelow; below; below = below->layerBelow)
-            addKeysOf(*below, part.target);
-        for (int link = 0; link < GetLinkCount(record, part.target); ++link)
-            ClearPartAnimation(record, part.target, link);
-    }
-    for (const auto& [time, there] : keyed) {
+    KeyOffsets(record, motion, parts, [&](int time) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);
-        EvaluatePosture(record, time, 1);
         for (int pass = 0; pass < 2; ++pass)
             for (const PastedPart& part : parts) PastePart(motion, part);
         RunForwardKinematics(record, true);
-        DiffSkeletonPostures(record, *record.layerBelow, record);
-        for (const PastedPart* part : there)
-            SetPartKeyAtTime(record, part->target, time, SetKeyOnly,
-                             GetPartAllLinkTracksMask(record, part->target));
-    }
-    MakeRotationsContinuous(record);
-    for (const PastedPart& part : parts) RecomputePartTangents(record, part.target, false);
+    });
 }
 
 // The base goes on moving, with what the copied layer added to its own.
@@ -435,7 +425,7 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
     std::vector<int> changed;
     for (const PastedPart& part : parts) changed.push_back(part.target);
-    UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    if (!WalksAs(motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
     UpdateMotionRange(record);
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);

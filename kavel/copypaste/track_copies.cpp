@@ -9,7 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/part_copies.h"
-#include "kavel/ui/limb_key_reset.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 
 namespace kavel {
 namespace {

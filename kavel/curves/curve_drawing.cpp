@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <vector>
 
-#include "kavel/curves/curve_edits.h"
 #include "kavel/curves/curve_texts.h"
 #include "kavel/curves/value_curve.h"
 #include "kavel/engine/keys/key_records.h"

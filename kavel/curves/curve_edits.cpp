@@ -1,10 +1,8 @@
 #include "kavel/curves/curve_edits.h"
 
-#include "kavel/curves/quiet_edit.h"
-#include "kavel/curves/shown_values.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -40,7 +38,7 @@ void WriteCurveOffset(int t, KavSlaveControl& track, const Point3& offset) {
     PoseRigAt(*track.master, t);
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), offset);
-    SetLinkValue(*track.master, request, t, track.part, track.link, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link);
 }
 
 void MarkCurveTrackChanged(KavSlaveControl& track) {

@@ -3,7 +3,6 @@
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_drawing.h"
 #include "kavel/curves/curve_handler.h"
-#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/drawing_object.h"
 
 namespace kavel {

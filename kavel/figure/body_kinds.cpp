@@ -7,15 +7,14 @@
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/resources.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/part_kinds.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
@@ -144,11 +143,6 @@ void ApplyBodyType(KavMaster& rig, int style) {
 }
 
 }  // namespace
-
-SkelObject* GetSkelObject(INode* node) {
-    Object* object = node ? node->NodeObject() : nullptr;
-    return object && object->ClassID() == SKEL_OBJECT_CLASS_ID ? static_cast<SkelObject*>(object) : nullptr;
-}
 
 void AssignBodyKind(KavMaster& rig, int part, int link, SkelObject& object) {
     if (!rig.records.record) return;

@@ -23,7 +23,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/rig_nodes.h"
-#include "kavel/figure/soles.h"
+#include "kavel/figure/whole_figure.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"

@@ -1,7 +1,6 @@
 // The buttons on the main page that show what is shown of the rig.
 #include "kavel/figure/display_buttons.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/display_images.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/display_preferences.h"
 #include "kavel/figure/display_settings.h"

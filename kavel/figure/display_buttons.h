@@ -2,8 +2,12 @@
 #pragma once
 
 #include "kavel/plugin/master/master.h"
+#include "platform/windows/handles.h"
 
 namespace kavel {
+
+inline HIMAGELIST displayImages = nullptr;
+void LoadDisplayImageList();  // from the resource library, unless there are some
 
 void RefreshDisplayButtons(KavMaster& rig);
 void UpdateFootstepDisplayButton(KavMaster& rig);

@@ -4,7 +4,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/master.h"
 

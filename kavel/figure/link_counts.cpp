@@ -15,7 +15,6 @@
 #include "kavel/figure/previous_link_counts.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/rig_nodes.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/master/master.h"

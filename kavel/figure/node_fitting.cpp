@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -12,18 +11,15 @@
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/link_counts.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/figure/previous_link_counts.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/rescaling.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -16,7 +16,6 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/trajectories/trajectory_drawing.h"
@@ -73,12 +72,9 @@ int DrawLimbPivotMarker(KavMaster& rig, int part, int, INode*, ViewExp* view, un
     const LimbKeyRecord& pose = limb.current;
     if (!pose.ikSpace || !(pose.ikBlend > 0)) return 1;
 
-    const bool isFollowing = HasLimbIKObjectMatrix(limb);
     const bool hasPivot = pose.solePivot || pose.digitPivot;
-    const bool isInPlace = IsInPlaceMode(rig);  // without the rig's placement
-    const Matrix from = hasPivot && isFollowing ? Matrix(limb.limbMatrix) : isInPlace ? Matrix() : record.rootMatrix;
-    Point3 point = ToHostPoint(from * (hasPivot ? pose.firstPivot : pose.ikTarget));
-    if (isInPlace) point += GetInPlaceOffset(record);
+    const Point inRig = hasPivot ? LimbPointFromLocal(limb, record.rootMatrix, pose.firstPivot) : pose.ikTarget;
+    const Point3 point = ToHostPoint(inRig) * GetRigFrame(rig);
 
     GraphicsWindow& window = *view->Graphics();
     window.SetLineColour(1, 0, 0);

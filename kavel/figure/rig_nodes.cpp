@@ -21,7 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/object.h"

@@ -2,7 +2,6 @@
 // way of scripts.
 #include "kavel/figure/structure_pages.h"
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/skeleton_structure.h"
@@ -14,9 +13,9 @@
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
 #include "kavel/ui/resources.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copying.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -16,7 +15,6 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
-#include "kavel/figure/soles.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/link_resizing.h"

@@ -7,7 +7,7 @@
 #include "kavel/files/settings_file.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {

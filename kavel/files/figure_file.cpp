@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/motion_header.h"

@@ -4,6 +4,7 @@
 #include <array>
 #include <cctype>
 
+#include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
@@ -73,8 +74,12 @@ bool SetPath(char (&path)[256], const std::string& name) {
     return true;
 }
 
+std::string DescribeExtension(const std::string& found, const std::string& wanted) {
+    return GetText(text::WrongExtension) + " (" + found + "). " + wanted;
+}
+
 void TellWrongExtension(const std::string& found, const std::string& wanted, unsigned flags) {
-    const std::string text = GetText(text::WrongExtension) + " (" + found + "). " + wanted;
+    const std::string text = DescribeExtension(found, wanted);
     MessageBox(GetCOREInterface()->MainWindow(), text.c_str(), GetText(text::Title).c_str(),
                MB_ICONINFORMATION | flags);
 }
@@ -200,6 +205,14 @@ FileKindCode FileKindFromExtension(const std::string& path) {
         if (kind.code != FileKindCode::Copies && _stricmp(extension.c_str(), kind.extension) == 0)
             return kind.code;
     return FileKindCode::Unknown;
+}
+
+bool CheckNameToWrite(const char* path, FileKindCode kind) {
+    if (!path) return false;
+    if (FileKindFromExtension(path) == kind) return true;
+    TellOfFile(DescribeExtension(SplitPath(path).extension,
+                                 GetText(text::ExtensionWanted) + KindOf(kind).extension));
+    return false;
 }
 
 bool CheckDialogFileKind(FileKindCode& kind, bool figureMode) {

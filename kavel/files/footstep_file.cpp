@@ -5,10 +5,13 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/kept_rig.h"
@@ -34,18 +37,22 @@ bool ReadSections(SkeletonRecord& record) {
 
 void MakeMotion(SkeletonRecord& record, bool adapt) {
     FootprintTrack& footsteps = record.footsteps;
-    ClearAllKeyLists(record);
-    GenerateFootstepAnimation(record);
-    RecordKeyFootstepPhases(record);
-    SaveFootstepComOffsets(record);
-    if (!AdaptToProportionChange(record, adapt)) RebuildFootstepMatrices(footsteps);
     int start = 0, end = 0;
-    GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
-    SkeletonRecord scratch(true, record.scaledDisplay != 0);
-    CopyStructureAndPosture(scratch, record, true);
-    RebuildMotionFromFootsteps(record, scratch, start);
+    {
+        const QuaternionsOnly quaternions(record);
+        ClearAllKeyLists(record);
+        GenerateFootstepAnimation(record);
+        RecordKeyFootstepPhases(record);
+        SaveFootstepComOffsets(record);
+        if (!AdaptToProportionChange(record, adapt)) RebuildFootstepMatrices(footsteps);
+        GetFootstepRangeTimes(record, 0, footsteps.count - 1, &start, &end);
+        SkeletonRecord scratch(true, record.scaledDisplay != 0);
+        CopyStructureAndPosture(scratch, record, true);
+        RebuildMotionFromFootsteps(record, scratch, start);
+    }
     footsteps.activeSteps.SetAll();
     AddKeysToAllLinkTracks(record);
+    TakeGeneratedAngles(record, {start}, start);
 }
 
 }  // namespace
@@ -60,6 +67,7 @@ bool WriteFootstepFile(const SkeletonRecord& record, const char* path) {
 bool ReadFootstepFile(SkeletonRecord& record, const char* path, bool adapt) {
     KeptRig kept(record);
     fileReading.LoadingFromScene = fileReading.FileVersion = fileReading.FileIsOlder = 0;
+    fileReading.FootstepFrameRateQuestion = 1;
     record.footsteps.timeBase = GetTicksPerFrame();
     const bool isWhole = FileStream.OpenForRead(IOProcessor::Text, path) && ReadSections(record);
     FileStream.Close();

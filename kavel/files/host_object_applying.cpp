@@ -6,7 +6,6 @@
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_fitting.h"
 #include "kavel/files/host_object_roles.h"
-#include "kavel/files/host_object_samples.h"
 #include "kavel/files/host_object_script.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"

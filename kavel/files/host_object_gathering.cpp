@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"
 #include "kavel/files/host_object_roles.h"

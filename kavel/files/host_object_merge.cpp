@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/files/host_object_anims.h"
-#include "kavel/files/host_object_block.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_scene.h"
 #include "kavel/files/resources.h"

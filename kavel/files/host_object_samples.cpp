@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"

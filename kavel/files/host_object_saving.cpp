@@ -15,7 +15,6 @@
 #include "kavel/files/temporary_file.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/hold.h"

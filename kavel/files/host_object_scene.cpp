@@ -5,11 +5,11 @@
 #include <unordered_set>
 #include <utility>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/section_io.h"
 #include "kavel/files/temporary_file.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/control.h"

@@ -1,7 +1,6 @@
 #include "kavel/files/ik_object_places.h"
 
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/keytools/followed_node_choice.h"
 #include "kavel/plugin/master/master.h"
 

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/limb_key_files.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -309,22 +310,8 @@ void ReconcileKeyCounts(List& list) {
     if (!std::ranges::is_sorted(track.keys, {}, &Key::time)) list.PutKeysInOrder();
 }
 
-void ReconcileKeyCounts(SkeletonRecord& record) {
-    ReconcileKeyCounts(record.horizontalKeys);
-    ReconcileKeyCounts(record.turnKeys);
-    ReconcileKeyCounts(record.verticalKeys);
-    ReconcileKeyCounts(record.pelvisKeys);
-    ReconcileKeyCounts(record.headKeys);
-    for (LimbRecord& arm : record.arms) ReconcileKeyCounts(arm.keys);
-    for (LimbRecord& leg : record.legs) ReconcileKeyCounts(leg.keys);
-    for (ChainRecord* chain : {&record.spine, &record.tail, &record.ponytails[0], &record.ponytails[1]})
-        ReconcileKeyCounts(chain->keys);
-    for (const auto& xtra : record.xtras) ReconcileKeyCounts(xtra->keys);
-    for (PropRecord& prop : record.props) ReconcileKeyCounts(prop.keys);
-}
-
 void FinishKeys(SkeletonRecord& record) {
-    ReconcileKeyCounts(record);
+    ForEachKeyList(record, [](auto& list) { ReconcileKeyCounts(list); });
     for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]})
         UpdateLimbKeyTypes(limb->keys);
     AddKeysToAllLinkTracks(record);

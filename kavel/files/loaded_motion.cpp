@@ -4,7 +4,6 @@
 
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"

@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_block.h"
@@ -192,7 +191,7 @@ bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* 
 }
 
 bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
-                    IKObjectPlaces* places, int layer) {
+                    IKObjectPlaces* places, const MotionReading& how) {
     SkeletonRecord& base = GetBaseLayer(record);
     IKObjectPlaces nowhere;
     KeptRig kept(base);
@@ -202,13 +201,14 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     }
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
-    fileReading.LayerFileMode = layer != kAllLayers;
+    fileReading.LayerFileMode = how.layer != kAllLayers;
+    fileReading.FootstepFrameRateQuestion = how.asksFrameRate;
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
 
     int count = 1;
     MotionFileInfo info;
     bool isWhole = ReadHeader(base, path, places ? *places : nowhere, &count, info) &&
-                   (layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, layer));
+                   (how.layer == kAllLayers ? ReadLayers(base, count) : ReadOneLayer(base, count, how.layer));
     if (isWhole) {
         ResetProps(base);
         isWhole = ReadFigure(base, !path) && (!hostObjects || ReadHostObjects(*hostObjects, info));

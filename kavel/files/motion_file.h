@@ -16,12 +16,15 @@ SkeletonRecord& GetFileFigureRecord();
 bool WriteMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
                      const MotionFileInfo* info, const IKObjectPlaces* places);
 
-// The rig gets as many layers as the file has, and stands on its base layer then; its own figure stays. With
-// a layer index the file's only layer goes into that one. False when the file cannot be used: the rig is then
-// as it was.
 constexpr int kAllLayers = -1;
+struct MotionReading {
+    int layer = kAllLayers;     // else the file's only layer goes into that one
+    bool asksFrameRate = true;  // of a file that was made at another one; else the last answer counts
+};
+// The rig gets as many layers as the file has, and stands on its base layer then; its own figure stays. False
+// when the file cannot be used: the rig is then as it was.
 bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* hostObjects,
-                    IKObjectPlaces* places, int layer = kAllLayers);
+                    IKObjectPlaces* places, const MotionReading& how = {});
 
 // What the file tells about itself; its motion stays unread. False when it tells nothing because it is too
 // old, no motion file or damaged; true also for a file without such a header. Afterwards FileVersion is that

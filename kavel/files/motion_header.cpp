@@ -1,7 +1,6 @@
 #include "kavel/files/motion_header.h"
 
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/ik_object_places.h"

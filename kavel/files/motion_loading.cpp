@@ -4,11 +4,9 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
-#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -17,7 +15,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/figure_loading.h"
@@ -36,19 +33,18 @@
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/files/track_choices.h"
+#include "kavel/files/world_held_limbs.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/runtime.h"
 
@@ -74,7 +70,6 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     SkeletonRecord& record = *master.records.record;
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
-    AfterLoadRefresh(master, record, !load.waitCursor);
     return true;
 }
 
@@ -134,17 +129,22 @@ bool TakeFileFigure(KavMaster& master) {
     return true;
 }
 
+// The motion that was just read, on the figure that it was made for. Null for older files, which don't tell
+// it.
+std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
+    if (fileReading.FileVersion < kFigureVersion) return nullptr;
+    auto maker = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
+    CopySkeletonRecord(*maker, record);
+    return maker;
+}
+
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
 void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
-    std::unique_ptr<SkeletonRecord> maker;
-    if (!inTheEnd && fileReading.FileVersion >= kFigureVersion) {
-        maker = std::make_unique<SkeletonRecord>(true, false);
-        CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
-        CopySkeletonRecord(*maker, record);
-    }
+    const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -159,10 +159,8 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
 bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
-    const int mayAsk = std::exchange(fileReading.FootstepFrameRateQuestion, 0);  // answered before
-    const bool isRead = ReadMotionFile(*master.records.record, path, nullptr, places, load.layer);
-    fileReading.FootstepFrameRateQuestion = mayAsk;
-    if (!isRead) return false;
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
 
     LetGoOfLostObjects(master);
     SkeletonRecord& record = *master.records.record;
@@ -279,12 +277,17 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
-    if (!ReadMotionFile(base, path, &table, followed, load.layer)) return false;
+    if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
 
     const KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
+    std::optional<WorldHeldLimbs> heldInWorld;
+    const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
+                                     [](const INode* object) { return object; });
+    if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
+        heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
         FinishUpperLayer(master, *GetLayerRecord(base, load.layer));
         ClearLayerLimbKeysForIKObjects(master);
@@ -304,11 +307,10 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         KeepFollowersKeys(master);
     }
     TakeHostObjects(master, grips, path, load.promptMode);
+    heldInWorld.reset();
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    AfterLoadRefresh(master, load.layer > 0 ? *GetLayerRecord(base, load.layer) : base, !load.waitCursor);
     if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);
-    TellRigChanged(master, RigChange::Structure);
     return true;
 }
 
@@ -335,18 +337,20 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     MotionLoad load = asked;
     load.promptMode = ResolveQuietPromptMode(asked.promptMode);
     RigLoad step(rig, load.waitCursor, load.undo);
-    const int formerLayer = rig.records.record->layerNumber;
-    rig.records.record = &GetBaseLayer(*rig.records.record);
-
     const FileKindCode kind = FileKindFromExtension(path);
-    const bool isLoaded = kind == FileKindCode::Footsteps ? LoadFootsteps(rig, path, load)
-                          : kind == FileKindCode::Motion  ? LoadMotion(rig, path, load)
-                                                          : false;
-    if (isLoaded) step.Succeed();
+    bool isLoaded = false;
+    {
+        const LoadIntoBase base(rig);
+        if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
+        if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
+    }
+    if (isLoaded) {
+        AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
+        if (kind == FileKindCode::Motion) TellRigChanged(rig, RigChange::Structure);
+        step.Succeed();
+    }
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
     ReportLoad(load.promptMode, path, isLoaded);
-    if (load.layer != kAllLayers || !isLoaded)
-        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     return isLoaded;
 }
 

@@ -5,7 +5,7 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_load_options.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
 

@@ -6,8 +6,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
-#include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/figure_dialogs.h"
@@ -25,10 +24,9 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/mode_steps.h"
 
 namespace kavel {
 namespace {
@@ -55,8 +53,7 @@ bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const Ca
     if (!rig.records.record || !path) return 0;
     const PluginCall keepsRig;  // the user can delete it meanwhile
     RigLoad load(rig, waitCursor, true, UNDO_MOCAP_RECORDS);
-    const int formerLayer = rig.records.record->layerNumber;
-    rig.records.record = GetLayerRecord(*rig.records.record, 0);
+    std::optional<LoadIntoBase> base(rig);
     const CaptureLoad result = GetMocapImport().LoadCaptureFile(rig, path, options);
     const bool isLoaded = result == CaptureLoad::Loaded;
     if (isLoaded) {
@@ -67,10 +64,9 @@ bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const Ca
                 if (LimbHasObjectSpaceKeys(*rig.records.record, limb))
                     UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
         }
+        base.reset();
         AfterLoadRefresh(rig, *rig.records.record, !waitCursor);
         load.Succeed();
-    } else {
-        rig.records.record = GetLayerRecord(*rig.records.record, formerLayer);
     }
     if (result != CaptureLoad::Cancelled) ReportLoad(options.quiet ? ReportNothing : AskUser, path, isLoaded);
     return isLoaded;
@@ -108,7 +104,7 @@ static void OpenMotion(KavMaster& rig, const MotionOpenPanel& panel, int layer) 
     const bool isLoaded = LoadMotionFile(rig, path.c_str(), load);
     SplitDialogFileName(true);
     if (!isLoaded) return;
-    rig.records.record->rootMatrix = Matrix();
+    GetBaseLayer(*rig.records.record).rootMatrix = Matrix();
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
     if (panel.choices.MatchFileStructure) SaveTwistPosesToGlobals(rig);
@@ -145,6 +141,8 @@ void LoadLayerFileDlg(KavMaster& rig, int layer) {
 
 int KavMaster::LoadMocapFile(const char* fileName, bool redraw, bool showMessages, int option) {
     if (!fileName || !FileExists(fileName)) return 0;
+    std::optional<AtFileDialog> asked;  // a script that wants the dialog gets it
+    if (option) asked.emplace();
     return LoadCaptureFile(*this, fileName, redraw, {.quiet = !showMessages, .askRange = option != 0});
 }
 

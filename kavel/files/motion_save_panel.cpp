@@ -15,7 +15,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"

@@ -7,7 +7,6 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/editing/motion_ranges.h"
-#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"

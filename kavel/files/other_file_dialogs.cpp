@@ -16,9 +16,9 @@
 #include "kavel/files/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -175,7 +175,6 @@ bool LoadCopyCollectionsDialog(KavMaster& rig) {
     }
     AcceptUndo(text::LoadFileUndo);
     RedrawNow();
-    UpdateCopyPasteRollout(rig, true);
     return true;
 }
 

@@ -5,7 +5,6 @@
 #include <initializer_list>
 #include <span>
 
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
@@ -14,18 +15,19 @@
 #include "kavel/files/resources.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/limb_anchors.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 
@@ -106,6 +108,22 @@ void RigLoad::ShowMixAgain() {
     if (mix) records.record = mix;
     master.sources.mixer->CopyFigureFrom(*records.ownRecord);
     ResyncMixerRecord(master);
+}
+
+LoadIntoBase::LoadIntoBase(KavMaster& master)
+    : master(master),
+      formerLayer(master.records.record->layerNumber),
+      formerCount(CountLayers(*master.records.record)) {
+    master.records.record = &GetBaseLayer(*master.records.record);
+}
+
+LoadIntoBase::~LoadIntoBase() {
+    SkeletonRecord*& record = master.records.record;
+    if (master.records.ownRecord) return;  // a clip is edited, always on its base
+    record =
+        CountLayers(*record) == formerCount ? &GetNearestLayer(*record, formerLayer) : &GetTopLayer(*record);
+    // Footsteps belong to the base.
+    if (record->layerBelow && master.modes.footstepMode) master.ExitMode(ModeFootstep, 0);
 }
 
 void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {

@@ -14,7 +14,8 @@ struct SkeletonRecord;
 
 // Lives as long as the load. All of it can be undone in one step, and is taken back unless it succeeds. The
 // keys that the user locked against changes of footsteps are open meanwhile, and extra tracks rest. In mixer
-// mode the rig's own motion takes the place of the mix as long. The rig's flow stays, with its way through the scene.
+// mode the rig's own motion takes the place of the mix as long. The rig's flow stays, with its way through
+// the scene.
 class RigLoad {
   public:
     RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFlags = 0);
@@ -39,6 +40,21 @@ class RigLoad {
     int formerMixerMode = 0;
     SkeletonRecord* mix = nullptr;
     std::unique_ptr<const FlowState> flow;  // of a rig with a script
+};
+
+// A motion goes into the base layer, which is the current one meanwhile. Afterwards the rig shows all of it:
+// a rig that has as many layers as before is at the same one again, any other at the uppermost.
+class LoadIntoBase {
+  public:
+    explicit LoadIntoBase(KavMaster& master);
+    ~LoadIntoBase();
+    LoadIntoBase(const LoadIntoBase&) = delete;
+    LoadIntoBase& operator=(const LoadIntoBase&) = delete;
+
+  private:
+    KavMaster& master;
+    const int formerLayer;
+    const int formerCount;
 };
 
 // Brings everything that shows the rig up to date, and the record that was loaded. quiet: but for the panel,

@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/figure_file.h"
+#include "kavel/files/file_dialogs.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
@@ -29,8 +30,7 @@ void ChooseHostObjects(HostObjectAnims& table, bool saves, const INodeTab* chose
     std::vector<INode*> listed;
     for (const auto& object : table.objects) listed.push_back(object.node);
     for (INode* node : *chosen)
-        if (node && !isIn(listed, node))
-            table.objects.push_back({node, FreeObject()});
+        if (node && !isIn(listed, node)) table.objects.push_back({node, FreeObject()});
 }
 
 void ChooseControllers(KavMaster& master, bool saves, const std::vector<NodeTrack>* chosen) {
@@ -64,7 +64,8 @@ int KavMaster::SaveFigFile(const char* fileName) {
 
 int KavMaster::SaveStpFile(const char* fileName) {
     const SkeletonRecord* walking = GetRecordWithFootsteps(*this);
-    return walking && WriteFootstepFile(*walking, fileName);
+    return walking && CheckNameToWrite(fileName, FileKindCode::Footsteps) &&
+           WriteFootstepFile(*walking, fileName);
 }
 
 int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool saveHostObjects,
@@ -74,6 +75,7 @@ int KavMaster::SaveKavFile(const char* fileName, bool saveExtraTracks, bool save
 }
 
 int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& companions, int layer) {
+    if (!CheckNameToWrite(path, FileKindCode::Motion)) return 0;
     ChooseHostObjects(*rig.sources.hostObjects, companions.hostObjects && layer <= 0,
                       companions.listedObjects);
     ChooseControllers(rig, companions.extraTracks, companions.listedTracks);
@@ -83,6 +85,7 @@ int SaveMotionForScripts(KavMaster& rig, const char* path, const Companions& com
 int KavMaster::SaveKavFileSegment(const char* fileName, int start, int end, int keyPerFrame,
                                   bool saveExtraTracks, bool saveHostObjects,
                                   const std::vector<NodeTrack>* extraTracks, const INodeTab* hostObjects) {
+    if (!CheckNameToWrite(fileName, FileKindCode::Motion)) return 0;
     ChooseHostObjects(*sources.hostObjects, saveHostObjects, hostObjects);
     ChooseControllers(*this, saveExtraTracks, extraTracks);
     return SaveMotionSegment(*this, fileName, start, end, keyPerFrame);

@@ -11,7 +11,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/structure_changes.h"
 #include "kavel/files/figure_sections.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/motion_header.h"

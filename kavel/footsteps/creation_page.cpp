@@ -74,7 +74,6 @@ void Command(KavMaster& master, int id) {
         ToggleFootstepAddSide(false);
     CheckFootstepButton(AppendFootsteps, master.GetFSAppendState() != 0);
     CheckFootstepButton(CreateFootsteps, master.GetFSCreateState() != 0);
-    UpdateFootstepCreationButtons(master);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "kavel/footsteps/creation_settings.h"
 
+#include "kavel/engine/rig/footprint_track.h"
+
 namespace kavel {
 
 void MultFprintParams::init(int gait) {
@@ -31,6 +33,10 @@ void FootstepCreationSettings::Reset() {
 FootstepCreationSettings& GetFootstepCreationSettings() {
     static FootstepCreationSettings settings;
     return settings;
+}
+
+void ContinueWithOtherFoot(const FootprintTrack& track) {
+    if (track.count > 0) GetFootstepCreationSettings().nextSide = 1 - track.sides[track.count - 1];
 }
 
 MultFprintParams* GetMultFprintParams(int gait) {

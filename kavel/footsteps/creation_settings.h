@@ -5,6 +5,8 @@
 
 namespace kavel {
 
+struct FootprintTrack;
+
 // A row of footsteps. Lengths and widths are also given as multiples of the figure's, from which the actual
 // ones are computed.
 struct MultFprintParams {
@@ -42,6 +44,9 @@ struct FootstepCreationSettings {
 };
 
 FootstepCreationSettings& GetFootstepCreationSettings();  // made on first use
+
+// The next footstep is of the other foot than the last one, if there is one.
+void ContinueWithOtherFoot(const FootprintTrack& track);
 
 MultFprintParams* GetMultFprintParams(int gait);  // null for no gait
 

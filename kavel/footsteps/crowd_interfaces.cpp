@@ -10,7 +10,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
-#include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -21,9 +20,9 @@
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/rescaling.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

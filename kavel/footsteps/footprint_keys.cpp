@@ -271,7 +271,6 @@ void FootprintControl::SelectKeys(const TrackHitTab& hits, unsigned flags) {
     if (flags & SELECT_CLEAR_FIRST) track->ClearSelection();
     if (flags & SELECT_OFF) forEachHit([&](TrackHit hit) { TogglePart(*track, hit); });
     if (flags & SELECT_ON) forEachHit([&](TrackHit hit) { SelectPart(*track, hit); });
-    UpdateFootstepSelectionButtons(*master);
     TellChanged(this);
     if (!GetMotionPanel().panelInterface) return;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());

@@ -117,6 +117,13 @@ class RowPainter {
         return side == 1 ? ACTIVE_LEFT : ACTIVE_RIGHT;
     }
 
+    // Rigs have colours of their own, and new footsteps a dark one.
+    COLORREF TextColour(int side, bool isActive) const {
+        const COLORREF block = BlockColour(side, isActive);
+        const int brightness = (3 * GetRValue(block) + 6 * GetGValue(block) + GetBValue(block)) / 10;
+        return brightness < 110 ? WHITE : BLACK;
+    }
+
     void PaintSide(int side, const Band& band) {
         const StepList& steps = track.sideLists[side];
         const auto first =
@@ -145,7 +152,7 @@ class RowPainter {
         }
         if (track.IsSelected(step.step)) FrameRect(dc, &area, HBRUSH(GetStockObject(WHITE_BRUSH)));
 
-        const COLORREF colour = side == 1 && !isActive ? WHITE : BLACK;
+        const COLORREF colour = TextColour(side, isActive);
         if (!control.freeFormEdit) PaintTimes(step, x0, x1, centre, band.LabelLine() - 13, colour);
         const HGDIOBJ before = SelectObject(dc, HGDIOBJ(HFONT(bold)));
         WriteAround(centre, band.LabelLine(), std::to_string(step.step), colour);
@@ -188,7 +195,7 @@ class RowPainter {
         const auto write = [&](const StepEntry& left, int start, int end) {
             const int length = end - start + frame;
             WriteAround(scale.ToPixel(start + length / 2), y, TimeToString(length),
-                        track.activeSteps.Test(left.step) ? BLACK : WHITE);
+                        TextColour(1, track.activeSteps.Test(left.step)));
         };
         for (int i = 0; i < track.count; ++i) {
             const StepEntry& left = track.EntryOf(i);

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/generated_angles.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
@@ -27,6 +28,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -84,26 +86,6 @@ NewKeys GenerateToEnd(SkeletonRecord& record, int first) {
     return {from};
 }
 
-bool HasEulerParts(const SkeletonRecord& record) {
-    int order = 0;
-    for (int part = -1; NextPartId(record, part);)
-        if (GetPartRotationSettings(record, part, &order) > 0) return true;
-    return false;
-}
-
-// Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
-void SmoothNewKeys(SkeletonRecord& record, int from) {
-    for (int part = -1; NextPartId(record, part);) {
-        int order = 0;
-        const KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) continue;
-        const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
-        const int links = std::max(GetLinkCount(record, part), 1);
-        for (int link = 0; link < links && first <= last; ++link)
-            RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
-    }
-}
-
 void FreeLegKeys(SkeletonRecord& record, int footstep) {
     const StepEntry& step = record.footsteps.EntryOf(footstep);
     LimbKeyList& keys = record.legs[int(record.footsteps.sides[footstep])].keys;
@@ -114,6 +96,31 @@ void FreeLegKeys(SkeletonRecord& record, int footstep) {
         keys.records.Edit(i).ikBlend = 0;
         keys.records.Edit(i).ikSpace = 0;
     }
+}
+
+std::vector<int> EdgesOf(const FootprintTrack& track, const BitArray& footsteps) {
+    std::vector<int> edges;
+    for (int i = 0; i < track.count; ++i)
+        if (footsteps.Test(i)) edges.insert(edges.end(), {track.EntryOf(i).start, track.EntryOf(i).End()});
+    return edges;
+}
+
+// The body takes off and lands between the flight and its next key. One at the edge of a footstep that is
+// gone would leave it a few frames.
+void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& formerEdges) {
+    VerticalKeyList& keys = record.verticalKeys;
+    const auto isLeftOver = [&](int k) {
+        if (k <= 0 || k + 1 >= keys.track->GetNumKeys()) return false;
+        for (int phase : keys.records[k].phase)
+            if (phase == TouchDown || phase == LiftOff) return false;
+        return std::find(formerEdges.begin(), formerEdges.end(), keys.track->keys[k].time) !=
+               formerEdges.end();
+    };
+    BuildAirbornePeriods(record);
+    const std::vector<AirbornePeriod> flights = record.airbornePeriods;
+    for (auto flight = flights.rbegin(); flight != flights.rend(); ++flight)
+        for (int k : {flight->landingKey + 1, flight->firstAirKey - 1})
+            if (isLeftOver(k)) keys.DeleteKey(k);
 }
 
 // The text of the refusal, 0 when the footsteps can go.
@@ -158,6 +165,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     FootprintTrack& track = record.footsteps;
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
+    const std::vector<int> formerEdges = EdgesOf(track, doomed);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);
@@ -171,8 +179,10 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     const FootprintTrack former = track;
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     KeepPlaces(track, former);
-    if (!record.freeForm)
+    if (!record.freeForm) {
+        MakeRoomBesideFlights(record, formerEdges);
         for (int time : {track.GetStartTime(), track.GetEndTime()}) KeyAllPartsAt(record, time);
+    }
     DeleteInvalidKeys(record);
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
@@ -182,12 +192,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
     LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-}
-
-void RefreshFootstepButtons(KavMaster& master) {
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
-    GetFootstepRange(master, master.footsteps.footstepRange);
+    UpdateFootstepMotion(record, 0, track.count - 1);
 }
 
 void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
@@ -196,7 +201,8 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         const WaitCursor wait;
         const RigEdit edit(master, text::DeleteFootstepsUndo);
         RemoveFootsteps(record, doomed);
-        RefreshFootstepButtons(master);
+        ContinueWithOtherFoot(record.footsteps);
+        GetFootstepRange(master, master.footsteps.footstepRange);
     }
     if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
     TellRigChanged(master, RigChange::Motion);
@@ -232,16 +238,7 @@ void KavMaster::NewFootprintKeys() {
                                      : GenerateBetweenActive(record, first, nextActive - 1);
     }
     for (int i = first; i < track.count; ++i) track.activeSteps.Set(i);
-    RefreshEulerParts(record, newKeys);
-    if (HasEulerParts(record)) {
-        const int from = track.EntryOf(first).start;
-        SmoothNewKeys(record, from);
-        // The body goes another way between its keys than without angles: the legs still reach their
-        // footsteps.
-        AdaptLegKeysToFootsteps(record, from, record.motionEndFrame);
-        SmoothNewKeys(record, from);
-    }
-
+    TakeGeneratedAngles(record, newKeys, track.EntryOf(first).start);
     TellRigChanged(*this, RigChange::Motion);
 }
 
@@ -282,7 +279,7 @@ void DeactivateFootsteps(KavMaster& master) {
         track->SetSelection(BitArray(track->GetNumKeys()));
         track->ClearLinkTrackSelection(-1);
     }
-    RefreshFootstepButtons(master);
+    GetFootstepRange(master, master.footsteps.footstepRange);
     TellRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }

@@ -155,7 +155,7 @@ int FprintAddMouseProc::proc(HWND window, int message, int point, int, IPoint2 m
 int FprintAddMouseProc::Press(KavMaster& rig, ViewExp& view, IPoint2 mouse) {
     FootstepCreationSettings& settings = GetFootstepCreationSettings();
     if (view.PlaneEdgeOn()) return 0;
-    if (settings.createAtCurrentTime) FindFootstepInsertIndex(rig);
+    if (settings.createAtCurrentTime) settings.insertIndex = FindFootstepInsertIndex(rig);
     refusal = CheckFootstepCreation(rig);
     if (refusal != FootstepFits) {
         Host().SetTool(Interface::TOOL_SELECT);  // who hears of that shows the refusal
@@ -236,7 +236,7 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     if (!records.record || gait < Walking || gait > Jumping || !IsFinite(matrix)) return 0;
     SkeletonRecord& record = *records.record;
     FootprintTrack& track = record.footsteps;
-    if (where == BY_CURRENT_TIME) FindFootstepInsertIndex(*this);
+    if (where == BY_CURRENT_TIME) settings.insertIndex = FindFootstepInsertIndex(*this);
     if (where == AT_END) settings.insertIndex = track.count;
     const int index = settings.insertIndex = std::clamp(settings.insertIndex, 0, track.count);
     SaveUndo(*this, UNDO_PROMPT_FOOTSTEP);
@@ -264,7 +264,8 @@ void PrepareFootstepCreation(KavMaster& master) {
     FootprintTrack& track = master.records.record->footsteps;
     track.ClearSelection();
     int& nextSide = GetFootstepCreationSettings().nextSide;
-    nextSide = track.count > 0 ? 1 - track.sides[track.count - 1] : nextSide != 1;
+    nextSide = nextSide != 1;
+    ContinueWithOtherFoot(track);
     TellChanged(GetNodeControl(master, part::Footprints, 0));
 }
 
@@ -302,12 +303,12 @@ void ShowFootstepCreationRefusal() {
     }
 }
 
-void FindFootstepInsertIndex(KavMaster& master) {
+int FindFootstepInsertIndex(const KavMaster& master) {
     const FootprintTrack& track = master.records.record->footsteps;
     const int now = Host().GetTime();
     int index = 0;
     while (index < track.count && track.EntryOf(index).start <= now) ++index;
-    GetFootstepCreationSettings().insertIndex = index;
+    return index;
 }
 
 FootstepCreationCheck CheckFootstepCreation(KavMaster& master) {

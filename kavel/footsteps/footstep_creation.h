@@ -19,7 +19,7 @@ void ToggleFootstepAddSide(bool push);  // push: the prompt comes above the pres
 void ShowFootstepCreationRefusal();     // why the mode ended, if a click was refused
 
 // Behind the footsteps that have begun by now.
-void FindFootstepInsertIndex(KavMaster& master);
+int FindFootstepInsertIndex(const KavMaster& master);
 
 enum FootstepCreationCheck : int {
     FootstepFits = 1,

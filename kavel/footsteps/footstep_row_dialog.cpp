@@ -198,7 +198,7 @@ void FillDialog(KavMaster& master, HWND dialog) {
     constexpr int GROUND_TEXTS[] = {text::WalkFootstepLabel, text::RunFootstepLabel, text::BothFeetLabel};
     MultFprintParams& row = Row();
     const FootprintTrack& track = master.records.record->footsteps;
-    if (!row.multiInsertInTime && track.count > 0) Settings().nextSide = 1 - track.sides[track.count - 1];
+    if (!row.multiInsertInTime) ContinueWithOtherFoot(track);
     const bool mayAppend = row.multiInsertInTime || MayAppend(track);
     if (!mayAppend) row.multiInsertInTime = 1;
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
-#include <utility>
 
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
@@ -66,14 +65,15 @@ void MeasureRow(SkeletonRecord& record, MultFprintParams& row) {
     UpdateEndAutoTiming(record, row);
 }
 
-// Places the footsteps of a row one after the other.
+// Places the footsteps of a row one after the other. The settings tell the next one's side and number.
 class RowPlacer {
   public:
-    RowPlacer(KavMaster& master, MultFprintParams& row)
+    RowPlacer(KavMaster& master, MultFprintParams& row, FootstepCreationSettings& settings)
         : master(master),
           record(*master.records.record),
           track(record.footsteps),
           row(row),
+          settings(settings),
           legLength(record.legs[0].totalLength),
           sidesChange(gait == Walking || row.alternate),
           inPairs(gait == Jumping && row.alternate) {}
@@ -100,7 +100,7 @@ class RowPlacer {
     SkeletonRecord& record;
     FootprintTrack& track;
     MultFprintParams& row;
-    FootstepCreationSettings& settings = GetFootstepCreationSettings();
+    FootstepCreationSettings& settings;
     const int gait = settings.gait;
     const float legLength;
     const bool sidesChange;
@@ -161,10 +161,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
     strides = inPairs ? (row.numFootsteps + 1) / 2 - isEmpty : count;
 
     const bool atCurrentTime = row.multiInsertInTime;
-    if (atCurrentTime)
-        FindFootstepInsertIndex(master);
-    else
-        settings.insertIndex = track.count;
+    settings.insertIndex = atCurrentTime ? FindFootstepInsertIndex(master) : track.count;
     // In front of all others the row is laid out from the first one, and moved back in the end.
     const int firstIndex = settings.insertIndex;
     const bool inFront = firstIndex == 0;
@@ -172,6 +169,7 @@ int RowPlacer::Place(bool stopsAtMisfit) {
     const int referenceSide = track.sides[reference];
     StartFrom(reference);
     track.ClearSelection();
+    for (int i = 0; isEmpty && i < track.count; ++i) track.Select(i, true);
 
     float travelled = 0, climbed = 0;
     Pass pass{};
@@ -229,9 +227,8 @@ int FindRowRefusal(KavMaster& master, const MultFprintParams& row) {
     if (!row.multiInsertInTime) return 0;
     if (GetCOREInterface()->GetTime() < 0) return text::NothingBeforeTimeZero;
     int from = 0, to = 0;
-    FindFootstepInsertIndex(master);
-    const bool isAmongActive = track.GetInactiveRange(&from, &to) &&
-                               (settings.insertIndex < from - 1 || settings.insertIndex > to + 1);
+    const int index = FindFootstepInsertIndex(master);
+    const bool isAmongActive = track.GetInactiveRange(&from, &to) && (index < from - 1 || index > to + 1);
     return isAmongActive ? text::OnlyBesideNewFootsteps : 0;
 }
 
@@ -286,7 +283,7 @@ void KavMaster::AddMultipleFootprints(MultFprintParams& row) {
 
     const RigEdit edit(*this, text::CreateFootsteps);
     const int insertInTime = record.footsteps.count > 0 ? row.multiInsertInTime : 0;
-    RowPlacer(*this, row).Place(false);
+    RowPlacer(*this, row, GetFootstepCreationSettings()).Place(false);
     row.multiInsertInTime = insertInTime;
     RebuildFootstepMatrices(record.footsteps);
     FinishFootstepCreation(*this);
@@ -296,18 +293,16 @@ bool ValidateMultipleFootprints(KavMaster& master, MultFprintParams& row) {
     if (!master.records.record || !IsUsable(row)) return false;
     MeasureRow(*master.records.record, row);
 
-    // The row is tried out on the rig itself.
-    FootprintTrack& track = master.records.record->footsteps;
-    FootstepCreationSettings& settings = GetFootstepCreationSettings();
-    const FootprintTrack footsteps = track;
-    const int nextSide = settings.nextSide, insertIndex = settings.insertIndex,
-              insertInTime = row.multiInsertInTime;
     const int refusal = FindRowRefusal(master, row);
-    const int misfit = refusal || row.numFootsteps < 1 ? 0 : RowPlacer(master, row).Place(true);
-    track = footsteps;
-    settings.nextSide = nextSide;
-    settings.insertIndex = insertIndex;
-    row.multiInsertInTime = insertInTime;
+    int misfit = 0;
+    if (!refusal && row.numFootsteps >= 1) {  // the row is tried out on the rig itself
+        FootprintTrack& track = master.records.record->footsteps;
+        const FootprintTrack footsteps = track;
+        MultFprintParams tried = row;
+        FootstepCreationSettings settings = GetFootstepCreationSettings();
+        misfit = RowPlacer(master, tried, settings).Place(true);
+        track = footsteps;
+    }
 
     if (refusal) ShowResourceMessage(refusal, AS_INFORMATION);
     if (misfit) TellMisfit(misfit);

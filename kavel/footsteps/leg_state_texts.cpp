@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/filled_text.h"
-#include "kavel/plugin/resource_texts.h"
 
 namespace kavel {
 namespace {

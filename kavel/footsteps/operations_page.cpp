@@ -11,8 +11,8 @@
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
@@ -78,8 +78,6 @@ void Command(KavMaster& master, HWND page, int id) {
     if (id == footsteps_page::PasteFootsteps) SwitchPaste(master);
     if (id == footsteps_page::ScaleLength) settings.scaleLength = IsDlgButtonChecked(page, id) != 0;
     if (id == footsteps_page::ScaleWidth) settings.scaleWidth = IsDlgButtonChecked(page, id) != 0;
-    UpdateFootstepSelectionButtons(master);
-    UpdateFootstepCreationButtons(master);
 }
 
 void Reshape(KavMaster& master, HWND page, int spinner) {

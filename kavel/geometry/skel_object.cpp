@@ -262,4 +262,9 @@ IOResult SkelObject::Load(ILoad* load) {
     }
 }
 
+SkelObject* GetSkelObject(INode* node) {
+    Object* object = node ? node->NodeObject() : nullptr;
+    return object && object->ClassID() == SKEL_OBJECT_CLASS_ID ? static_cast<SkelObject*>(object) : nullptr;
+}
+
 }  // namespace kavel

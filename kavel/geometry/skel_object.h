@@ -78,4 +78,6 @@ class SkelObject : public MeshObject {
     Interval validity;  // empty: the mesh is stale
 };
 
+SkelObject* GetSkelObject(INode* node);  // null without a node or with another object
+
 }  // namespace kavel

@@ -156,12 +156,37 @@ int ClipAssociation::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
     return REFERENCE_SUCCEEDED;
 }
 
+void ClipAssociation::ShowPresentNodes() {
+    mixer.SetDirty(true);  // others may keep beside one that went or came back
+    UpdateTransitionEditors(GetMixerMain(), true);
+}
+
+namespace {
+
+// Of a step that deletes a node. The others are looked at when all of it is taken back, or done again.
+class PresentNodesRest : public RestoreObj {
+  public:
+    explicit PresentNodesRest(ClipAssociation& group) : group(&group) {}
+    void Restore(int) override { Show(); }
+    void Redo() override { Show(); }
+
+  private:
+    void Show() {
+        theHold.WhenRestored([group = group] {
+            if (auto* const shown = static_cast<ClipAssociation*>(group.Get())) shown->ShowPresentNodes();
+        });
+    }
+    WeakReference group;
+};
+
+}  // namespace
+
 // Its last node was deleted: nothing is left to mix. Undo brings both back.
 void ClipAssociation::RemoveWhenEmpty() {
     for (int i = 0; i < NumNodes(); ++i)
         if (pblock->Node(kNodes, i)) {
-            mixer.SetDirty(true);  // others may have kept beside it
-            return UpdateTransitionEditors(GetMixerMain(), true);
+            if (theHold.Holding()) theHold.Put(new PresentNodesRest(*this));
+            return ShowPresentNodes();
         }
     if (!owner || theHold.RunningRecords()) return;
     const PluginCall keepsThis;

@@ -38,6 +38,7 @@ class ClipAssociation : public ReferenceTarget {
     void ResolvePendingSources();
 
     void LinkAfterLoad(TavoMotionClipMaster& holder);
+    void ShowPresentNodes();  // one was deleted, or came back
 
     unsigned SuperClassID() override;
     Class_ID ClassID() override { return CLIP_ASSOCIATION_CLASS_ID; }

@@ -1,7 +1,6 @@
 // Files of host animation on tracks and clips.
 #include <algorithm>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"

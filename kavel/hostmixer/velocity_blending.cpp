@@ -83,7 +83,7 @@ const BlendNode* TransitionBlending::NodeAt(int index, const MXclip& from) {
     Known& entry = *known.emplace_back(std::make_unique<Known>(index, &from));
     INodeTab nodes;
     if (const ClipAssociation* group = master.Association()) group->GetNodes(nodes);
-    if (index >= 0 && index < nodes.Count() && nodes[index]) 
+    if (index >= 0 && index < nodes.Count() && nodes[index])
         entry.node.emplace(master, *nodes[index],
                            MomentOf(from, from.GlobalToSourceTime(from.globstart + from.transInpt).time));
     if (entry.node && !entry.node->IsMoved()) entry.node.reset();

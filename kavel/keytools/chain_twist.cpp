@@ -1,7 +1,6 @@
 #include "kavel/keytools/chain_twist.h"
 
 #include <cmath>
-#include <utility>
 
 #include "kavel/engine/math/twist_bias_curve.h"
 #include "kavel/engine/posture/chain_keys.h"
@@ -15,7 +14,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
 
@@ -117,10 +115,8 @@ void SmoothChainTwist(KavMaster& master, int part, float bias) {
 }
 
 void KeyWholeChains(KavMaster& master, int part) {
-    // With a link mode on, links that have keys of their own are keyed together, from one posture.
-    const int former = std::exchange(modeSwitches.chainLinkMode, BendLinks);
-    SetPartKey(master, GetCOREInterface()->GetTime(), false, true, false, part, part < 0 ? -1 : 0, true);
-    modeSwitches.chainLinkMode = former;
+    SetPartKey(master, GetCOREInterface()->GetTime(),
+               {.part = part, .link = part < 0 ? -1 : 0, .wholeChains = true});
 }
 
 }  // namespace kavel

@@ -5,15 +5,14 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/animate.h"
@@ -104,7 +103,6 @@ int ChainTwistCommand(KavMaster& master, int button) {
     ApplyChainTwistToSelection(master, button);
     if (Animating()) KeyWholeChains(master, -1);
     RedrawNow();
-    RefreshKeyInfoUI(master);
     return 1;
 }
 

@@ -3,6 +3,7 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "platform/host/panels/buttons.h"

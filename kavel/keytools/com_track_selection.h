@@ -1,20 +1,9 @@
-// Which tracks of the centre of mass are edited.
+// Chooses which tracks of the centre of mass are edited.
 #pragma once
 
 #include "platform/windows/handles.h"
 
 namespace kavel {
-
-enum COMTrackBit : int { COMHorizontal = 1, COMVertical = 2, COMTurn = 4 };
-
-struct COMTrackSelection {
-    int trackMask = 0;
-    int lock = 0;  // tracks are combined freely
-    int beingSet = 0;
-    int selectingParts = 0;  // by the commands that select the other side's parts
-};
-
-inline COMTrackSelection comTrackSelection;
 
 class KavMaster;
 

@@ -1,7 +1,6 @@
 // The user chooses what the rig follows: an object for a limb, a target for the head.
 #include "kavel/keytools/followed_node_choice.h"
 #include "kavel/copypaste/retargeting.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"

@@ -6,9 +6,9 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -4,14 +4,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
+#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_creation.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_info_page.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/keyframing_tools_page.h"
-#include "kavel/keytools/local_coordinates.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"
 
@@ -74,10 +72,8 @@ bool SyncCOMTrackMaskFromHostTool(KavMaster& rig) {
 
 void RefreshAfterCOMTrackChange(KavMaster& rig) {
     TellChanged(GetNodeControl(rig, part::Horizontal, 0));
-    UpdateCOMTrackButtons(rig);
     UpdateSelectedPart(rig);
-    UpdateKeyframingToolsRollout(rig);
-    RefreshKeyInfoUI(rig);
+    AskPanelRefresh();
 }
 
 void KavMaster::proc(Interface*) {

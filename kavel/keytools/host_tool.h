@@ -8,6 +8,8 @@ namespace kavel {
 
 bool SyncCOMTrackMaskFromHostTool(KavMaster& rig);
 void RefreshAfterCOMTrackChange(KavMaster& rig);
+// Rig parts are turned about their own axes when the host's tool asks for local coordinates.
 void UpdateLocalCoordsFlagFromSelection(KavMaster& rig);
+void ApplyLocalCoordsFlag();  // the host's coordinate system follows the flag
 
 }  // namespace kavel

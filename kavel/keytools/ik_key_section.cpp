@@ -10,10 +10,9 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/keytools/selected_limbs.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/held_control.h"
-#include "kavel/ui/motion_page.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/ui/spinner_edit.h"
@@ -46,7 +45,6 @@ void SwitchPivotSelection(KavMaster& master, HWND section) {
     if (isOn && StartPivotSelection(master)) return;
     if (isOn) ShowPivotButton(false);
     EndPivotSelection();
-    RefreshKeyInfoUI(master);
 }
 
 void Command(KavMaster& master, HWND section, int id) {

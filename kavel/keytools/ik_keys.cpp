@@ -13,13 +13,12 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_dialog.h"
-#include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/keytools/selected_limbs.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -82,7 +81,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     if (!track->HasKeyAtTime(t)) {
         limb.newKeyKindSet = 1;
         limb.newKeyIsIK = kind != FreeKey;
-        SetPartKey(master, t, false, true, false, part, link, true);
+        SetPartKey(master, t, {part, link});
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused
     }
@@ -158,7 +157,7 @@ void KeySelectionAs(KavMaster& master, int kind) {
     if (keyInfoSelection.limbOrDigitSelectionOnly)
         SetIKKeyKindOnSelection(master, kind, true, 0);
     else
-        SetPartKeyNow(master, false, true, true, -1, -1);
+        SetPartKeyNow(master, {.withUndo = true});
 }
 
 void KavMaster::SetPlantedKey(int t, INode* node) {

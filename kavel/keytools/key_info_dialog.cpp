@@ -6,8 +6,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/figure/display_images.h"
-#include "kavel/figure/page_controls.h"
+#include "kavel/figure/display_buttons.h"
 #include "kavel/figure/resources.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/resources.h"
@@ -19,7 +18,6 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
-#include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"

@@ -13,30 +13,29 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/keytools/body_key_section.h"
-#include "kavel/keytools/chosen_com_tracks.h"
 #include "kavel/keytools/head_target_section.h"
 #include "kavel/keytools/ik_key_controls.h"
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
-#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
 #include "kavel/keytools/key_params_section.h"
 #include "kavel/keytools/prop_key_section.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/keytools/selected_part.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_sections.h"
 #include "kavel/ui/pivot_floater.h"
@@ -129,11 +128,11 @@ void Command(KavMaster& master, int button, int notification) {
         case key_info_page::NextKey:
             return GoToAdjacentKey(master, button == key_info_page::PreviousKey);
         case key_info_page::SetKey:
-            SetPartKeyNow(master, false, true, true, -1, -1);
-            return RefreshKeyInfoUI(master);
+            SetPartKeyNow(master, {.withUndo = true});
+            return;
         case key_info_page::DeleteKey:
-            SetPartKeyNow(master, true, false, true, -1, -1);
-            return RefreshKeyInfoUI(master);
+            SetPartKeyNow(master, {.removes = true, .withUndo = true});
+            return;
         case PlantedKey:
         case SlidingKey:
         case FreeKey:

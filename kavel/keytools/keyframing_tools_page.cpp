@@ -11,16 +11,16 @@
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/key_pages.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/keyframing_tools_page.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/keytools/path_bend.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/separate_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
@@ -94,16 +94,15 @@ void SwitchXtraTracks(KavMaster& master) {
     const int on = chosen >= 0 ? !master.GetSeparateTracks(XtraIndexToId(chosen))
                                : GetXtrasSeparateTracksState(master) != 1;
     for (int xtra = 0; xtra < GetXtraCount(*master.records.record); ++xtra)
-        if (chosen < 0 || xtra == chosen) master.SetSeparateTracks(XtraIndexToId(xtra), on);
+        if (chosen < 0 || xtra == chosen) SwitchSeparateTracks(master, XtraIndexToId(xtra), on, false);
 }
 
 void SwitchTracks(KavMaster& master, HWND page, int check) {
     const RigEdit step(master, text::SeparateTracks);
-    keyToolOptions.interactiveRequest = 1;
     if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
     for (const TrackGroup& group : TRACK_GROUPS)
-        if (group.check == check) master.SetSeparateTracks(group.part, IsDlgButtonChecked(page, check) != 0);
-    keyToolOptions.interactiveRequest = 0;
+        if (group.check == check)
+            SwitchSeparateTracks(master, group.part, IsDlgButtonChecked(page, check) != 0, false);
 }
 
 void OnXtraList(KavMaster& master, HWND page, int notification) {
@@ -138,8 +137,6 @@ void Command(KavMaster& master, HWND page, int id, int notification) {
     if (id == keyframing_tools_page::ExtraTracks) master.SetEnableSubAnims(!master.GetEnableSubAnims());
     if (id == keyframing_tools_page::EditExtraTracks) master.SetManipSubAnims(!master.GetManipSubAnims());
     if (id == keyframing_tools_page::ExtraTracks) RedrawNow();
-    RefreshKeyInfoUI(master);
-    UpdateKeyframingToolsRollout(master);
 }
 
 // The spinner tells the whole angle since the press; the path takes each step of it.

@@ -16,12 +16,11 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 
 namespace kavel {
 namespace {

@@ -27,11 +27,11 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 
 namespace kavel {
@@ -150,13 +150,11 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     const WaitCursor wait;
     const int now = GetCOREInterface()->GetTime();
 
-    const int moveAllMode = std::exchange(modeSwitches.moveAllMode, 0);
-    if (moveAllMode) CollapseMoveAllMode(rig);
+    if (modeSwitches.moveAllMode) CollapseMoveAllMode(rig);
     const Matrix former = CentreOfMassAt(record, now);
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);
-    modeSwitches.moveAllMode = moveAllMode;
-    if (moveAllMode) UpdateMoveAllDialog(rig);
+    if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 
     ShowChangedMotion(rig);

@@ -21,7 +21,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
-#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -137,9 +137,9 @@ class Baking {
         switch (options.from) {
             case BakeSource::Clip: {
                 const SourceTime at = master.sources.mixer->EvaluateClipAtTime(*options.clip, time, true);
-                const SkeletonRecord& motion = options.clip->Motion();
-                CopyStructureAndPosture(source, motion, true);
-                CopyPostureKeys(source, motion);
+                const SkeletonRecord &motion = options.clip->Motion(), &posture = GetTopLayer(motion);
+                CopyStructureAndPosture(source, posture, true);
+                CopyPostureKeys(source, posture);
                 CarryClipKeyState(*options.trackgroup, motion, source, at);
                 return;
             }

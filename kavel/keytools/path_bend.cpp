@@ -17,9 +17,9 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/controllers/control.h"
 
 namespace kavel {

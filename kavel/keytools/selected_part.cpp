@@ -3,9 +3,9 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/selected_part.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/scene/node.h"

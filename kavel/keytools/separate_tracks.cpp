@@ -10,17 +10,16 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/limb_key_reset.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {
@@ -171,14 +170,18 @@ void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool
         SetChainSeparateTracks(record, part, on);
 }
 
-void KavMaster::SetSeparateTracks(int part, int on) {
-    if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches() || !records.record) return;
-    if (!life.beingCreated) SaveUndo(*this, 0);
-    ChangeSeparateTracks(*this, *records.record, part, on != 0, !keyToolOptions.interactiveRequest);
+void SwitchSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {
+    if ((rig.IsUpperLayerActive() && on) || rig.IsBaseWithLayersAndSwitches() || !rig.records.record) return;
+    if (!rig.life.beingCreated) SaveUndo(rig, 0);
+    ChangeSeparateTracks(rig, *rig.records.record, part, on, quiet);
 
-    ForgetPose(*this);
-    UpdateSelectedPart(*this);
-    NotifyControllersStructureChanged(*this);
+    ForgetPose(rig);
+    UpdateSelectedPart(rig);
+    NotifyControllersStructureChanged(rig);
+}
+
+void KavMaster::SetSeparateTracks(int part, int on) {
+    SwitchSeparateTracks(*this, part, on != 0);
 }
 
 int GetXtrasSeparateTracksState(KavMaster& rig) {

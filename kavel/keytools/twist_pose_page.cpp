@@ -100,7 +100,6 @@ void OnList(KavMaster& master, HWND page, int notification) {
     if (notification != CBN_SELCHANGE) return;
     SetCurrentTwistPose(master, part, int(SendMessage(list, CB_GETCURSEL, 0, 0)));
     Apply(master, part, false);
-    UpdateTwistPoseRollout(master);
 }
 
 void Command(KavMaster& master, int id) {
@@ -115,7 +114,6 @@ void Command(KavMaster& master, int id) {
     if (id == SetPose)
         Run(text::SetTwistPose,
             [&] { return master.SetTwistPose(part, current) && (Apply(master, part, false), true); });
-    UpdateTwistPoseRollout(master);
 }
 
 void TakeValue(KavMaster& master, HWND page, int spinner) {

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/posture/twist_links.h"

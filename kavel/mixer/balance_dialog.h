@@ -1,4 +1,4 @@
-// The dialog in which tracks get their share of the balance.
+// The small window in which the user sets how a mix keeps its balance.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"

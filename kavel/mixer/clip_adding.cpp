@@ -1,7 +1,6 @@
 // New clips on the selected track, from files or from what the reservoir holds.
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/clip_replacement.h"
 #include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mixer.h"

@@ -1,9 +1,7 @@
 // The files of clips among those that the scene depends on: the host lists them, and its user may point a clip
 // source at another one.
 #include <algorithm>
-#include <utility>
 
-#include "kavel/files/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -35,7 +33,9 @@ class MixerAssetAccessor : public IAssetAccessor {
         SplitFilename(asset.FileName(), nullptr, nullptr, &extension);
         if (_stricmp(extension.c_str(), ".kav") != 0 && _stricmp(extension.c_str(), ".stp") != 0)
             return Refuse(asset, text::WrongExtension);
-        if (!GetReservoir().RelinkMotionGroup(*group, IAssetManager::Get().AssetFor(asset.FileName())))
+        Reservoir& reservoir = GetReservoir();
+        if (!reservoir.RelinkMotionGroup(*group, IAssetManager::Get().AssetFor(asset.FileName()),
+                                         reservoir.renameOnRelink))
             return Refuse(asset, text::FileDamaged);
         RefreshReservoirWindow(GetMixerMain());
         InvalidateTrackPane(GetMixerMain());

@@ -1,4 +1,4 @@
-// Commands that put a clip, a transition or a mixdown into a file.
+// Commands that put a clip, a transition or a rig's own motion into a file.
 #pragma once
 
 #include "kavel/mixer/mixer_main.h"

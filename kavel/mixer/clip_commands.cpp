@@ -4,7 +4,6 @@
 #include "kavel/mixer/mixer_walks.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 

@@ -1,7 +1,6 @@
 // What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/host_object_roles.h"
 #include "kavel/files/host_object_scene.h"
@@ -11,6 +10,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -125,7 +125,7 @@ void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
         }
         added.push_back(effect);
     }
-    const OtherRecord posed(rig, clip.Motion());
+    const OtherRecord posed(rig, GetTopLayer(clip.Motion()));
     AddToPosture(rig, sourceTime, added);
 }
 

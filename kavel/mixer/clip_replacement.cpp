@@ -4,7 +4,6 @@
 
 #include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/clip_commands.h"
 #include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mixer_selection.h"

@@ -5,32 +5,28 @@
 #include <functional>
 #include <utility>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/path_steps.h"
 #include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/transition_search.h"
-#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
-#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 namespace kavel {
 
@@ -149,17 +145,20 @@ class LentPath {
 
 void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
                        const SourceTime& at) {
+    const SkeletonRecord& posture = GetTopLayer(clip);
     for (int part = -1; NextPartId(clip, part);) {
         const KeyTrack* from = GetPartKeyTrack(clip, part);
         KeyTrack* to = GetPartKeyTrack(mix, part);
         if (!from || !to || !trackgroup.filter.Get(part)) continue;
-        MarkKeyAcrossRange(*from, *to, at.time, at.before);
+        MarkKeyAcrossRange(clip, part, *to, at.time, at.before);
         const bool isLimb = part <= part::RightArm || part == part::LeftLeg || part == part::RightLeg;
         if (isLimb && to->keyHere) {
             const LimbRecord& source = *GetLimbRecordOfPart(clip, part);
-            if (source.keys.records.empty()) continue;
-            CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)],
-                           GetLimbRecordOfPart(mix, part)->current);
+            LimbKeyRecord& limb = GetLimbRecordOfPart(mix, part)->current;
+            if (&posture != &clip)
+                CarryLimbState(GetLimbRecordOfPart(posture, part)->current, limb);
+            else if (!source.keys.records.empty())
+                CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)], limb);
         }
     }
     if (trackgroup.filter.Get(part::Horizontal)) mix.balanceFactor = clip.balanceFactor;
@@ -168,16 +167,16 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
         mix.verticalCurrent.ballisticTension = clip.verticalCurrent.ballisticTension;
     }
     for (int i = 0; i < 3; ++i)
-        if (clip.propExists[i] && mix.propExists[i]) mix.props[i].current = clip.props[i].current;
+        if (clip.propExists[i] && mix.propExists[i]) mix.props[i].current = posture.props[i].current;
 }
 
 SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks) {
     SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
     if (rest) TakePostureWithoutKeys(*rest, motion);
-    kavel::EvaluatePosture(motion, sourceTime, 1);
+    SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
     if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
-    return motion;
+    return posture;
 }
 
 SourceTime Mixer::EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks) {
@@ -266,8 +265,9 @@ void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, 
         if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
         isPlaying = true;
         balance.See(trackgroup);
-        CarryClipKeyState(trackgroup, clip.Motion(), mix, EvaluateClipAtTime(clip, t, false));
-        const SkeletonRecord& motion = clip.Motion();
+        const SourceTime at = clip.GlobalToSourceTime(t);
+        const SkeletonRecord& motion = PoseClip(clip, at.time, false);
+        CarryClipKeyState(trackgroup, clip.Motion(), mix, at);
         const float weight = clip.weightCurve.GetWeightAtTime(t - clip.globstart);
         // What nothing below moves has nothing to blend with.
         const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
@@ -306,15 +306,14 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
                                     bool withExtraTracks, float tilt[4], const PosedParts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
-    SkeletonRecord &first = at.from->Motion(), &to = at.to->Motion();
-    PoseClip(*at.from, at.fromTime.time, withExtraTracks);
-    CarryClipKeyState(trackgroup, first, mix, at.fromTime);
-    const bool isSameMotion = &first == &to && at.from != at.to;
+    const SkeletonRecord& first = PoseClip(*at.from, at.fromTime.time, withExtraTracks);
+    CarryClipKeyState(trackgroup, at.from->Motion(), mix, at.fromTime);
+    const bool isSameMotion = &at.from->Motion() == &at.to->Motion() && at.from != at.to;
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
-    if (at.from != at.to) PoseClip(*at.to, at.toTime.time, withExtraTracks);
+    const SkeletonRecord& to = at.from != at.to ? PoseClip(*at.to, at.toTime.time, withExtraTracks) : first;
     if (at.weight > 0) {
-        CarryClipKeyState(trackgroup, to, mix, at.toTime);
+        CarryClipKeyState(trackgroup, at.to->Motion(), mix, at.toTime);
         // No foot goes on standing where the other clip had it.
         for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
     }

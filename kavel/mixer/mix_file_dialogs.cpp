@@ -3,7 +3,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/editor_step.h"
-#include "kavel/mixer/mix_dialogs.h"
+#include "kavel/mixer/mix_file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/resources.h"

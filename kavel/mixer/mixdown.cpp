@@ -1,4 +1,6 @@
 // The mix becomes keys: in the mixdown, which the mixer plays in its place, and from there in the rig.
+#include <algorithm>
+
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
@@ -11,6 +13,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
@@ -20,10 +23,10 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/record_placement.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {
@@ -130,6 +133,7 @@ void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
     CopyOwnStart(rig, rest);
     SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
     // Layers would add what they have for the former motion.
+    const int formerLayers = CountLayers(base);
     for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
     if (withPlace) base.rootMatrix = motion.rootMatrix;
     base.freeForm = motion.freeForm;
@@ -140,6 +144,19 @@ void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
     ResizeAllTracksToStructure(base);
     SyncLinkTrackCounts(base);
     TakePostureWithoutKeys(rest, base);
+    if (!motion.layerAbove) return;
+    SetLayerCount(base, formerLayers + CountLayers(motion) - 1);
+    SkeletonRecord* layer = &GetNearestLayer(base, formerLayers);
+    for (const SkeletonRecord* from = motion.layerAbove; from;
+         from = from->layerAbove, layer = layer->layerAbove) {
+        CopySkeletonRecord(*layer, *from);
+        std::copy_n(from->layerName, sizeof from->layerName, layer->layerName);
+        layer->layerActive = from->layerActive;
+        ResizeAllTracksToStructure(*layer);
+        SyncLinkTrackCounts(*layer);
+    }
+    RigRecords& records = rig.records;
+    (records.ownRecord ? records.ownRecord : records.record) = &GetTopLayer(base);  // which shows them all
 }
 
 }  // namespace

@@ -61,7 +61,8 @@ class Reservoir {
 
     // Reads the file again, for all sources. A file that can't be read leaves them as they are.
     bool ReloadMotionGroup(RsvrFileGroup& group, int promptMode);
-    bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file);  // they play another one from now on
+    // They play another one from now on, and are named after it on demand.
+    bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames);
     void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);
     // Without a source only to know the file's figure.
     bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode);

@@ -4,14 +4,11 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_load_options.h"
-#include "kavel/files/other_file_dialogs.h"
 #include "kavel/mixer/mixer_sources.h"
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
@@ -89,8 +86,10 @@ bool MoveClipsToFile(RsvrFileGroup& group, RsvrClip& former, const std::string& 
 }
 
 bool RelinkGroup(RsvrFileGroup& group, const std::string& path) {
-    return IsSameFile(group.file, path) ? GetReservoir().ReloadMotionGroup(group, AskUser)
-                                        : GetReservoir().RelinkMotionGroup(group, ClipFile(path));
+    Reservoir& reservoir = GetReservoir();
+    return IsSameFile(group.file, path)
+               ? reservoir.ReloadMotionGroup(group, AskUser)
+               : reservoir.RelinkMotionGroup(group, ClipFile(path), reservoir.renameOnRelink);
 }
 
 bool ReplaceMotionFile(const ReservoirRow& row) {

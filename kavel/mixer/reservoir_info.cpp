@@ -3,13 +3,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/hostmixer/clip_association.h"
-#include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/anim_files.h"
 

@@ -14,7 +14,6 @@
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/right_pane.h"
-#include "kavel/mixer/track_pane.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"

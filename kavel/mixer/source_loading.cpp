@@ -8,7 +8,6 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
-#include "kavel/mixer/list_rows.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/reservoir_window.h"
@@ -61,12 +60,12 @@ bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode) {
     });
 }
 
-bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file) {
+bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames) {
     const ReservoirState former(*this);
     group.file = file;
     for (const auto& source : group.sources) {
         source->file = file;
-        if (!renameOnRelink) continue;
+        if (!renames) continue;
         source->name.clear();
         source->name = NewMotionSourceName(group);
     }

@@ -1,14 +1,11 @@
 #include "kavel/mixer/source_saving.h"
 
 #include <filesystem>
-#include <utility>
 #include <vector>
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/page_controls.h"
-#include "kavel/files/clip_motion_loading.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/host_object_anims.h"
 #include "kavel/files/motion_file.h"
@@ -293,21 +290,18 @@ class SaveSourcesDialog {
 
     // Those that can't be read or written are told and left out.
     void SaveChecked() {
-        Reservoir& reservoir = GetReservoir();
-        const int formerRename = std::exchange(reservoir.renameOnRelink, relinks);
         const ReadingFromWindow reading;
         for (const Entry& entry : entries) {
             const std::string path = PathOf(entry);
             if (!entry.isChecked || (FileExists(path) && !ConfirmOverwrite(path))) continue;
             entry.source ? SaveSource(entry, path) : SaveFile(*entry.group, path);
         }
-        reservoir.renameOnRelink = formerRename;
     }
 
     void SaveFile(RsvrFileGroup& group, const std::string& path) {
         if (IsSamePath(path, group.file.FileName()) || !CopyFileOf(group, path)) return;
         ReadGroupsAgain(path);
-        if (relinks) GetReservoir().RelinkMotionGroup(group, ClipFile(path));
+        if (relinks) GetReservoir().RelinkMotionGroup(group, ClipFile(path), true);
     }
 
     // Their clips play what the file holds now.

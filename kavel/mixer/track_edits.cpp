@@ -4,7 +4,6 @@
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/mixer_options.h"
 
 namespace kavel {
 

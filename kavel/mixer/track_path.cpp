@@ -46,15 +46,6 @@ SharedMotion MotionOf(const MXclip& clip) {
     return source ? source->motion : nullptr;
 }
 
-void AddFigure(Fingerprint& print, const SkeletonRecord& rig) {
-    for (const LimbRecord& leg : rig.legs) {
-        for (float length : leg.linkLength) print.Add(length);
-        for (float size : leg.hand.size) print.Add(size);
-        print.Add(leg.hasExtraLink);
-    }
-    for (float size : rig.pelvisDims) print.Add(size);
-}
-
 class PathBuilding {
   public:
     PathBuilding(Mixer& mixer, SkeletonRecord& mix, MXtrackgroup& trackgroup, MXtrack& track)
@@ -139,7 +130,7 @@ class PathBuilding {
     // Of all that the stretch depends on. The motions that it names live as long as it does.
     std::uint64_t GetKey() const {
         Fingerprint print;
-        AddFigure(print, mix);
+        AddLegs(print, mix);
         print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
         for (const MXclip* clip : {left, entered}) {
             print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));

@@ -8,7 +8,6 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/part_button_panel.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"

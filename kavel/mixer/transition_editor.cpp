@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/mixer/mixer.h"
@@ -12,10 +11,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/focus_list.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_page.h"
 #include "kavel/ui/range_preview.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"

@@ -46,7 +46,7 @@ class MixTransitionEditor : public TransitionDialog {
     struct Ghost {
         int time = 0;
         bool follows = true;           // the scene's time
-        SkeletonRecord pose{true, false};  // the clip's motion, so that the clip itself stays as it is
+        OwnedMotion pose{new SkeletonRecord(true, false)};  // the clip's, which itself stays as it is
         const void* motion = nullptr;  // that was copied
         int poseTime = 0;              // of the source; its posture
         bool isPosed = false;

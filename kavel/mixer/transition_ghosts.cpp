@@ -1,8 +1,9 @@
 // The postures that a transition of a mix blends, drawn beside the rig.
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/structure/layers.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/mixer.h"
@@ -10,7 +11,7 @@
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 
@@ -36,9 +37,7 @@ void MixTransitionEditor::PrepareGhosts(const EditorPlace& at) {
         if (!motion || ghost.motion == motion) continue;
         ghost.motion = motion;
         ghost.isPosed = false;
-        CopyStructureAndPosture(ghost.pose, *motion, true);
-        CopySkeletonRecord(ghost.pose, *motion);
-        ghost.pose.freeForm = motion->freeForm;
+        CopyAllLayers(*ghost.pose, *motion);
     }
 }
 
@@ -65,11 +64,12 @@ void MixTransitionEditor::ForEachGhost(const EditorPlace& at, int t, Action acti
         int time = isInside ? clip.GlobalToSourceTime(clip.globstart + ghost.time).time
                             : (i == 0 ? clip.trimend : clip.trimstart);
         if (isRunning && !plays[i]) time = held[i];
-        if (!ghost.isPosed || ghost.poseTime != time) EvaluatePosture(ghost.pose, time, 1);
+        if (!ghost.isPosed || ghost.poseTime != time) PoseWholeMotion(*ghost.pose, time);
         ghost.poseTime = time;
         ghost.isPosed = true;
-        RunForwardKinematics(ghost.pose, true);
-        action(i, ghost.pose, ClipPlacementMatrix(clip) * world);
+        SkeletonRecord& posture = GetTopLayer(*ghost.pose);
+        RunForwardKinematics(posture, true);
+        action(i, posture, ClipPlacementMatrix(clip) * world);
     }
 }
 
@@ -120,9 +120,9 @@ void MixTransitionEditor::ShowLegStates(const EditorPlace& at) {
         Ghost& ghost = ghosts[i];
         const bool isInside = ghost.time >= 0 && ghost.time <= clips[i]->globend - clips[i]->globstart;
         if (clips[i]->IsPlayable() && isInside) {
-            EvaluatePosture(ghost.pose, clips[i]->GlobalToSourceTime(clips[i]->globstart + ghost.time).time, 1);
+            PoseWholeMotion(*ghost.pose, clips[i]->GlobalToSourceTime(clips[i]->globstart + ghost.time).time);
             ghost.isPosed = false;
-            const LegStateTexts legs = FormatLegStateTexts(ghost.pose, false, false, false);
+            const LegStateTexts legs = FormatLegStateTexts(*ghost.pose, false, false, false);
             text = legs.left + "   " + legs.right;
         }
         ShowText(window, kFields[i], text.c_str());

@@ -2,14 +2,15 @@
 
 #include <cstdio>
 #include <fstream>
-#include <utility>
+#include <optional>
 
 #include "kavel/engine/posture/posture_arithmetic.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/motion_saving.h"
+#include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture_dialogs.h"
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/conversion_progress.h"
@@ -19,10 +20,10 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/dialog.h"
@@ -100,6 +101,7 @@ class Batch {
 
     // False when the user stopped the batch, or the rig can't take the motion.
     bool Convert(const std::string& file) {
+        std::optional<LoadIntoBase> base(master);
         if (import.LoadCaptureFile(master, file.c_str(), {.quiet = true, .convert = false}) !=
             CaptureLoad::Loaded)
             return Fail(LoadResourceText(text::CantBeUsed, file));
@@ -109,11 +111,8 @@ class Batch {
         }
         if (import.askPerFile && !LoadTalentFiles(import))  // others may have been chosen just now
             return Fail(LoadResourceText(text::CantBeUsed, file));
-        // What the file gets must be in the rig.
-        const int bufferOnly = std::exchange(import.bufferOnly, 0);
-        const bool isConverted = ConvertMotionCapture(import, master, false);
-        import.bufferOnly = bufferOnly;
-        if (!isConverted) return false;
+        if (!ConvertMotionCapture(import, master, false)) return false;
+        base.reset();
         const std::string path = OutputPath(run, file);
         if (!Write(path)) Fail(LoadResourceText(text::CantBeUsed, path));
         return true;
@@ -127,7 +126,7 @@ class Batch {
         MotionFileInfo info;
         const Interval range = GetMotionRange(master);
         info.preview.RenderFrames(master, range.Start(), range.End());
-        return WriteMotionFile(*master.records.record, path.c_str(), nullptr, &info, nullptr);
+        return WriteMotionFile(GetBaseLayer(*master.records.record), path.c_str(), nullptr, &info, nullptr);
     }
 
     MocapImport& import;

@@ -74,6 +74,11 @@ void PutOnGround(Capture& capture) {
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
 }
 
+// What files get in a batch must be in the rig.
+bool IsOnlyShown(const MocapImport& import) {
+    return import.bufferOnly && !import.batchMode;
+}
+
 class Conversion {
   public:
     Conversion(MocapImport& import, KavMaster& master, bool quiet)
@@ -88,7 +93,7 @@ class Conversion {
         source->footsteps.timeBase = frame;
         if (!BeginProgress()) return false;
         if (!import.reconvertMode && !ConvertAllFrames()) return false;
-        if (import.bufferOnly) return true;
+        if (IsOnlyShown(import)) return true;
         if (!StandOnFootsteps()) return false;
         GiveToRig();
         return true;
@@ -145,7 +150,7 @@ class Conversion {
         // The rig gets the settings of the source.
         std::ranges::copy(rig.separateTracks, source->separateTracks);
         CopySeparateTracksSettings(*source, rig);
-        const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !import.bufferOnly;
+        const bool findsFootsteps = import.fsExtractionMode == FROM_MOTION && !IsOnlyShown(import);
         keepsBalance = import.reduceKeys && (findsFootsteps || !isCapture);
         if (!keepsBalance) SwitchBalanceOff(*source);
     }
@@ -415,7 +420,7 @@ int ConvertMotionCapture(MocapImport& import, KavMaster& master, bool quiet) {
     import.hasCaptureData = 1;
     if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
     UpdateMocapRolloutButtons(master);
-    if (import.bufferOnly) return 1;
+    if (IsOnlyShown(import)) return 1;
     TellRigChanged(master, RigChange::Structure);
     return 1;
 }

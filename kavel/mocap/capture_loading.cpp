@@ -121,16 +121,18 @@ class FormerFootsteps {
     const FootprintTrack*& place;
 };
 
-// The motion comes without the objects that travel with it.
+// The motion comes without the objects that travel with it. Its base layer is what is converted.
 bool LoadMotion(KavMaster& master, const char* path, bool quiet, bool matchStructure) {
-    return LoadMotionFile(master, path,
-                          {.options = {.MatchFileStructure = matchStructure,
-                                       .ZeroFootHeight = motionLoadOptions.ZeroFootHeight,
-                                       .LoadHostObjects = 0,
-                                       .LoadControllers = 0},
-                           .promptMode = quiet ? ReportNothing : AskUser,
-                           .waitCursor = false,
-                           .undo = false});
+    const MotionLoad load{.options = {.MatchFileStructure = matchStructure,
+                                      .ZeroFootHeight = motionLoadOptions.ZeroFootHeight,
+                                      .LoadHostObjects = 0,
+                                      .LoadControllers = 0},
+                          .promptMode = quiet ? ReportNothing : AskUser,
+                          .waitCursor = false,
+                          .undo = false};
+    if (!LoadMotionFile(master, path, load)) return false;
+    master.records.record = &GetBaseLayer(*master.records.record);
+    return true;
 }
 
 bool ReadCaptureFile(MocapImport& import, const char* path, bool isMarkerFile, bool quiet) {

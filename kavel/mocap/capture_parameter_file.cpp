@@ -4,7 +4,6 @@
 #include <cmath>
 #include <string>
 
-#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/io_processor.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"

@@ -1,28 +1,21 @@
 #include "kavel/mocap/key_reduction.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/math/matrices.h"
-#include "kavel/engine/math/quaternions.h"
-#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_kinematics.h"
-#include "kavel/engine/posture/hand_foot_evaluation.h"
 #include "kavel/engine/posture/head_keys.h"
-#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -32,81 +25,12 @@
 #include "kavel/mocap/conversion_progress.h"
 #include "kavel/mocap/frame_conversion.h"
 #include "kavel/mocap/key_refinement.h"
-#include "kavel/mocap/key_significance.h"
+#include "kavel/mocap/limb_keys.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/mocap/reduced_keys.h"
+#include "kavel/mocap/part_keys.h"
 
 namespace kavel {
 namespace {
-
-constexpr float kRadians = 0.017453292f;
-constexpr int RECENTLY = 4;  // frames: keys where the motion turns are farther apart
-
-float AngleBetween(const Rotation& a, const Rotation& b) {
-    return 2 * float(ClampedAcos(std::abs(Dot(a, b))));
-}
-
-bool IsExtremum(float before, float value, float after) {
-    return (value - before) * (after - value) < 0;
-}
-
-// One list of the target and of the reference, and what they say of a part.
-template <typename List>
-class PartKeys : public ReducedListKeys<List> {
-  public:
-    PartKeys(SkeletonRecord& target, List& list, const List& reference, int part)
-        : ReducedListKeys<List>(list, reference), target(target), part(part) {}
-
-    void PutBack(int time, int linkTrack) override {
-        this->list.InsertKeyAtTime(this->Reference(time), time);
-        FinishNewKey(time);
-    }
-    // Curves between angles bend by tangents, which look to both sides.
-    void MakeContinuous() override {
-        if (this->list.track->type == 1) RecomputePartTangents(target, part, false);
-    }
-
-  protected:
-    // It starts with the handles of another one.
-    void FinishNewKey(int time) {
-        const KeyTrack& track = *this->list.track;
-        if (track.type == 1)
-            RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
-                                           track.FindKeyAtOrBeforeTime(time), true, true);
-        this->MakeContinuous();
-    }
-    int TimeOf(int key) { return this->Track().keys[key].time; }
-    bool IsRecent(int time, int lastKept, int frames = RECENTLY) const {
-        return lastKept >= time - frames * KavGetTicksPerFrame();
-    }
-    // False too near the ends of the reference.
-    bool HasSurroundings(int time) const {
-        const int key = this->ReferenceKey(time);
-        return key >= kTurningFrames && key + kTurningFrames < int(this->reference.records.size());
-    }
-    // The reference so many frames away.
-    const auto& Near(int time, int frames) const {
-        return this->reference.records[this->ReferenceKey(time) + frames];
-    }
-    template <typename Get>
-    bool Turns(int time, Get rotationOf) const {
-        std::array<const float*, 2 * kTurningFrames + 1> rotations;
-        for (int i = 0; i < int(rotations.size()); ++i)
-            rotations[i] = rotationOf(Near(time, i - kTurningFrames));
-        return IsRotationTurningPoint(rotations);
-    }
-    // Footsteps alone would have a key here.
-    bool HasFootstepKey(const KeyTrack& (*trackOf)(const SkeletonRecord&), int time) const {
-        return target.scratch && trackOf(*target.scratch).HasKeyAtTime(time);
-    }
-    static const KeyTrack& HorizontalTrack(const SkeletonRecord& record) {
-        return *record.horizontalKeys.track;
-    }
-    static const KeyTrack& TurnTrack(const SkeletonRecord& record) { return *record.turnKeys.track; }
-
-    SkeletonRecord& target;
-    const int part;
-};
 
 // ---- The centre of mass.
 
@@ -280,124 +204,6 @@ class HeadKeys : public PartKeys<HeadKeyList> {
 
   private:
     const int neckLinks;
-};
-
-// ---- Limbs.
-
-class LimbKeys : public PartKeys<LimbKeyList> {
-  public:
-    // With keepsHeld a hand or foot that the keys around hold is measured by where it is.
-    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld)
-        : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
-                   GetLimbRecordOfPart(reference, part)->keys, part),
-          limb(*GetLimbRecordOfPart(target, part)),
-          isLeg(IsLegGroupPartId(part)),
-          keepsHeld(keepsHeld) {}
-
-    bool IsSignificant(int key, int lastKept) override {
-        constexpr int RECENTLY_OF_ARM = 2, STEPS_AHEAD = 3;
-        const int time = TimeOf(key);
-        list.track->AddKeyToAllLinkTracks(key);
-        if (isLeg) {
-            const int phase = list.records[key].footstepPhase;
-            if (phase == TouchDown || phase == LiftOff) return true;
-            if (phase == OnGround) return false;
-        }
-        if (!HasSurroundings(time) || IsRecent(time, lastKept, isLeg ? RECENTLY : RECENTLY_OF_ARM))
-            return false;
-        const int end = std::min(key + STEPS_AHEAD + 1, int(list.records.size()));
-        for (int next = key + 1; isLeg && next < end; ++next)
-            if (list.records[next].footstepPhase == TouchDown) return false;
-
-        LinkTrackSet turning;
-        for (int measure = isLeg ? UpperLink : Clavicle; measure <= End; ++measure)
-            if (TurnsBack(time, measure)) turning |= LinkTrackBit(measure - isLeg);
-        if (!turning) return false;
-        const LinkTrackSet digits = list.track->GetAllLinkTracksMask() - LinkTrackSet::First(LinkTracks());
-        if (list.track->separateTracks) list.track->keys.Edit(key).linkTracks = turning | digits;
-        return true;
-    }
-
-    int LinkTracks() const override { return isLeg ? 3 : 4; }
-    float Error(int time, int linkTrack) override {
-        if (keepsHeld && MayBeHeld(time)) return linkTrack == 0 ? ErrorOfPlace(time) : 0;
-        LimbKeyRecord& found = limb.current;
-        const LimbKeyRecord& wanted = Reference(time);
-        switch (linkTrack + isLeg) {
-            case Clavicle:
-                InterpolateLimbKeyScalars(list, time, found.clavicle);
-                return std::max(std::abs(found.clavicle[0] - wanted.clavicle[0]),
-                                std::abs(found.clavicle[1] - wanted.clavicle[1]));
-            case UpperLink:
-                EvaluateLimbAtTime(target, limb, time);
-                return AngleBetween(found.upperRotation, wanted.upperRotation);
-            case Bend:
-                EvaluateLimbAtTime(target, limb, time);
-                return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
-            default:
-                EvaluateHandOrFootAtTime(target, list, time, found, !isLeg, limb.hasExtraLink);
-                return AngleBetween(found.pose.rotation, wanted.pose.rotation);
-        }
-    }
-    void PutBack(int time, int linkTrack) override {
-        if (!list.track->separateTracks) return PartKeys::PutBack(time, linkTrack);
-        list.InsertKey(Reference(time), list.track->FindKeyAtOrAfterTime(time), time, linkTrack, isLeg,
-                       limb.hasExtraLink == 1);
-        FinishNewKey(time);
-    }
-    void MakeContinuous() override {
-        list.EnforceQuatContinuity();
-        list.EnforceLinkQuatContinuity();
-        PartKeys::MakeContinuous();
-    }
-
-  private:
-    bool MayBeHeld(int time) const {
-        const int key = list.track->FindKeyAtOrBeforeTime(time);
-        const int next = std::min(key + 1, int(list.records.size()) - 1);
-        return list.records[key].ikBlend > 0 || list.records[next].ikBlend > 0;
-    }
-    // A percent of the limb's length counts like a degree. The joint of a straight limb swings with the least move of
-    // the body.
-    float ErrorOfPlace(int time) {
-        isLeg ? EvaluateLegsAndComHeight(target, time, 1) : EvaluatePosture(target, time, 1);
-        const LimbKeyRecord& wanted = Reference(time);
-        const Point end = limb.baseWorld * limb.current.endPosition;
-        return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
-                        AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
-    }
-
-    // What of a limb moves by itself; a leg has no clavicle.
-    enum Measure { Clavicle, UpperLink, Bend, End };
-
-    bool TurnsBack(int time, int measure) const {
-        const LimbKeyRecord &before = Near(time, -1), &key = Near(time, 0), &after = Near(time, 1);
-        switch (measure) {
-            case Clavicle:
-                return IsExtremum(before.clavicle[0], key.clavicle[0], after.clavicle[0]) &&
-                       IsExtremum(before.clavicle[1], key.clavicle[1], after.clavicle[1]);
-            case UpperLink:
-                return Turns(time, [](const LimbKeyRecord& pose) -> const float* {
-                    return pose.upperRotation.Floats();
-                });
-            case Bend: {
-                constexpr float SUDDENLY = 30, LEAST = 1e-3f;  // radians; below it a limb that keeps still trembles
-                const float change = std::abs(key.joint[ElbowOrKnee] - before.joint[ElbowOrKnee]);
-                const float next = std::abs(after.joint[ElbowOrKnee] - key.joint[ElbowOrKnee]);
-                return std::max(change, next) > LEAST &&
-                       (IsExtremum(before.joint[ElbowOrKnee], key.joint[ElbowOrKnee],
-                                   after.joint[ElbowOrKnee]) ||
-                        next > SUDDENLY * change || change > SUDDENLY * next);
-            }
-            default:
-                return Turns(time, [](const LimbKeyRecord& pose) -> const float* {
-                    return pose.pose.rotation.Floats();
-                });
-        }
-    }
-
-    LimbRecord& limb;
-    const bool isLeg, keepsHeld;
 };
 
 // ---- Props.

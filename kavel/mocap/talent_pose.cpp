@@ -15,7 +15,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/files/figure_file.h"
-#include "kavel/files/file_dialogs.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"

@@ -16,10 +16,8 @@
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_editor.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
@@ -40,17 +38,11 @@ Interval MotionRange(const Snippet& clip) {
                        : Interval(0, 0);
 }
 
-void ShowTime(HWND dialog, int id, Interval range, int value) {
-    const HeldControl<ISpinnerControl> spinner(dialog, id);
-    if (!spinner) return;
-    spinner->SetRange(range.Start(), range.End(), 0);
-    spinner->ShowValue(value);
-}
-
 void ShowClipRange(const Snippet& clip) {
     const HWND dialog = GetClipDialog().window;
-    ShowTime(dialog, StartSpinner, MotionRange(clip), clip.start);
-    ShowTime(dialog, EndSpinner, MotionRange(clip), clip.end);
+    const Interval range = MotionRange(clip);
+    ShowSpinnerInRange(dialog, StartSpinner, range.Start(), range.End(), clip.start);
+    ShowSpinnerInRange(dialog, EndSpinner, range.Start(), range.End(), clip.end);
     ShowText(dialog, LengthField, TimeToString(clip.end - clip.start + KavGetTicksPerFrame()).c_str());
 }
 

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
@@ -15,7 +14,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/controls.h"

@@ -17,8 +17,7 @@
 #include "kavel/motionflow/random_scripts.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -6,6 +6,8 @@
 
 namespace kavel {
 
+struct SkeletonRecord;
+
 class Fingerprint {
   public:
     template <class... Values>
@@ -21,5 +23,8 @@ class Fingerprint {
 
     std::uint64_t print = 14695981039346656037u;
 };
+
+// What keeps a rig's feet in place where one clip goes over into another.
+void AddLegs(Fingerprint& print, const SkeletonRecord& rig);
 
 }  // namespace kavel

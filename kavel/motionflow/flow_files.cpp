@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
@@ -12,7 +11,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_building.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/filled_text.h"
 #include "platform/host/files/scene_stream.h"

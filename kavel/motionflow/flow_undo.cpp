@@ -10,7 +10,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
-#include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"

@@ -6,7 +6,9 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/ui/held_control.h"
+#include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
 
@@ -27,6 +29,13 @@ void ShowChangedScript(MoFlow& flow) {
 
 void AddLine(HWND list, const std::string& line) {
     SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+}
+
+void ShowSpinnerInRange(HWND dialog, int spinner, double low, double high, double value) {
+    const HeldControl<ISpinnerControl> control(dialog, spinner);
+    if (!control) return;
+    control->SetRange(low, high, 0);
+    control->ShowValue(value);
 }
 
 void MoFlow::CloseEditorWindows(bool post) {

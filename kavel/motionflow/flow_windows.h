@@ -46,6 +46,7 @@ class FlowEdit {
 void ShowChangedScript(MoFlow& flow);
 
 void AddLine(HWND list, const std::string& line);
+void ShowSpinnerInRange(HWND dialog, int spinner, double low, double high, double value);
 
 // Which scripts use what is selected in the graph; empty: none does. ask: whether they may be deleted.
 bool TellScriptsUsingSelection(const std::string& names, bool ask);

@@ -9,7 +9,6 @@
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/graph_shapes.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/scroll_bars.h"

@@ -4,14 +4,13 @@
 #include <cstring>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/rig/structure_params.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/record_placement.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/runtime.h"
 

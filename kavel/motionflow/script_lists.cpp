@@ -7,7 +7,6 @@
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"

@@ -14,18 +14,17 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
-#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -86,7 +85,7 @@ float GetBodyOverGround(const Snippet& clip, int time) {
         GetFootPivotPositions(*clip.motion, t, feet);
         ground = std::min({ground, feet[0].y, feet[1].y});
     }
-    return EvaluateComHeight(*clip.motion, time) - ground;
+    return GetWholeComHeight(*clip.motion, time) - ground;
 }
 
 // The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
@@ -175,13 +174,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
         print.Add(clip->id, clip->start, clip->end, clip->motionId);
         if (const TranInfo* way = script->GetTranInfoFrom(int(i))) AddWay(print, *way);
     }
-    // Its own legs keep their feet in place.
-    for (const LimbRecord& leg : rig.legs) {
-        for (float length : leg.linkLength) print.Add(length);
-        for (float size : leg.hand.size) print.Add(size);
-        print.Add(leg.hasExtraLink);
-    }
-    for (float size : rig.pelvisDims) print.Add(size);
+    AddLegs(print, rig);
     return print.Value();
 }
 

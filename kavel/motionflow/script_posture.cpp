@@ -3,7 +3,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/posture_blending.h"
-#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -15,7 +15,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/record_placement.h"
+#include "kavel/plugin/modes/record_placement.h"
 
 namespace kavel {
 namespace {
@@ -23,8 +23,7 @@ namespace {
 // The clip that is left. One that goes over into itself is posed twice, so that the first posture is set
 // aside.
 SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
-    SkeletonRecord& clip = *at.from->motion;
-    EvaluatePosture(clip, at.fromTime, 1);
+    SkeletonRecord& clip = PoseWholeMotion(*at.from->motion, at.fromTime);
     if (at.from != at.to || !at.transition) return clip;
     SkeletonRecord& copy = GetWorkRecord(WorkRecord::ClipPosture);
     CopyStructureAndPosture(copy, clip, true);
@@ -38,8 +37,7 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
 
 void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake) {
     const SkeletonRecord& from = PoseOutgoingClip(at);
-    if (at.transition) EvaluatePosture(*at.to->motion, at.toTime, 1);
-    const SkeletonRecord& to = *at.to->motion;
+    const SkeletonRecord& to = at.transition ? PoseWholeMotion(*at.to->motion, at.toTime) : from;
     const float weight = GetTransitionWeight(at);
     const int time = t - script.startFrame;
     record.extraTrackEffects.clear();  // of the posture before
@@ -53,7 +51,7 @@ void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord&
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
-    if (bake) MarkBakeKeys(from, to, record, at.fromTime, at.toTime);
+    if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }
 

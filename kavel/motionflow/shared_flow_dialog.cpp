@@ -3,10 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
 #include "kavel/motionflow/flow_windows.h"
-#include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/motionflow/shared_flows.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/loaded_motion.h"

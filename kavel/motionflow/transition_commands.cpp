@@ -11,7 +11,6 @@
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/progress.h"

@@ -11,17 +11,15 @@
 #include "kavel/figure/page_controls.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/focus_list.h"
-#include "kavel/motionflow/graph_settings.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/transition_commands.h"
 #include "kavel/motionflow/transition_search_dialog.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/range_preview.h"
 #include "kavel/ui/spinner_edit.h"
@@ -102,17 +100,10 @@ HIMAGELIST Images() {
     return images;
 }
 
-void SetRange(HWND dialog, int id, double low, double high, double value) {
-    const HeldControl<ISpinnerControl> spinner(dialog, id);
-    if (!spinner) return;
-    spinner->SetRange(low, high, 0);
-    spinner->ShowValue(value);
-}
-
 void SetMotionRange(HWND dialog, int id, const Snippet* clip, int value) {
     const bool hasMotion = clip && clip->motion;
-    SetRange(dialog, id, hasMotion ? GetMotionStartTime(*clip->motion) : 0,
-             hasMotion ? GetMotionEndTime(*clip->motion) : 0, value);
+    ShowSpinnerInRange(dialog, id, hasMotion ? GetMotionStartTime(*clip->motion) : 0,
+                       hasMotion ? GetMotionEndTime(*clip->motion) : 0, value);
 }
 
 std::string RangeText(const Snippet* clip) {
@@ -143,11 +134,11 @@ void FillTransitionFields(MoFlow& flow, const Transition& transition) {
     ShowText(dialog, RangeOfTo, RangeText(destination).c_str());
     SetMotionRange(dialog, StartInFromSpinner, source, transition.sourceStart);
     SetMotionRange(dialog, StartInToSpinner, destination, transition.destStart);
-    SetRange(dialog, LengthSpinner, 0, 99999999, transition.length);
-    SetRange(dialog, EaseInSpinner, 0, 1 - transition.easeTo, transition.easeFrom);
-    SetRange(dialog, EaseOutSpinner, 0, 1 - transition.easeFrom, transition.easeTo);
-    SetRange(dialog, AngleSpinner, -1e30, 1e30, transition.angle);
-    SetRange(dialog, flow_transition_editor::ProbabilitySpinner, 0, 100, transition.probability);
+    ShowSpinnerInRange(dialog, LengthSpinner, 0, 99999999, transition.length);
+    ShowSpinnerInRange(dialog, EaseInSpinner, 0, 1 - transition.easeTo, transition.easeFrom);
+    ShowSpinnerInRange(dialog, EaseOutSpinner, 0, 1 - transition.easeFrom, transition.easeTo);
+    ShowSpinnerInRange(dialog, AngleSpinner, -1e30, 1e30, transition.angle);
+    ShowSpinnerInRange(dialog, flow_transition_editor::ProbabilitySpinner, 0, 100, transition.probability);
     CheckRadioButton(dialog, FromPlays, FromHolds, transition.sourceState ? FromPlays : FromHolds);
     CheckRadioButton(dialog, ToPlays, ToHolds, transition.destState ? ToPlays : ToHolds);
     const int way = transition.currentTranInfo, ways = int(transition.tranInfos.size());
@@ -535,7 +526,8 @@ void ShowGhostFrames(MoFlow& flow) {
         EnableToolbarButton(editor.window, controls.bar, controls.button,
                             isShown && editor.ghosts[i].frame >= 0);
         if (clips[i])
-            SetRange(editor.window, controls.spinner, clips[i]->start, clips[i]->end, editor.ghosts[i].frame);
+            ShowSpinnerInRange(editor.window, controls.spinner, clips[i]->start, clips[i]->end,
+                               editor.ghosts[i].frame);
         if (editor.ghosts[i].frame < 0) ShowNoValue(editor.window, controls.spinner);
     }
 }

@@ -4,8 +4,8 @@
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/resources.h"
@@ -13,7 +13,7 @@
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_steps.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 
@@ -31,10 +31,11 @@ const Transition* FindGhostTransition(MoFlow& flow) {
     return GetTransitionEditor().item >= 0 ? GetEditedTransition(flow) : nullptr;
 }
 
-void Pose(Snippet& clip, int frame) {
-    EvaluatePosture(*clip.motion, frame, 1);
-    RunForwardKinematics(*clip.motion, true);
+const SkeletonRecord& Pose(Snippet& clip, int frame) {
+    SkeletonRecord& posture = PoseWholeMotion(*clip.motion, frame);
+    RunForwardKinematics(posture, true);
     clip.currentTime = frame;
+    return posture;
 }
 
 template <class Action>
@@ -97,13 +98,13 @@ int MoFlow::DrawTransitionGhosts(int t, ViewExp* view) {
     if (!ShowTransitionDisplay || !transition || !transition->active) return 0;
     FollowTime(*this, *transition, t);
     ForEachGhost(*this, *transition, [&](int i, Snippet& clip, int frame, const Matrix3& transform) {
-        Pose(clip, frame);
+        const SkeletonRecord& posture = Pose(clip, frame);
         const Point3 colour = i == 0 ? Point3(1, 1, 0) : Point3(1, 0, 0);
         GraphicsWindow& window = *view->Graphics();
         window.SetLineColour(colour.x, colour.y, colour.z);
         window.SetTransform(transform);
         Box3 unused;
-        DrawPosture(*clip.motion, &window, unused, transform, colour);
+        DrawPosture(posture, &window, unused, transform, colour);
     });
     return 1;
 }
@@ -112,7 +113,7 @@ void MoFlow::GetTransitionGhostBounds(Box3& box) {
     const Transition* transition = FindGhostTransition(*this);
     if (!transition) return;
     ForEachGhost(*this, *transition, [&](int, const Snippet& clip, int, const Matrix3& transform) {
-        DrawPosture(*clip.motion, nullptr, box, transform, Point3());
+        DrawPosture(GetTopLayer(*clip.motion), nullptr, box, transform, Point3());
     });
 }
 

@@ -1,10 +1,10 @@
 // Clearing and mirroring a rig's animation, and taking the twist out of its chains.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {

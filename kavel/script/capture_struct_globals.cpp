@@ -48,7 +48,7 @@ struct TextSetting {
         {stem "Spacing", Whole, "Frames that lie between them at least.",                        \
          INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"},                             \
     {                                                                                            \
-        stem "Filter", Switch, "Whether they are reduced at all.",                               \
+        stem "Filter", Switch, "Whether they are reduced, while `fsConversionMode` is 1.",                               \
             INDEXED(KeyReductionFilter, int(CapturePart::part))                                  \
     }
 
@@ -89,7 +89,11 @@ constexpr NumberSetting numbers[] = {
     {"endFrame", Ticks, "The first frame behind them, the same; 0 is the end.", SETTING(EndFrame), "0"},
     {"loop", Switch, "Whether the recording is repeated,", SETTING(UseLoopFrame)},
     {"loopFrameCount", Whole, "and how many times.", SETTING(LoopFrameCount), "0"},
-    KEY_REDUCTION("all", All, "all parts", "degrees, for place and height in percent of a leg"),
+    {"allTol", Decimal,
+     "Has no effect, like the next two: only in the dialog they set those of all parts. Set each part's own.",
+     INDEXED(KeyReductionTol, int(CapturePart::All)), "0.00f"},
+    {"allSpacing", Whole, "See `allTol`.", INDEXED(KeyReductionSpacing, int(CapturePart::All)), "0"},
+    {"allFilter", Switch, "See `allTol`.", INDEXED(KeyReductionFilter, int(CapturePart::All))},
     KEY_REDUCTION("horz", Horizontal, "the body's place", "percent of a leg"),
     KEY_REDUCTION("vert", Vertical, "the body's height", "percent of a leg"),
     KEY_REDUCTION("rot", Rotation, "the body's rotation", "degrees"),

@@ -1,7 +1,6 @@
 // Copies of postures, poses and tracks. One family of functions works on the active collection and names a
 // copy by its kind, and its name or number; the other takes collections and copies as values.
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/copy_values.h"
 #include "kavel/script/resources.h"
@@ -105,22 +104,14 @@ void ExpectClasses(const char* usage, Value** args, std::initializer_list<ValueM
     }
 }
 
-int FindName(Value* value, std::initializer_list<Name*> choices) {
-    int number = 0;
-    for (Name* choice : choices) {
-        if (value == choice) return number;
-        ++number;
-    }
-    Warn(text::UnknownChoice, value);
-    return -1;
-}
-
 int SnapshotOf(Value* name) {
-    return FindName(name, {names::snapview, names::snapauto, names::snapnone});
+    constexpr Name* const* SNAPSHOTS[] = {&names::snapview, &names::snapauto, &names::snapnone};
+    return ChoiceArgument(name, SNAPSHOTS);
 }
 
 int PasteModeOf(Value* name) {
-    return FindName(name, {names::pstdefault, names::pstcopied, names::pstinterp});
+    constexpr Name* const* MODES[] = {&names::pstdefault, &names::pstcopied, &names::pstinterp};
+    return ChoiceArgument(name, MODES);
 }
 
 Value* ShowCopy(const ScriptRig& rig, IKavelCopy* copy) {
@@ -251,9 +242,8 @@ Value* pasteTrackToXtras(Value** args, int count) {
 RigPrimitive primitives[] = {
     {"copyPosture", "kavel", copyPosture, 0, "rig kind true true true",
      "Copies the selected parts into the current collection, `#posture`, `#pose` (all parts) or `#track`, "
-     "and gives the copy's name. A whole arm is copied with all its links selected. The three booleans have "
-     "no "
-     "effect."},
+     "and gives the copy's name. A whole arm is copied with all its links selected. The three booleans "
+     "have no effect."},
     {"pastePosture", "kavel", pastePosture, 0, "rig kind opposite \"name\"",
      "Pastes a copy of the current collection, with `opposite` mirrored."},
     {"numCopies", "kavel", numCopies, Primitive::READS_ONLY, "rig kind",
@@ -265,8 +255,7 @@ RigPrimitive primitives[] = {
     {"deleteAllCopies", "kavel", deleteAllCopies, 0, "rig kind", "Deletes all of that kind."},
     {"copyKavPosture", "kavel", copyKavPosture, 0, "rig collection #[nodes] snapshot",
      "Copies the posture of those links and gives the copy: a whole arm takes all four. Its picture is taken "
-     "from the view with "
-     "`#snapView`, drawn with `#snapAuto`, or left out with `#snapNone`."},
+     "from the view with `#snapView`, drawn with `#snapAuto`, or left out with `#snapNone`."},
     {"copyKavPose", "kavel", copyKavPose, 0, "rig collection snapshot", "Copies the whole body's posture."},
     {"copyKavTrack", "kavel", copyKavTrack, 0, "rig collection #[nodes] snapshot",
      "Copies all keys of those parts."},

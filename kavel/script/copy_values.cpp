@@ -4,8 +4,7 @@
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/resources.h"
-#include "kavel/script/script_errors.h"
+#include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 #include "platform/host/controllers/control.h"
@@ -48,10 +47,7 @@ Value* SetName(Item& item, Value* name) {
 }  // namespace
 
 int CopyTypeOf(Value* name) {
-    for (int type = 0; type < CopyTypeCount; ++type)
-        if (name == *TYPE_NAMES[type]) return type;
-    Warn(text::UnknownChoice, name);
-    return -1;
+    return ChoiceArgument(name, TYPE_NAMES);
 }
 
 // ---- Collections.
@@ -111,7 +107,7 @@ Value* TSCopyCollection::getCopy(Value** args, int count) {
         type, IndexArgument("getCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> "
                             "<index:integer>",
                             args[1]));
-    return copy ? TSKavelCopy::intern(static_cast<Control*>(target()), *copy) : &false_value;
+    return copy ? TSKavelCopy::intern(static_cast<Control*>(target()), *copy) : NumberAnswer(false, args[1]);
 }
 
 Value* TSCopyCollection::deleteCopy(Value** args, int count) {
@@ -122,7 +118,7 @@ Value* TSCopyCollection::deleteCopy(Value** args, int count) {
     const int index = IndexArgument(
         "deleteCopy <copycollection:ICopyCollection> <copytype: #posture | #pose | #track> <index:integer>",
         args[1]);
-    if (!collection.DeleteCopy(type, index)) return &false_value;
+    if (!collection.DeleteCopy(type, index)) return NumberAnswer(false, args[1]);
     RefreshOpenPanel();
     return &ok;
 }

@@ -1,9 +1,9 @@
 // kavel.createNew height angle position spineLinks:4 ...: a whole new rig; gives its root node.
-#include <algorithm>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
@@ -11,7 +11,6 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/held_redraw.h"
@@ -23,23 +22,12 @@ namespace {
 
 constexpr float kRadians = 0.017453292f;
 
-// The keywords that shape a rig. Unknown ones are told, and ignored.
+// The keywords that shape a rig.
 struct Structure {
     Value** args;
     int count;
-    std::vector<Value*> known;
 
-    Value* Find(Name* keyword) {
-        known.push_back(keyword);
-        return _get_key_arg(args, count, keyword);
-    }
-
-    void TellUnknown() const {
-        for (int i = positional_count(args, count) + 1; i < count; i += 2) {
-            if (std::find(known.begin(), known.end(), args[i]) == known.end())
-                Warn(text::UnknownOption, args[i]);
-        }
-    }
+    Value* Find(Name* keyword) { return _get_key_arg(args, count, keyword); }
 
     int Number(Name* keyword, int otherwise, int low, int high) {
         Value* value = Find(keyword);
@@ -87,7 +75,7 @@ class CreationStep {
 // The order of the tests decides which of several mistakes is told. All come before there is a rig.
 Value* createNew(Value** args, int count) {
     ExpectPositional(__func__, 3, args, count);
-    Structure structure{args, count, {}};
+    Structure structure{args, count};
     const int horseTwistLinks = structure.Number(names::horseTwistLinks, 0, 0, 10);
     const int calfTwistLinks = structure.Number(names::calfTwistLinks, 0, 0, 10);
     const int thighTwistLinks = structure.Number(names::thighTwistLinks, 0, 0, 10);
@@ -120,7 +108,6 @@ Value* createNew(Value** args, int count) {
     const bool foreFeet = structure.Is(names::foreFeet);
     const bool knuckles = structure.Is(names::knuckles) && !foreFeet;
     const bool shortThumb = structure.Is(names::shortThumb) && knuckles;
-    structure.TellUnknown();
 
     CreationStep step;
     IKavMaster* made =
@@ -145,8 +132,7 @@ Value* createNew(Value** args, int count) {
 Primitive primitives[] = {
     {"createNew", "kavel", createNew, 0, "height angle [x, y, z] spineLinks:4 ...",
      "Makes a rig of about that height that stands there, and gives its root node. It looks along x, or "
-     "turned "
-     "to the left by so many degrees: with -90 the view `#front` shows its face. "
+     "turned to the left by so many degrees: with -90 the view `#front` shows its face. "
      "What it is built of follows as keywords, with the names and ranges of a rig's properties: `arms:` "
      "`trianglePelvis:` `triangleNeck:` `foreFeet:` `knuckles:` `shortThumb:` `neckLinks:` `spineLinks:` "
      "`legLinks:` `tailLinks:` `ponytail1Links:` `ponytail2Links:` `fingers:` `fingerLinks:` `toes:` "

@@ -1,6 +1,8 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
@@ -8,7 +10,6 @@
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 
@@ -74,16 +75,11 @@ Value* addMultipleFootprints(Value** args, int count) {
 // getMultipleFSParams #walk
 Value* getMultipleFSParams(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    const struct {
-        Name* name;
-        const char* gaitName;
-    } gaits[] = {{names::walk, "Walk"}, {n_run, "Run"}, {names::jump, "Jump"}};
-    for (int i = 0; i < 3; ++i) {
-        if (args[0] != gaits[i].name) continue;
-        return new TSMultFprintParams(GetMultFprintParams(i + 1), gaits[i].gaitName, i + 1);
-    }
-    Warn(text::UnknownChoice, args[0]);
-    return &undefined;
+    constexpr Name* const* GAITS[] = {&names::walk, &n_run, &names::jump};
+    constexpr const char* GAIT_NAMES[] = {"Walk", "Run", "Jump"};
+    const int choice = ChoiceArgument(args[0], GAITS);
+    if (choice < 0) return &undefined;
+    return new TSMultFprintParams(GetMultFprintParams(choice + 1), GAIT_NAMES[choice], choice + 1);
 }
 
 Value* newFootprintKeys(Value** args, int count) {
@@ -114,6 +110,7 @@ Value* unifyMotion(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RequireMode(ModeMotionFlow);
     rig.RefuseInModes(ModeFigure | ModeFootstep);
+    if (!static_cast<MoFlow*>(rig->GetMoFlow())->activeScript) Warn(text::NoActiveScript);
     rig->UnifyMotion();
     return &ok;
 }
@@ -150,12 +147,11 @@ RigPrimitive primitives[] = {
     {"convertToFootSteps", "kavel", convertToFootSteps, 0, "rig keyPerFrame:false flattenToZ:true",
      "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground."},
     {"unifyMotion", "kavel", unifyMotion, 0, "rig",
-     "Makes what the motion flow plays the rig's own motion, with the settings of its dialog; in "
-     "`motionMode`."},
+     "Makes what the motion flow plays the rig's own motion, in free form and with the settings of its "
+     "dialog; in `motionMode`."},
     {"bendFootprints", "kavel", bendFootprints, 0, "rig degrees",
      "Bends the path of the selected footsteps, to the left. The angle counts for each footstep: ten of them "
-     "with 9 turn "
-     "by 90 degrees."},
+     "with 9 turn by 90 degrees."},
     {"scaleFootprints", "kavel", scaleFootprints, 0, "rig percent",
      "Makes the strides between selected footsteps longer or shorter; 100 changes nothing."},
 };

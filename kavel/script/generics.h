@@ -48,7 +48,8 @@
     GENERIC(getTrackgroup, "mixer number",                                                                  \
             "A trackgroup; all numbers here begin with 1.")                                                 \
     GENERIC(appendTrackgroup, "mixer",                                                                      \
-            "Adds a trackgroup with one track.")                                                            \
+            "Adds a trackgroup with one track. It covers those before it, except for parts that `setFilter` "  \
+            "takes out.")                                                            \
     GENERIC(insertTrackgroup, "mixer number",                                                               \
             "Puts one before that of the number.")                                                          \
     GENERIC(deleteTrackgroup, "mixer number",                                                               \
@@ -94,7 +95,8 @@
     GENERIC(clearTrack, "track",                                                                            \
             "Deletes all its clips.")                                                                       \
     GENERIC(appendClip, "track \"file\" zeroFootHeight gap",                                                \
-            "Adds a clip so much time after the last one; on a transition track the two overlap. With "     \
+            "Adds a clip so much time after the last one; on a transition track the two overlap. The first "  \
+            "begins at 0f: see `moveClip`. With "     \
             "true its feet are put on the ground.")                                                         \
     GENERIC(getClip, "track number",                                                                        \
             "A clip.")                                                                                      \
@@ -161,7 +163,7 @@
     GENERIC(GetWeight, "clip number",                                                                       \
             "A weight, from 0 to 1. Tracks have weights, too.")                                             \
     GENERIC(GetWeightTime, "clip number",                                                                   \
-            "Its time.")                                                                                    \
+            "Its time, counted from the clip's beginning.")                                                 \
     GENERIC(DeleteWeight, "clip number",                                                                    \
             "Deletes it.")                                                                                  \
     GENERIC(SetWeight, "clip number weight",                                                                \

@@ -3,13 +3,14 @@
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/script/key_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 
 namespace kavel {
@@ -121,6 +122,7 @@ Value* setSnapKey(Value** args, int count) {
     ExpectPositional(__func__, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
+    if (!rig.Internal().IsUpperLayerActive()) Warn(text::NeedUpperLayer);
     rig->SetSnapKey(script_time(), rig.node);
     return &ok;
 }
@@ -158,8 +160,7 @@ RigPrimitive primitives[] = {
      "Adds a key. With #select it alone is selected, with #interpolate the motion stays as it was."},
     {"setMultipleKeys", "kavel", setMultipleKeys, 0, "rig",
      "Repeats the last drag in a viewport at each selected key of the parts that it changed. What scripts "
-     "move "
-     "is no drag."},
+     "move is no drag."},
     {"doSetMultipleKeysDlg", "kavel", doSetMultipleKeysDlg, 0, "rig",
      "Opens the dialog that selects many keys at once."},
     {"getIKActive", "kavel", getIKActive, Primitive::READS_ONLY, "rig part",
@@ -170,9 +171,10 @@ RigPrimitive primitives[] = {
      "body and matter only for its node."},
     {"setSelectedKey", "kavel", setSelectedKey, 0, "rig", "Sets a key for every part that is selected."},
     {"setPlantedKey", "kavel", setPlantedKey, 0, "node",
-     "Sets a key that holds a hand or foot where it is, from the key before."},
+     "Sets a key up to which a hand or foot stays where it was at the key before. Moved since then, it goes "
+     "back there."},
     {"setSlidingKey", "kavel", setSlidingKey, 0, "node",
-     "Sets a key that holds a hand or foot, but lets it slide."},
+     "Sets a key that holds a hand or foot where it is now, and lets it slide there from the key before."},
     {"setFreeKey", "kavel", setFreeKey, 0, "node", "Sets a key that lets a hand or foot go."},
     {"resetAllLimbKeys", "kavel", resetAllLimbKeys, 0, "rig",
      "Solves the held keys of all limbs anew, for example after the figure was changed."},

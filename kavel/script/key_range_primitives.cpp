@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "kavel/plugin/controllers/body_control.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/script/key_time_edit.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"

@@ -1,5 +1,7 @@
 #include "kavel/script/key_time_edit.h"
 
+#include <vector>
+
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -11,15 +13,30 @@
 
 namespace kavel {
 
+namespace {
+
+std::vector<int> TimesOf(Control& controller) {
+    std::vector<int> times;
+    for (int i = 0; i < controller.NumKeys(); ++i) times.push_back(controller.GetKeyTime(i));
+    return times;
+}
+
+}  // namespace
+
 void EditKeyTimes(Control& controller, const std::function<void()>& change) {
     const int now = GetCOREInterface()->GetTime();
     const bool isOwnStep = !theHold.Holding();
+    const std::vector<int> former = TimesOf(controller);
     if (isOwnStep) theHold.Begin();
     const RefusableEdit edit(static_cast<KavMaster&>(FindRig(&controller)));
     controller.MouseCycleStarted(now);
     change();
     controller.MouseCycleCompleted(now);
-    if (isOwnStep) theHold.Accept(LoadResourceCStr(text::LegMoves).Data());
+    if (!isOwnStep) return;
+    if (TimesOf(controller) == former)
+        theHold.Cancel();  // refused, and told so
+    else
+        theHold.Accept(LoadResourceCStr(text::LegMoves).Data());
 }
 
 }  // namespace kavel

@@ -1,14 +1,16 @@
 // A rig's layers of animation, limbs that keep their place over other motion, and the motion-capture buffer.
 //
 // Layer 0 is the base.
+#include <algorithm>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -19,7 +21,9 @@ Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavM
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
     rig.RefuseWhenLocked();
-    return boolean((*rig.*take)());
+    const bool isTaken = (*rig.*take)();
+    if (!isTaken) Warn(text::NoCapture);
+    return boolean(isTaken);
 }
 
 Value* convertFromBuffer(Value** args, int count) {
@@ -73,7 +77,9 @@ Value* deleteLayer(Value** args, int count) {
 Value* collapseAtLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    const bool isCollapsed = rig->CollapseAtLayer(LayerArgument(args[1], 0, rig->NumLayers() - 1));
+    const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
+    const bool isCollapsed = rig->CollapseAtLayer(layer);
     rig->UpdateAfterLayerChange();
     return boolean(isCollapsed);
 }
@@ -142,7 +148,10 @@ Value* setLimbRetargetState(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int limb = LimbPartOf(rig);
-    if (limb < 0) return &undefined;
+    if (limb < 0) {
+        Warn(text::NoLimb, args[0]);
+        return &undefined;
+    }
     rig->SetLimbRetargetState(limb, args[1]->as_bool());
     return &ok;
 }
@@ -156,12 +165,21 @@ Value* getRetargetRefKav(Value** args, int count) {
 Value* setRetargetRefKav(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    return boolean(rig->SetRetargetRefKav(args[1]->as_node()));
+    const bool isChosen = rig->SetRetargetRefKav(args[1]->as_node());
+    if (!isChosen) Warn(text::NoOtherRig, args[1]);
+    return boolean(isChosen);
+}
+
+void TellUnlessLimbChosen(const ScriptRig& rig) {
+    constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+    const auto isChosen = [&](int limb) { return rig->GetLimbRetargetState(limb) != 0; };
+    if (std::ranges::none_of(LIMBS, isChosen)) Warn(text::NoRetargetedLimb);
 }
 
 Value* RetargetToBaseLayer(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.Internal().IsUpperLayerActive() ? TellUnlessLimbChosen(rig) : Warn(text::NeedUpperLayer);
     rig->RetargetToBaseLayer(args[1]->as_bool());
     return &ok;
 }
@@ -169,6 +187,10 @@ Value* RetargetToBaseLayer(Value** args, int count) {
 Value* RetargetToReferenceKavel(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    if (!rig->GetRetargetRefKav())
+        Warn(text::NoReferenceRig);
+    else if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
+        TellUnlessLimbChosen(rig);
     rig->RetargetToReferenceKavel(args[1]->as_bool());
     return &ok;
 }
@@ -187,14 +209,16 @@ RigPrimitive primitives[] = {
      "Makes the layer above part of this one: with 0 the first layer goes into the base. Call "
      "`RetargetToBaseLayer` before if feet or hands left their places."},
     {"getLayerActive", "kavel", getLayerActive, Primitive::READS_ONLY, "rig number",
-     "Whether a layer counts."},
+     "Whether a layer counts when the rig shows it."},
     {"setLayerActive", "kavel", setLayerActive, 0, "rig number on", "Switches a layer on or off."},
     {"getLayerName", "kavel", getLayerName, Primitive::READS_ONLY, "rig number", "Its name."},
     {"setLayerName", "kavel", setLayerName, 0, "rig number \"name\"", "Gives it another name."},
     {"getCurrentLayer", "kavel", getCurrentLayer, Primitive::READS_ONLY, "rig",
-     "The layer on which keys are set; 0 is the base."},
+     "The layer on which keys are set; 0 is the base. The rig shows the layers up to it, not those above."},
     {"setCurrentLayer", "kavel", setCurrentLayer, 0, "rig number",
-     "Chooses it. Footsteps, modes and held limbs belong to the base: make it current first."},
+     "Chooses it: the rig shows the layers up to it. Footsteps, modes and held limbs belong to the base: "
+     "make "
+     "it current first, and afterwards the uppermost one again."},
     {"getLimbRetargetState", "kavel", getLimbRetargetState, Primitive::READS_ONLY, "node",
      "Whether the limb keeps its place when layers are retargeted; at first none does."},
     {"setLimbRetargetState", "kavel", setLimbRetargetState, 0, "node on", "Chooses that for an arm or leg."},
@@ -206,8 +230,7 @@ RigPrimitive primitives[] = {
     {"RetargetToBaseLayer", "kavel", RetargetToBaseLayer, 0, "rig keysOnly",
      "Puts hands and feet back where they are on the base. Needed after a layer moved the hips or spine: "
      "feet would go through the ground or slide. Works on limbs that `setLimbRetargetState` chose. With "
-     "false they are "
-     "held there between their keys, too."},
+     "false they are held there between their keys, too."},
     {"RetargetToReferenceKavel", "kavel", RetargetToReferenceKavel, 0, "rig keysOnly",
      "Puts hands and feet where the other rig has them, of the chosen limbs."},
 };

@@ -3,13 +3,13 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
 #include "kavel/script/value_properties.h"
-#include "kavel/ui/mode_steps.h"
 
 namespace kavel {
 
@@ -121,7 +121,7 @@ Value* TSMixer::getTrackgroup(Value** args, int count) {
     ExpectArguments("getTrackgroup", 1, count);
     BaseMixer& mixer = Get();
     const int index = IndexArgument("getTrackgroup <mixer:mixer> <index:integer>", args[0]);
-    if (index < 0 || index >= mixer.NumTrackgroups()) return &false_value;
+    if (index < 0 || index >= mixer.NumTrackgroups()) return NumberAnswer(false, args[0]);
     return TSMXtrackgroup::Intern(owner, mixer.trackgroups[index]->id);
 }
 
@@ -139,7 +139,7 @@ Value* TSMixer::insertTrackgroup(Value** args, int count) {
     const bool isDone =
         mixer.InsertTrackgroup(IndexArgument("insertTrackgroup <mixer> <index:integer>", args[0]));
     if (isDone) mixer.UpdateDisplay();
-    return boolean(isDone);
+    return NumberAnswer(isDone, args[0]);
 }
 
 Value* TSMixer::deleteTrackgroup(Value** args, int count) {
@@ -148,7 +148,7 @@ Value* TSMixer::deleteTrackgroup(Value** args, int count) {
     const bool isDone =
         mixer.DeleteTrackgroup(IndexArgument("deleteTrackgroup <mixer> <index:integer>", args[0]));
     if (isDone) mixer.UpdateDisplay();
-    return boolean(isDone);
+    return NumberAnswer(isDone, args[0]);
 }
 
 Value* TSMixer::mixdown(Value** args, int count) {
@@ -164,8 +164,10 @@ Value* TSMixer::mixdown(Value** args, int count) {
     const float kneeAngle = Expect<Float>(kUsage, args[4], Float_class).as_float();
     if (continuityRange < 0 || continuityRange > 100) RaiseOutOfRange("mixdown", "0", "100");
     if (!(kneeAngle >= 0 && kneeAngle <= 180)) RaiseOutOfRange("mixdown", "0.0", "180.0");
-    if (!mixer.Mixdown(keyPerFrame, enforceIK, continuityRange, filterLegs, kneeAngle / kDegreesPerRadian))
+    if (!mixer.Mixdown(keyPerFrame, enforceIK, continuityRange, filterLegs, kneeAngle / kDegreesPerRadian)) {
+        Warn(text::NothingToMix);
         return &false_value;
+    }
     mixer.UpdateDisplay();
     if (mixer.IsMixdownMode()) RedrawNow();
     return &true_value;
@@ -175,7 +177,10 @@ Value* TSMixer::copyMixdownToKavel(Value**, int count) {
     if (BaseMixer* hostMixer = Find()) RefuseHostMixer(*hostMixer);
     ExpectArguments("copyMixdownToKavel", 0, count);
     BaseMixer& mixer = Get();
-    if (!mixer.HasMixdown()) return &false_value;
+    if (!mixer.HasMixdown()) {
+        Warn(text::NoMixdown);
+        return &false_value;
+    }
     mixer.CopyMixdownToKavel();
     RedrawNow();
     return &true_value;

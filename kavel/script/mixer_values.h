@@ -129,6 +129,9 @@ class TSMXtrack : public WeightedValue<MXtrack> {
 
   protected:
     std::vector<ShownProperty> ListProperties() override;
+
+  private:
+    Value* Optimized(bool isDone);
 };
 
 class TSMXclip : public WeightedValue<MXclip> {

@@ -7,13 +7,13 @@
 
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
@@ -301,8 +301,8 @@ Value* saveKavFileSegment(Value** args, int count) {
 
 RigPrimitive primitives[] = {
     {"loadKavFile", "kavel", loadKavFile, 0, "rig \"file\" options",
-     "Loads a motion. The rig goes where that was made: see `moveAllMode`. Options: `#matchFileStruct` takes "
-     "on the figure, too; `#zeroHgt` puts feet on the "
+     "Loads a motion with all its layers; the uppermost one becomes current, unless the rig had as many. The rig "
+     "goes where it was made: see `moveAllMode`. Options: `#matchFileStruct` takes on the figure, too; `#zeroHgt` puts feet on the "
      "ground; `#retargetHeight` or `#retargetLimbSizes` fit the motion to the rig's size; "
      "`#scaleIKObjectSize` scales what hands hold; `#loadTavoObjects` loads objects that go with it, "
      "`#loadSelectedTavoObjects` those of the names that follow; `#loadSubAnimControllers` loads extra "

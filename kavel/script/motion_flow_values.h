@@ -33,7 +33,8 @@ class FlowValue : public TSKavelRootClass {
     MoFlow* FindFlow();  // null once the rig is gone
     void PutUndo();      // into the hold of the script, if it has one
     Snippet& ExpectOwnClip(const char* operation, Value* value);  // one of another rig's flow is an error
-    void ShowChanges();  // of clips and transitions
+    static int Position(Value* value, int count);  // among so many, from 0; scripts count from 1
+    void ShowChanges();                            // of clips and transitions
     virtual bool IsSame(Value* other, const char* operation);
     [[noreturn]] void RaiseDeleted();
 

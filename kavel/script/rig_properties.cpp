@@ -6,12 +6,12 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 

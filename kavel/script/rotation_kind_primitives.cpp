@@ -1,13 +1,11 @@
 // Whether a part keys its rotations as quaternions or as Euler angles, and in which order.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/script/resources.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
-#include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 
 namespace kavel {
 namespace {
@@ -15,13 +13,8 @@ namespace {
 constexpr Name* const* axisOrders[] = {&names::xyz, &names::xzy, &names::yzx,
                                        &names::yxz, &names::zxy, &names::zyx};
 
-// -1 for anything but the name of an order.
 int AxisOrderOf(Value* name) {
-    for (int i = 0; i < 6; ++i) {
-        if (name == *axisOrders[i]) return i;
-    }
-    Warn(text::UnknownChoice, name);
-    return -1;
+    return ChoiceArgument(name, axisOrders);
 }
 
 constexpr int kNoPart = -1;

@@ -1,5 +1,7 @@
 #include "kavel/script/script_arguments.h"
 
+#include <algorithm>
+
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
@@ -27,6 +29,13 @@ void ExpectBetween(const char* primitive, int least, int most, int count) {
 bool BooleanKeyword(Value** args, int count, Name* keyword, bool otherwise) {
     Value* value = _get_key_arg(args, count, keyword);
     return value == &unsupplied ? otherwise : value->as_bool();
+}
+
+int ChoiceArgument(Value* value, std::span<Name* const* const> choices) {
+    const auto chosen = std::ranges::find_if(choices, [value](Name* const* name) { return *name == value; });
+    if (chosen != choices.end()) return int(chosen - choices.begin());
+    Warn(text::UnknownChoice, value);
+    return -1;
 }
 
 Control* ControllerArgument(Value* value) {

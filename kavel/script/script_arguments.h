@@ -4,6 +4,8 @@
 // Keyword arguments count, except where they are allowed.
 #pragma once
 
+#include <span>
+
 class Array;
 class Control;
 class INode;
@@ -21,6 +23,9 @@ void ExpectAtLeast(const char* primitive, int least, int count);
 void ExpectBetween(const char* primitive, int least, int most, int count);
 
 bool BooleanKeyword(Value** args, int count, Name* keyword, bool otherwise);
+
+// The number of a name among its choices, from 0. Any other value is told, and gives -1.
+int ChoiceArgument(Value* value, std::span<Name* const* const> choices);
 
 // Never null: anything else is an error, and so is what was deleted.
 Control* ControllerArgument(Value* value);

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "kavel/plugin/filled_text.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/script/parser.h"
@@ -34,6 +33,11 @@ void Warn(int textId, Value* value) {
 Value* FileAnswer(bool succeeded, Value* fileName) {
     if (!succeeded) Warn(text::FileFailed, fileName);
     return boolean(succeeded);
+}
+
+Value* NumberAnswer(bool isThere, Value* number) {
+    if (!isThere) Warn(text::IndexOutOfRange, number);
+    return boolean(isThere);
 }
 
 void RaiseDeletedRig() {

@@ -19,6 +19,9 @@ void Warn(int textId, Value* value);
 // Whether a file was read or written. Scripts seldom look at the answer, so a failure is also told.
 Value* FileAnswer(bool succeeded, Value* fileName);
 
+// The same of what a number stands for: a trackgroup, a clip, a copy.
+Value* NumberAnswer(bool isThere, Value* number);
+
 // The bounds as people write them.
 [[noreturn]] void RaiseOutOfRange(const char* name, const char* low, const char* high);
 [[noreturn]] void RaiseTooSmall(const char* name, const char* low);

@@ -139,18 +139,20 @@ Value* TSMXtrack::getClip(Value** args, int count) {
     const bool hasTransitions = track.tracktype == kTransitionTrack;
     if (hasTransitions) track.RebuildTransitions();
     IMXclip8* clip = hasTransitions ? track.GetTransitionClip8(index) : track.GetClip8(index, IMXtrack::RowA);
-    if (!clip) return &false_value;
+    if (!clip) return NumberAnswer(false, args[0]);
     return TSMXclip::Intern(owner, static_cast<MXclip*>(clip)->id);
+}
+
+Value* TSMXtrack::Optimized(bool isDone) {
+    isDone ? Refresh() : Warn(text::NoTransitions);
+    return boolean(isDone);
 }
 
 Value* TSMXtrack::optimizeTransitions(Value** args, int count) {
     ExpectArguments("optimizeTransitions", 4, count);
     MXtrack& track = Get();
     const SearchArguments search = ReadSearch("optimizeTransitions" SEARCH_USAGE, args);
-    if (!track.OptimizeTransitions(search.length, search.entireClip, search.before, search.after))
-        return &false_value;
-    Refresh();
-    return &true_value;
+    return Optimized(track.OptimizeTransitions(search.length, search.entireClip, search.before, search.after));
 }
 
 Value* TSMXtrack::optimizeClipTransition(Value** args, int count) {
@@ -159,10 +161,8 @@ Value* TSMXtrack::optimizeClipTransition(Value** args, int count) {
     MXtrack& track = Get();
     const int index = IndexArgument(kUsage, args[4]);
     const SearchArguments search = ReadSearch(kUsage, args);
-    if (!track.OptimizeClipTransition(search.length, search.entireClip, search.before, search.after, index))
-        return &false_value;
-    Refresh();
-    return &true_value;
+    return Optimized(
+        track.OptimizeClipTransition(search.length, search.entireClip, search.before, search.after, index));
 }
 
 Value* TSMXtrack::GetTrackInterval(Value**, int count) {

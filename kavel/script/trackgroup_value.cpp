@@ -1,9 +1,9 @@
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
-#include "kavel/ui/mode_steps.h"
 
 namespace kavel {
 
@@ -95,7 +95,7 @@ Value* TSMXtrackgroup::getTrack(Value** args, int count) {
     ExpectArguments("getTrack", 1, count);
     MXtrackgroup& group = Get();
     const int index = IndexArgument("getTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]);
-    if (index < 0 || index >= group.NumTracks()) return &false_value;
+    if (index < 0 || index >= group.NumTracks()) return NumberAnswer(false, args[0]);
     return TSMXtrack::Intern(owner, group.tracks[index]->id);
 }
 
@@ -141,7 +141,7 @@ Value* TSMXtrackgroup::insertTrack(Value** args, int count) {
         IndexArgument("insertTrack <trackgroup:MXtrackgroup> <index:integer> <tracktype:name>", args[0]);
     const bool isDone = group.InsertTrack(index, TrackTypeArgument(args[1]));
     Refresh();
-    return boolean(isDone);
+    return NumberAnswer(isDone, args[0]);
 }
 
 Value* TSMXtrackgroup::deleteTrack(Value** args, int count) {
@@ -150,7 +150,7 @@ Value* TSMXtrackgroup::deleteTrack(Value** args, int count) {
     const bool isDone =
         group.DeleteTrack(IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]));
     Refresh();
-    return boolean(isDone);
+    return NumberAnswer(isDone, args[0]);
 }
 
 Value* TSMXtrackgroup::GetTrackgroupInterval(Value**, int count) {

@@ -1,10 +1,12 @@
 // Extra chains of a rig, built in figure mode. A chain is named by its first node.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/script/script_thread.h"
 #include "platform/host/script/wrapper.h"
 
@@ -17,14 +19,18 @@ void ExpectBuilding(const ScriptRig& rig) {
     rig.RefuseOnUpperLayer();
 }
 
-bool IsXtraNode(const ScriptRig& rig) {
+bool IsXtraNode(const ScriptRig& rig, Value* node) {
     int part, link;
-    return rig->GetIdLink(rig.node, part, link) && IsXtraId(part);
+    if (rig->GetIdLink(rig.node, part, link) && IsXtraId(part)) return true;
+    Warn(text::NoXtraNode, node);
+    return false;
 }
 
-bool IsFirstXtraNode(const ScriptRig& rig) {
+bool IsFirstXtraNode(const ScriptRig& rig, Value* node) {
     int part, link;
-    return rig->GetIdLink(rig.node, part, link) && IsXtraId(part) && link == 0;
+    if (rig->GetIdLink(rig.node, part, link) && IsXtraId(part) && link == 0) return true;
+    Warn(text::NoFirstXtraNode, node);
+    return false;
 }
 
 // createXtra controller links "name"
@@ -42,14 +48,14 @@ Value* createXtraOpposite(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     ExpectBuilding(rig);
-    if (!IsXtraNode(rig)) return &false_value;
+    if (!IsXtraNode(rig, args[0])) return &false_value;
     return TAVONode::intern(rig->CreateXtraOpposite(rig.node, args[1]->as_bool()));
 }
 
 Value* getXtraOpposite(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    if (!IsXtraNode(rig)) return &false_value;
+    if (!IsXtraNode(rig, args[0])) return &false_value;
     return TAVONode::intern(rig->GetXtraOpposite(rig.node));
 }
 
@@ -57,7 +63,7 @@ Value* deleteXtra(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     ExpectBuilding(rig);
-    if (!IsFirstXtraNode(rig) || !rig->DeleteXtra(rig.node)) return &false_value;
+    if (!IsFirstXtraNode(rig, args[0]) || !rig->DeleteXtra(rig.node)) return &false_value;
     script_thread().request_redraw();
     return &true_value;
 }
@@ -67,7 +73,7 @@ Value* attachXtra(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     ExpectBuilding(rig);
-    if (!IsFirstXtraNode(rig)) return &false_value;
+    if (!IsFirstXtraNode(rig, args[0])) return &false_value;
     INode* parent = NodeArgument(args[1]);
     int part, link;
     return boolean(rig->GetIdLink(parent, part, link) && rig->AttachXtra(rig.node, parent));
@@ -78,7 +84,7 @@ Value* setXtraName(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseWhenLocked();
-    if (!IsFirstXtraNode(rig) || args[1]->class_tag != &String_class) return &false_value;
+    if (!IsFirstXtraNode(rig, args[0]) || args[1]->class_tag != &String_class) return &false_value;
     rig->SetXtraName(rig.node, args[1]->as_text());
     return &ok;
 }
@@ -86,7 +92,7 @@ Value* setXtraName(Value** args, int count) {
 Value* getXtraName(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    const char* name = IsFirstXtraNode(rig) ? rig->GetXtraName(rig.node) : nullptr;
+    const char* name = IsFirstXtraNode(rig, args[0]) ? rig->GetXtraName(rig.node) : nullptr;
     return name ? static_cast<Value*>(new String(name)) : &false_value;
 }
 

@@ -1,16 +1,13 @@
 // Modes for all rigs that leave their motion alone: moving whole rigs, and longer strides for longer legs.
 #include "kavel/ui/editing_aids.h"
 #include "kavel/figure/body_kinds.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/local_coordinates.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/mode_buttons.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "platform/host/scene/node.h"
 

@@ -1,6 +1,6 @@
 #include "kavel/ui/floaters.h"
 
-#include "kavel/keytools/com_track_selection.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/window_helpers.h"

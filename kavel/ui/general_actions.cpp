@@ -28,19 +28,19 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/mode_rules.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/main_page.h"
-#include "kavel/ui/mode_rules.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_collapse.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -269,7 +269,7 @@ constexpr GeneralAction ACTIONS[] = {
     {rig_actions::ZeroAll, text::ZeroAllAction, PressTwist<chains_page::ZeroAll>},
 
     {rig_actions::SetKey, text::SetKey,
-     [](KavMaster& master, int) { SetPartKeyNow(master, false, true, true, -1, -1); }, MayKey, nullptr, true},
+     [](KavMaster& master, int) { SetPartKeyNow(master, {.withUndo = true}); }, MayKey, nullptr, true},
     {rig_actions::SetPlantedKey, text::SetPlantedKey, SetIKKey<PlantedKey>, MayKey},
     {rig_actions::SetFreeKey, text::SetFreeKey, SetIKKey<FreeKey>, MayKey},
     {rig_actions::SetSlidingKey, text::SetSlidingKey, SetIKKey<SlidingKey>, MayKey},

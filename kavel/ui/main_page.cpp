@@ -12,22 +12,21 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/buffer_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_rules.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/buffer_mode.h"
 #include "kavel/ui/editing_aids.h"
-#include "kavel/ui/figure_mode.h"
 #include "kavel/ui/mode_buttons.h"
-#include "kavel/ui/mode_rules.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
-#include "kavel/ui/motion_modes.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/playback.h"
 #include "kavel/ui/resources.h"
@@ -155,18 +154,11 @@ void Convert(KavMaster& master) {
     if (!MayConvert(master)) return;
     Interface* host = GetCOREInterface();
     const bool isFree = master.records.record->freeForm != 0;
-    if (isFree && HasKeyBeforeZero(master)) {
-        MessageBox(host->MainWindow(), LoadResourceCStr(text::KeysBeforeStart).Data(),
-                   LoadResourceCStr(text::Title).Data(), MB_ICONEXCLAMATION);
-        return;
-    }
+    if (isFree && !HasRoomForFootsteps(master)) return;
     if (host->ModalDialog(resourceLibrary, isFree ? to_footsteps_dialog::Dialog : to_free_form_dialog::Dialog,
                           host->MainWindow(), ConversionDlgProc, 0) != 1)
         return;
-    if (!isFree) return ConvertToFreeForm(master);
-    ConvertToFootSteps(master);
-    if (master.records.record->footsteps.count == 0)
-        ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
+    isFree ? void(ConvertToFootSteps(master)) : ConvertToFreeForm(master);
 }
 
 int RunButton(KavMaster& master, int button, int notification) {
@@ -283,9 +275,7 @@ void UpdateModeButtons() {
 
 int MainRolloutCommand(KavMaster& master, int command) {
     if (!master.records.record) return 0;
-    const int handled = RunButton(master, command & 0xFFFF, command >> 16 & 0xFFFF);
-    UpdateModeButtons();  // a refused command leaves the button as it was
-    return handled;
+    return RunButton(master, command & 0xFFFF, command >> 16 & 0xFFFF);
 }
 
 void SetMainRolloutExpanded(HWND page) {

@@ -23,11 +23,12 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {
@@ -106,8 +107,14 @@ void ConvertToFreeForm(KavMaster& rig) {
     ShowConvertedMotion(rig);
 }
 
+bool HasRoomForFootsteps(KavMaster& rig) {
+    const bool hasRoom = !HasKeyBeforeZero(rig);
+    if (!hasRoom) ShowResourceMessage(text::KeysBeforeStart, AS_WARNING);
+    return hasRoom;
+}
+
 int ConvertToFootSteps(KavMaster& rig) {
-    if (!rig.records.record || HasKeyBeforeZero(rig)) return 0;
+    if (!rig.records.record || !HasRoomForFootsteps(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
     const RigEdit step(rig, text::ConvertToFootsteps);
@@ -121,6 +128,7 @@ int ConvertToFootSteps(KavMaster& rig) {
     if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
     SetDisplayFootsteps(rig, 1);
     ShowConvertedMotion(rig);
+    if (record.footsteps.count == 0) ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
     return 1;
 }
 

@@ -6,6 +6,7 @@
 namespace kavel {
 
 void ConvertToFreeForm(KavMaster& rig);
+bool HasRoomForFootsteps(KavMaster& rig);  // else it says so: none can lie before time 0
 int ConvertToFootSteps(KavMaster& rig);
 
 }  // namespace kavel

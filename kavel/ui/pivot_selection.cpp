@@ -20,10 +20,10 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_steps.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/scene/node.h"
@@ -343,7 +343,6 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
         });
         if (keyed.part >= 0) KeySelectedParts(master, false, t, keyed.part, keyed.link);
     }
-    RefreshKeyInfoUI(master);
     RedrawNow();
 }
 

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "kavel/copypaste/copy_paste_options.h"
-#include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/snapshot_settings.h"

@@ -1,6 +1,6 @@
 // The pages that open the mixer's and the workbench's windows, and that load and save mixes.
 #include "kavel/figure/motion_panel.h"
-#include "kavel/mixer/mix_dialogs.h"
+#include "kavel/mixer/mix_file_dialogs.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/resources.h"

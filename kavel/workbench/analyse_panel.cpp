@@ -6,7 +6,6 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/curves/rig_tracks.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/resources.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"

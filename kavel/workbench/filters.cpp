@@ -7,6 +7,7 @@
 #include "kavel/curves/shown_values.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -72,6 +73,10 @@ void WriteFiltered(Samples samples, KavSlaveControl& track, INode* reference, co
     }
 }
 
+bool HasValues(KavSlaveControl& track) {
+    return IsComPositionPart(track.part) || IsEulerCurveTrack(track);
+}
+
 }  // namespace
 
 void TellTrackFiltered(KavSlaveControl& track) {
@@ -83,7 +88,7 @@ void TellTrackFiltered(KavSlaveControl& track) {
 
 void BasicFilter::Fix(KavSlaveControl& track, const std::vector<int>& marks) {
     const std::vector<int> keys = KeyTimesOf(track);
-    if (int(keys.size()) < kFewestKeys) return;
+    if (int(keys.size()) < kFewestKeys || !MayWrite(track)) return;
     // The ends of the samples are mirrors. They lie beyond what is written.
     const int half = calculator->GetWidth() / 2;
     const int margin = half * GetTicksPerFrame();
@@ -99,7 +104,7 @@ void BasicFilter::Filter(KavSlaveControl& track, const Interval& range) {
     if (int(keys.size()) < kFewestKeys) return;
     const auto first = std::lower_bound(keys.begin(), keys.end(), range.Start());
     const auto behind = std::upper_bound(keys.begin(), keys.end(), range.End());
-    if (first >= behind) return;
+    if (first >= behind || !MayWrite(track)) return;
     Rewrite(track, Interval(keys.front(), keys.back()), Interval(*first, *(behind - 1)));
     TellTrackFiltered(track);
 }
@@ -149,16 +154,20 @@ void AdaptiveGaussianQuatFilter::AdaptWeights(int i, const std::vector<Quat>& pa
 
 // ---- Positions.
 
+bool BasicPosFilter::MovesNode(KavSlaveControl& track) const {
+    return values == FilteredValues::Shown ? curveDisplay.curveKind == CURVES_POSITION : !HasValues(track);
+}
+
+bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
+    return MovesNode(track) ? MayKeyLimbOnLayer(*track.master, track.part, true) : HasValues(track);
+}
+
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {
-    const bool hasValues = IsComPositionPart(track.part) || IsEulerCurveTrack(track);
-    const bool isShown = values == FilteredValues::Shown;
-    const bool fromNode = isShown ? curveDisplay.curveKind == CURVES_POSITION : !hasValues;
-    if (!fromNode && !hasValues) return;
     auto& convolution = static_cast<PosFilterCalculator&>(*calculator);
     const WithoutExtraTracks ownMotion(*track.master);
-    INode* reference = isShown ? track.curveHandler->GetReferenceNode() : nullptr;
+    INode* reference = values == FilteredValues::Shown ? track.curveHandler->GetReferenceNode() : nullptr;
     PosTime samples;
-    samples.SampleRange(track, reference, sampled, 0, 1, fromNode);
+    samples.SampleRange(track, reference, sampled, 0, 1, MovesNode(track));
     convolution.SetInput(samples);
     convolution.Calculate(*this);
     WriteFiltered(convolution.GetOutput(), track, reference, written);

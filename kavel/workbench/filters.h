@@ -39,6 +39,8 @@ class BasicFilter : public BaseFilter {
     void FilterTrack(KavSlaveControl& track, bool selectedOnly) override;
 
   protected:
+    // Whether the keys of the track may change; tells the user why not.
+    virtual bool MayWrite(KavSlaveControl&) { return true; }
     // Writes what the calculator makes of the samples between two times into the keys in `written`.
     virtual void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) = 0;
 
@@ -80,9 +82,12 @@ class BasicPosFilter : public BasicFilter {
         : BasicFilter(std::move(calculator)), values(values) {}
 
   protected:
+    bool MayWrite(KavSlaveControl& track) override;
     void Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) override;
 
   private:
+    bool MovesNode(KavSlaveControl& track) const;  // else the values of its keys change
+
     FilteredValues values;
 };
 

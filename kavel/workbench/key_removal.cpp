@@ -4,10 +4,9 @@
 #include <cstdlib>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/workbench/analyses.h"
 #include "platform/host/core/scene_time.h"
 

@@ -2,7 +2,6 @@
 // places.
 #include <algorithm>
 
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -71,7 +70,7 @@ void WriteToNode(KavSlaveControl& track, INode* reference, int t, const Point3& 
     if (LengthSquared(move) <= NO_MOVE) return;
     PartTransformRecord request;
     request.InitKind0(node->ParentMatrix(t), Matrix3(), move);
-    SetLinkValue(*track.master, request, t, track.part, track.link, true, true);
+    SetLinkValue(*track.master, request, t, track.part, track.link);
 }
 
 void WriteToKey(KeyWriter& writer, KavSlaveControl&, int t, const Quat& sample) {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/workbench/curve_display.h"
@@ -27,7 +27,7 @@ bool Contains(const Tracks& tracks, const KavSlaveControl* track) {
 }
 
 KavSlaveControl* CentreTrack(const KavSlaveControl& track, int part) {
-    return track.master ? static_cast<KavSlaveControl*>(GetPartController(*track.master, part, 0)) : nullptr;
+    return track.master ? GetPartController(*track.master, part, 0) : nullptr;
 }
 
 void SetShownTracks(const Tracks& tracks) {

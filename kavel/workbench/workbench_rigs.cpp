@@ -4,7 +4,6 @@
 #include <span>
 #include <utility>
 
-#include "kavel/curves/rig_sample_cache.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/change_notification.h"

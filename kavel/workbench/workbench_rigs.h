@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/curves/rig_tracks.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "platform/host/scene/references.h"
 
 class INode;

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/curves/rig_tracks.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
 #include "kavel/workbench/workbench_interfaces.h"

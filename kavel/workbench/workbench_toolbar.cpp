@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/resources.h"
 #include "kavel/figure/page_controls.h"
@@ -11,7 +10,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/filled_text.h"
-#include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/resources.h"

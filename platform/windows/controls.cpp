@@ -176,9 +176,13 @@ std::string FitText(HDC dc, const std::string& text, int width) {
     };
     if (fits(text)) return text;
     std::size_t length = text.size();
-    if (text[0] == '/') {
-        while (length > 0 && !fits("..." + text.substr(text.size() - length))) --length;
-        return "..." + text.substr(text.size() - length);
+    const std::size_t colon = text.find(": /");  // "File: /motions/walk.kav"
+    if (text[0] == '/' || colon != std::string::npos) {
+        const std::size_t path = text[0] == '/' ? 0 : colon + 2;
+        const std::string start = text.substr(0, path) + "...";
+        length -= path;
+        while (length > 0 && !fits(start + text.substr(text.size() - length))) --length;
+        return start + text.substr(text.size() - length);
     }
     while (length > 0 && !fits(text.substr(0, length) + "...")) --length;
     return text.substr(0, length) + "...";

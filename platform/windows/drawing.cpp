@@ -2,6 +2,7 @@
 #include "platform/windows/drawing.h"
 
 #include <algorithm>
+#include <functional>
 #include <string>
 #include <utility>
 
@@ -303,15 +304,17 @@ int BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sour
     const Picture copy = into == read ? *read : Picture();
     if (into == read) read = const_cast<Picture*>(&copy);
     const RECT area = Within(*into, Area(x, y, width, height));
-    for (int row = area.top; row < area.bottom; ++row) {
-        const std::int64_t fromRow = std::int64_t(row) - y + sourceY;
-        if (fromRow < 0 || fromRow >= read->height) continue;
-        for (int column = area.left; column < area.right; ++column) {
-            const std::int64_t fromColumn = std::int64_t(column) - x + sourceX;
-            if (fromColumn < 0 || fromColumn >= read->width) continue;
-            PutPixel(*into, column, row, read->pixels[std::size_t(fromRow) * read->width + fromColumn],
-                     mode == SRCINVERT ? R2_XORPEN : R2_COPYPEN);
-        }
+    const std::int64_t right = std::int64_t(sourceX) - x, down = std::int64_t(sourceY) - y;
+    const std::int64_t first = std::max<std::int64_t>(area.left, -right),
+                       last = std::min<std::int64_t>(area.right, read->width - right);
+    for (std::int64_t row = std::max<std::int64_t>(area.top, -down);
+         first < last && row < std::min<std::int64_t>(area.bottom, read->height - down); ++row) {
+        const COLORREF* line = &read->pixels[std::size_t((row + down) * read->width + first + right)];
+        COLORREF* to = &into->pixels[std::size_t(row * into->width + first)];
+        if (mode == SRCCOPY)
+            std::copy_n(line, last - first, to);
+        else
+            std::transform(line, line + (last - first), to, to, std::bit_xor<COLORREF>());
     }
     return 1;
 }

@@ -42,6 +42,9 @@ bool BrushColour(const DrawingObject& brush, const DeviceContext& context, int x
 // Draws one pixel by the context's drawing mode, or nothing outside.
 void PutPixel(Picture& picture, int x, int y, COLORREF colour, int drawMode);
 
+// One colour for an area that lies within the picture.
+void FillPixels(Picture& picture, const RECT& area, COLORREF colour);
+
 // The colour below with as much of the other as covers it, from 0 to 255.
 COLORREF Blend(COLORREF below, COLORREF above, int coverage);
 

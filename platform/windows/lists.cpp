@@ -48,7 +48,7 @@ void PaintList(HWND window, const ListState& state) {
         const bool selected = state.multiple ? state.rows[row].selected : row == state.current;
         if (selected)
             DrawBox(paint.dc, {1, y, paint.area.right - 1, y + rowHeight}, selectedColour, selectedColour);
-        paint.Text(3, y + 1, state.rows[row].text);
+        paint.Text(3, y + 1, FitText(paint.dc, state.rows[row].text, paint.area.right - 6));
     }
 }
 

@@ -41,6 +41,11 @@ RECT Within(const Picture& picture, const RECT& rectangle) {
             std::min(rectangle.bottom, picture.height)};
 }
 
+void FillPixels(Picture& picture, const RECT& area, COLORREF colour) {
+    for (int y = area.top; y < area.bottom && area.left < area.right; ++y)
+        std::fill_n(&picture.pixels[std::size_t(y) * picture.width + area.left], area.right - area.left, colour);
+}
+
 void PutPixel(Picture& picture, int x, int y, COLORREF colour, int drawMode) {
     if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return;
     COLORREF& pixel = picture.pixels[std::size_t(y) * picture.width + x];

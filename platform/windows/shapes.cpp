@@ -228,6 +228,10 @@ int FillRect(HDC dc, const RECT* rectangle, HBRUSH handle) {
     Picture* picture = context ? context->Target() : nullptr;
     if (!picture || !brush || brush->kind != DrawingObject::Brush || !rectangle) return 0;
     const RECT area = Within(*picture, *rectangle);
+    if (brush->fill == DrawingObject::Solid) {
+        FillPixels(*picture, area, brush->colour);
+        return 1;
+    }
     for (int y = area.top; y < area.bottom; ++y) {
         for (int x = area.left; x < area.right; ++x) {
             COLORREF colour;

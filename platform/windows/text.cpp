@@ -101,12 +101,8 @@ int TextOut(HDC dc, int x, int y, const char* text, int length) {
     Font& font = FontOf(*context);
     SIZE size;
     GetTextExtentPoint32(dc, text, length, &size);
-    if (context->backMode == OPAQUE) {
-        const RECT area = Within(*picture, {x, y, x + size.cx, y + size.cy});
-        for (int row = area.top; row < area.bottom; ++row)
-            for (int column = area.left; column < area.right; ++column)
-                PutPixel(*picture, column, row, context->backColour, R2_COPYPEN);
-    }
+    if (context->backMode == OPAQUE)
+        FillPixels(*picture, Within(*picture, {x, y, x + size.cx, y + size.cy}), context->backColour);
     for (std::string_view left = Text(text, length); !left.empty() && x < picture->width;) {
         const Glyph& glyph = font.Find(TakeCharacter(left));
         Draw(*picture, glyph, x, y, context->textColour);

@@ -17,6 +17,7 @@
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/host_tool.h"
+#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/graph_dialog.h"
@@ -26,9 +27,9 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -131,6 +132,24 @@ inline std::string Number(double value) {
     return text;
 }
 
+// For each item of b the one of that name in a; null without one.
+inline std::vector<const RigImage::Item*> FindSame(const RigImage& a, const RigImage& b) {
+    std::vector<const RigImage::Item*> found;
+    if (std::ranges::equal(a.items, b.items, {}, &RigImage::Item::name, &RigImage::Item::name)) {
+        for (const auto& item : a.items) found.push_back(&item);
+        return found;
+    }
+    std::map<std::pair<std::string, int>, const RigImage::Item*> before;  // several may have the same name
+    std::map<std::string, int> count;
+    for (const auto& item : a.items) before[{item.name, count[item.name]++}] = &item;
+    count.clear();
+    for (const auto& item : b.items) {
+        const auto same = before.find({item.name, count[item.name]++});
+        found.push_back(same == before.end() ? nullptr : same->second);
+    }
+    return found;
+}
+
 // In words, empty when both are the same. What only the program remembers of a posture doesn't count.
 enum Extent { Everything, OnlyWhatShows };
 // Without some times when a pose without keys may be shown at them.
@@ -140,20 +159,18 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
     double farthest = 0, turned = 0;
     std::string where, turnedWhere, others;
     int otherCount = 0;
-    std::map<std::pair<std::string, int>, const RigImage::Item*> before;  // several may have the same name
-    std::map<std::string, int> count;
-    for (const auto& item : a.items) before[{item.name, count[item.name]++}] = &item;
-    count.clear();
+    const std::vector<const RigImage::Item*> before = FindSame(a, b);
     size_t common = 0;
-    for (const auto& now : b.items) {
-        const auto found = before.find({now.name, count[now.name]++});
-        if (found == before.end()) {
+    for (size_t item = 0; item < b.items.size(); ++item) {
+        const RigImage::Item &now = b.items[item], *found = before[item];
+        if (!found) {
             if (extent == OnlyWhatShows && now.name.rfind("node ", 0) != 0) continue;
             if (otherCount++ < 2) others += ", " + now.name + " is new";
             continue;
         }
         ++common;
-        const std::vector<float>&x = found->second->values, &y = now.values;
+        const std::vector<float>&x = found->values, &y = now.values;
+        if (x == y) continue;
         const std::string& name = now.name;
         if (x.size() == 12 && y.size() == 12 && name.rfind("node ", 0) == 0) {
             if (std::any_of(without.begin(), without.end(),
@@ -207,8 +224,8 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                            ? std::to_string(x.size()) + " -> " + std::to_string(y.size()) + " values"
                            : Number(x[at]) + " -> " + Number(y[at]));
     }
-    if (extent == Everything && common < before.size() && otherCount++ < 2)
-        others += ", " + std::to_string(before.size() - common) + " things are gone";
+    if (extent == Everything && common < a.items.size() && otherCount++ < 2)
+        others += ", " + std::to_string(a.items.size() - common) + " things are gone";
     std::string text;
     if (farthest > (extent == Everything ? 0.05 : 0.1))  // flights settle a little when they are read
         text += ", " + where + " off by " + Number(farthest);
@@ -305,8 +322,8 @@ inline std::string CompareOrders() {
 
 using Curves = std::map<std::tuple<std::string, int, int>, std::vector<float>>;
 inline Curves LookAtCurves(bool anew) {
-    Curves shown;
-    for (KavMaster* rig : CollectSceneRigs()) {
+    std::vector<std::pair<std::tuple<std::string, int, int>, KavSlaveControl*>> tracks;
+    for (KavMaster* rig : CollectSceneRigs())
         for (auto [part, link] : {std::pair(part::LeftArm, 3),
                                   {part::RightArm, 1},
                                   {part::LeftLeg, 2},
@@ -315,20 +332,22 @@ inline Curves LookAtCurves(bool anew) {
                                   {part::Pelvis, 0},
                                   {part::Horizontal, 0},
                                   {part::Vertical, 0},
-                                  {part::Head, 0}}) {
-            KavSlaveControl* track = GetTrackControl(*rig, part, link);
-            if (!track) continue;
-            if (anew && track->curveHandler) track->curveHandler->state = SAMPLES_STALE;
-            float low = 0, high = 0;
-            if (!track->GetFCurveExtents(PlainDimension(), low, high, 0)) continue;
-            TVBaseCurve* any = track->curveHandler->GetCurve();
-            if (!any || any->GetCurveType() == FLOAT_CURVE) continue;
-            const auto& curve = static_cast<ValueBaseCurve&>(*any);
-            std::vector<float>& values = shown[{rig->GetRootName(), part, link}];
-            for (const Point3& sample : curve.samples.samples)
-                for (int axis = 0; axis < 3; ++axis)
-                    if (curve.IsShown(axis)) values.push_back(sample[axis]);
-        }
+                                  {part::Head, 0}})
+            if (KavSlaveControl* track = GetTrackControl(*rig, part, link))
+                tracks.push_back({{rig->GetRootName(), part, link}, track});
+    for (const auto& [name, track] : tracks)  // those of a rig are sampled together
+        if (anew && track->curveHandler) track->curveHandler->state = SAMPLES_STALE;
+    Curves shown;
+    for (const auto& [name, track] : tracks) {
+        float low = 0, high = 0;
+        if (!track->GetFCurveExtents(PlainDimension(), low, high, 0)) continue;
+        TVBaseCurve* any = track->curveHandler->GetCurve();
+        if (!any || any->GetCurveType() == FLOAT_CURVE) continue;
+        const auto& curve = static_cast<ValueBaseCurve&>(*any);
+        std::vector<float>& values = shown[name];
+        for (const Point3& sample : curve.samples.samples)
+            for (int axis = 0; axis < 3; ++axis)
+                if (curve.IsShown(axis)) values.push_back(sample[axis]);
     }
     return shown;
 }
@@ -481,17 +500,25 @@ inline std::string Compare(const Controls& a, const Controls& b, bool onlyCommon
     return count > 3 ? text + " and " + std::to_string(count - 3) + " more" : text;
 }
 
+inline void RefreshWindows() {
+    if (GetMotionPanel().panelInterface && GetMotionPanel().panelMaster) RefreshPanel();
+    for (KavMaster* rig : CollectSceneRigs()) RefreshKeyInfoDialogs(*rig);
+    if (IsWorkbenchOpen()) {
+        workbenchWindow.rigsChanged();
+        workbenchWindow.marksChanged();
+        workbenchWindow.modesChanged();
+    }
+    ProcessMessages();
+}
+
 inline std::string ComparePanel() {
-    if (!GetMotionPanel().panelInterface) return "";
     KavMaster* selected = GetSelectedMaster();
     auto* shown = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
-    if (selected && shown && selected != shown)
+    if (GetMotionPanel().panelInterface && selected && shown && selected != shown)
         return std::string("the panel is ") + shown->GetRootName() + "'s, selected is " +
                selected->GetRootName();
-    if (!shown) return "";
     const Controls before = ReadWindows();
-    RefreshPanel();
-    ProcessMessages();
+    RefreshWindows();
     return Compare(before, ReadWindows());
 }
 

@@ -7,7 +7,6 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -201,16 +200,16 @@ Point GetStep(const FrameSlide& slide, int leading, bool otherCounts) {
 
 // The body goes over from one foot to the next little by little, while none stands.
 void FadeSteps(std::vector<Point>& steps, const std::vector<int>& leading) {
-    constexpr int kFadeFrames = 3;
-    const int count = int(steps.size());
+    constexpr int kFadeTime = 3 * kGaitFrame;
+    const int count = int(steps.size()), frame = KavGetTicksPerFrame();
     const std::vector<Point> ofFeet = steps;
     for (int k = 1; k < count; ++k)
         for (int side : {-1, 1})
-            for (int away = 1; leading[k] < 0 && away < kFadeFrames; ++away) {
+            for (int away = 1; leading[k] < 0 && away * frame < kFadeTime; ++away) {
                 const int near = k + side * away;
                 if (near < 1 || near >= count) break;
                 if (leading[near] < 0) continue;
-                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away) / kFadeFrames);
+                for (int i : {0, 2}) steps[k][i] += ofFeet[near][i] * (1 - float(away * frame) / kFadeTime);
                 break;
             }
 }

@@ -142,8 +142,8 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     // Who walks backwards leaves the ground with the heel, over which the ankle doesn't rise.
     for (int side = 0; side < 2; ++side)
         if (isAhead[side] && (side == 0 ? phase0 : phase1) == LiftOff) height = std::min(height, flat[side]);
-    height = std::max(height, ground + 0.5f * legLength);
-    support.bentHeight = std::max(support.bentHeight, ground + 0.5f * legLength);
+    height = std::max(height, ground + kLowestBody * legLength);
+    support.bentHeight = std::max(support.bentHeight, ground + kLowestBody * legLength);
     return support;
 }
 

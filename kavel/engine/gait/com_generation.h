@@ -10,6 +10,8 @@ namespace kavel {
 struct FootprintTrack;
 struct SkeletonRecord;
 
+constexpr float kLowestBody = 0.5f;  // over the ground, in leg lengths
+
 // What limits the height of the centre of mass.
 struct ComSupport {
     int leg = -1;      // the one that must stretch; -1: none

@@ -16,7 +16,6 @@
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
@@ -99,13 +98,32 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key = leg.current;
 }
 
+// How far a key follows its footsteps. Its height half-way counts: so a footstep that is moved back takes the
+// foot back as far as it took it away.
+float FollowingWeight(const FootprintTrack& track, const LimbRecord& leg, int side, int time,
+                      const Point& own, float followedHeight) {
+    constexpr int kRounds = 4;
+    const float flight = FlightWeight(track, side, time);
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    const Matrix toFrame = InverseRigid(frame);
+    const Point place = toFrame * (leg.baseWorld * own);
+    const float ownHeight = place.y / leg.totalLength;
+    float weight = flight * HeightWeight(followedHeight);
+    for (int i = 0; i < kRounds; ++i) {
+        const float after = ownHeight + (followedHeight - ownHeight) * weight;
+        weight = flight * HeightWeight((followedHeight + after) / 2);
+    }
+    return weight;
+}
+
 // Follows the footstep frame as far as the foot is near the ground.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
     const Point own = key.endPosition;
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
+    const float weight = FollowingWeight(record.footsteps, leg, side, time, own, key.footstepPoint.y);
     key.endPosition = Lerp(own, key.endPosition, weight);
     leg.current = key;
     if (weight > 0) SolveLimbIK(leg);

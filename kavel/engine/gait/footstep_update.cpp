@@ -32,6 +32,14 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
+    constexpr int kMostTimes = 4;
+    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
+        BuildAirbornePeriods(record);
+        AdaptMotionToFootsteps(record, from, to);
+    }
+}
+
 }  // namespace
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
@@ -50,10 +58,12 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         GetWidenedKeyRange(record, from, to, &from, &to);
         // A body that came down to where its legs reach their footsteps rises again when these come back: its
         // keys still hold the height that it had over them. Only where it is locked the present one is new.
-        if (followsHeights)
+        if (followsHeights) {
             AdaptMotionToFootsteps(record, from, to);
-        else
+            LowerSnappingKnees(record, from, to);
+        } else {
             RecomputeFootstepMotion(record, false, from, to);
+        }
         LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);

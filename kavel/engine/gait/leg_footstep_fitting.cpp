@@ -8,7 +8,6 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/planted_pivot.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/posture/limb_pivots.h"

@@ -19,5 +19,4 @@ void FixLegFootstepKeys(SkeletonRecord& record);
 // The same; the motion is then free of footsteps.
 void InsertMidStepLegKeys(SkeletonRecord& record);
 
-
 }  // namespace kavel

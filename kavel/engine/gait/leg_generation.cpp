@@ -144,11 +144,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
-    for (int k = before; k <= std::min(after, int(list.records.size()) - 1); ++k) {
-        const int time = list.track->keys[k].time;
-        if (list.records[k].footstepPhase >= InAir && std::abs(time - deepest) <= kNearbyFrames * frame)
-            deepest = time;
+    int nearest = -1, distance = kNearbyFrames * frame;
+    for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
+        const int away = std::abs(list.track->keys[k].time - deepest);
+        if (list.records[k].footstepPhase < InAir || away > distance) continue;
+        nearest = k;
+        distance = away;
     }
+    if (nearest >= 0) deepest = list.track->keys[nearest].time;
     DepthOfFoot(record, side, deepest);
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);

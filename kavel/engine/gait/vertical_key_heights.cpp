@@ -1,11 +1,13 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -35,6 +37,13 @@ struct Lowering {
     float supported;
 };
 
+void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
+    VerticalKeyRecord& key = list.records.Edit(lowering.key);
+    key.comHeight -= depth;
+    key.height -= depth;
+    key.heightFraction = (key.comHeight - lowering.ground) / lowering.supported;
+}
+
 // Where each frame has a key, the body would drop in the one in which a foot lifts off, and jump up behind
 // it.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings) {
@@ -50,12 +59,25 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
         for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
-        if (depth <= own.depth) continue;
-        VerticalKeyRecord& key = list.records.Edit(own.key);
-        key.comHeight -= depth - own.depth;
-        key.height -= depth - own.depth;
-        key.heightFraction = (key.comHeight - own.ground) / own.supported;
+        if (depth > own.depth) Lower(list, own, depth - own.depth);
     }
+}
+
+// How much nearer to the ankle the hip has to be, for the knee to turn slowly enough between two times. It
+// turns the faster the straighter the leg is.
+float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, float fastest) {
+    constexpr float kStep = 0.005f, kDeepest = 0.25f;  // of the leg's length
+    const float* lengths = leg.linkLength;
+    const auto kneeAt = [&](double reach) {
+        const double cosine = (lengths[0] * lengths[0] + lengths[1] * lengths[1] - reach * reach) /
+                              (2 * lengths[0] * lengths[1]);
+        return std::acos(std::clamp(cosine, -1.0, 1.0));
+    };
+    const double atEdge = TwoBoneReach(kneeAtEdge, lengths), beside = TwoBoneReach(kneeBeside, lengths);
+    float depth = 0;
+    while (depth < kDeepest * leg.totalLength && kneeAt(atEdge - depth) - kneeAt(beside - depth) > fastest)
+        depth += kStep * leg.totalLength;
+    return depth;
 }
 
 }  // namespace
@@ -136,6 +158,49 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings);
+}
+
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
+    constexpr float kFastest = 0.5f;  // a thirtieth of a second
+    constexpr int kThirtieth = 160, kBeside = 3 * kThirtieth;
+    const int step = std::min(KavGetTicksPerFrame(), kThirtieth);
+    const auto kneesAt = [&](int time) {
+        EvaluatePosture(record, time, 1);
+        return std::array{record.legs[0].current.joint[ElbowOrKnee],
+                          record.legs[1].current.joint[ElbowOrKnee]};
+    };
+    VerticalKeyList& list = record.verticalKeys;
+    std::vector<Lowering> lowerings;
+    bool isLowered = false;
+    for (int k = 0; k < int(list.records.size()); ++k) {
+        const int time = list.track->keys[k].time;
+        if (time < from || time > to) continue;
+        float depth = 0;
+        for (int side = 0; side < 2; ++side) {
+            const int phase = list.records[k].phase[side];
+            if (phase != TouchDown && phase != LiftOff) continue;
+            const int way = phase == TouchDown ? step : -step;
+            float knee = kneesAt(time)[side];
+            for (int away = step; away <= kBeside; away += step) {
+                const float next = kneesAt(time + way * (away / step))[side];
+                depth = std::max(
+                    depth, FindLowering(record.legs[side], knee, next, kFastest * float(step) / kThirtieth));
+                knee = next;
+            }
+        }
+        EvaluatePosture(record, time, 0);
+        const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
+                                                     record.legs[1].current.footstepPhase, time)
+                                 .ground;
+        const float lowest = ground + kLowestBody * record.legs[0].totalLength;
+        depth = std::clamp(list.records[k].comHeight - lowest, 0.0f, depth);
+        lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground});
+        isLowered |= depth > 0;
+    }
+    if (!isLowered) return false;
+    for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
+    SpreadLowerings(list, lowerings);
+    return true;
 }
 
 void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record) {

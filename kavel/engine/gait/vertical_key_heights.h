@@ -18,6 +18,10 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 enum class HeightOf { Place, LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
+// A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
+// fast. The body is lowered there; false when it is low enough. The legs have to follow.
+bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
+
 void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record);
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);

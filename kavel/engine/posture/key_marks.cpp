@@ -26,36 +26,41 @@ void CarryLimbState(const LimbKeyRecord& from, LimbKeyRecord& to) {
     to.ikJoinedPivot = from.ikJoinedPivot;
 }
 
-void MarkBakeKeys(const SkeletonRecord& from, const SkeletonRecord& to, SkeletonRecord& record, int fromTime,
-                  int toTime) {
+void MarkBakeKeys(const SkeletonRecord& from, int fromTime, const SkeletonRecord& to, int toTime,
+                  const SkeletonRecord& posture, SkeletonRecord& record) {
     for (int part = -1; NextPartId(record, part);) {
-        const KeyTrack* source = GetPartKeyTrack(from, part);
-        const KeyTrack* destination = GetPartKeyTrack(to, part);
         KeyTrack* track = GetPartKeyTrack(record, part);
-        if (!source || !destination || !track || !PartExists(from, part)) continue;
-        track->keyHere = source->HasKeyAtTime(fromTime) || destination->HasKeyAtTime(toTime);
-        TakeKey(*source, *track, fromTime);
+        if (!track || !GetPartKeyTrack(from, part) || !GetPartKeyTrack(to, part) || !PartExists(from, part))
+            continue;
+        track->keyHere = 0;
+        MarkKeyAcrossRange(to, part, *track, toTime, toTime - 1);
+        MarkKeyAcrossRange(from, part, *track, fromTime, fromTime - 1);
         if (!track->keyHere) continue;
         if (part <= part::RightArm || part == part::LeftLeg || part == part::RightLeg)
-            CarryLimbState(GetLimbRecordOfPart(from, part)->current,
+            CarryLimbState(GetLimbRecordOfPart(posture, part)->current,
                            GetLimbRecordOfPart(record, part)->current);
     }
-    if (record.horizontalKeys.track->keyHere) record.balanceFactor = from.balanceFactor;
+    if (record.horizontalKeys.track->keyHere) record.balanceFactor = posture.balanceFactor;
     if (record.verticalKeys.track->keyHere) {
-        record.verticalCurrent.dynamicsBlend = from.verticalCurrent.dynamicsBlend;
-        record.verticalCurrent.ballisticTension = from.verticalCurrent.ballisticTension;
+        record.verticalCurrent.dynamicsBlend = posture.verticalCurrent.dynamicsBlend;
+        record.verticalCurrent.ballisticTension = posture.verticalCurrent.ballisticTension;
     }
     for (int i = 0; i < 3; ++i)
-        if (from.propExists[i] && record.propExists[i]) record.props[i].current = from.props[i].current;
+        if (posture.propExists[i] && record.propExists[i]) record.props[i].current = posture.props[i].current;
 }
 
-void MarkKeyAcrossRange(const KeyTrack& clip, KeyTrack& track, int time, int before) {
-    if (clip.GetNumKeys() == 0) return;
-    const int now = clip.FindKeyAtOrBeforeTime(time);
-    if (now > clip.FindKeyAtOrBeforeTime(before) ||
-        (now == 0 && before < clip.GetFirstKeyTime() && time >= clip.GetFirstKeyTime()))
-        track.keyHere = 1;
-    TakeKey(clip, track, time);
+void MarkKeyAcrossRange(const SkeletonRecord& clip, int part, KeyTrack& track, int time, int before) {
+    for (const SkeletonRecord* layer = &clip; layer; layer = layer->layerAbove) {
+        const KeyTrack* keys = GetPartKeyTrack(*layer, part);
+        const bool isBase = layer == &clip;
+        if (!keys || keys->GetNumKeys() == 0 || !(isBase || layer->layerActive)) continue;
+        const int now = keys->FindKeyAtOrBeforeTime(time);
+        const bool isCrossed =
+            now > keys->FindKeyAtOrBeforeTime(before) ||
+            (now == 0 && before < keys->GetFirstKeyTime() && time >= keys->GetFirstKeyTime());
+        if (isCrossed) track.keyHere = 1;
+        if (isBase || isCrossed) TakeKey(*keys, track, time);
+    }
 }
 
 }  // namespace kavel

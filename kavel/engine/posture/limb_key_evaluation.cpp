@@ -5,7 +5,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/part_accessors.h"
 

@@ -10,14 +10,18 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/flow_path.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/rig/rig_layers.h"
 
 namespace kavel {
 namespace {
 
 bool GetTurn(SkeletonRecord& clip, int time, TurnKeyRecord& turn) {
+    if (HasOtherLayers(clip)) {
+        turn = PoseWholeMotion(clip, time).turnCurrent;
+        return true;
+    }
     if (clip.turnKeys.records.empty()) return false;
     Matrix rotation;
     const float parameter = float(clip.turnKeys.track->GetEasedKeyParameter(time, true));
@@ -38,6 +42,15 @@ Rotation GetTurnOnPath(const ClipMoment& moment) {
     return MatrixMultiplyQuat(heading, turn.rotation);
 }
 
+// Without layers it is read from its keys. Height: of the centre of mass, else 0.
+Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
+    const bool hasLayers = HasOtherLayers(clip);
+    Point place = hasLayers ? PoseWholeMotion(clip, time).horizontalCurrent.position
+                            : GetHorizontalPositionAtTime(clip.horizontalKeys, time);
+    place.y = withHeight ? GetWholeComHeight(clip, time) : 0;
+    return place;
+}
+
 }  // namespace
 
 void TurnWay(float heading, Point& way) {
@@ -49,15 +62,11 @@ ClipStep GetClipStep(const ClipMoment& moment, bool withHeight) {
     ClipStep step;
     const HorizontalKeyList& path = moment.clip->horizontalKeys;
     if (path.records.empty() || (withHeight && moment.clip->verticalKeys.records.empty())) return step;
-    Point now = {0, 0, 0, 1}, before = {0, 0, 0, 1};
-    now = GetHorizontalPositionAtTime(path, moment.time);
-    now.y = withHeight ? EvaluateComHeight(*moment.clip, moment.time) : 0;
+    const Point now = GetPlace(*moment.clip, moment.time, withHeight);
     step.position = now;
     if (moment.before <= moment.time && moment.time < path.track->GetFirstKeyTime() + KavGetTicksPerFrame())
         return step;
-    before = GetHorizontalPositionAtTime(path, moment.before);
-    before.y = withHeight ? EvaluateComHeight(*moment.clip, moment.before) : 0;
-    step.way = now - before;
+    step.way = now - GetPlace(*moment.clip, moment.before, withHeight);
     if (moment.before > moment.time) step.way *= -1;
     return step;
 }
@@ -71,7 +80,7 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
     const bool hasNoFrameBefore = to.before < 0 || to.time == 0;
     const float* enteringWay = hasNoFrameBefore ? source.way.Floats() : destination.way.Floats();
     if (frame == 0) {
-        position.y = EvaluateComHeight(*from.clip, from.time);
+        position.y = GetWholeComHeight(*from.clip, from.time);
     } else {
         for (int i = 0; i < 3; ++i)
             if (i != 1 || withHeight) position[i] += std::lerp(source.way[i], enteringWay[i], weight);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kavel/engine/keys/key_record_operations.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"

@@ -13,7 +13,8 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/rig/rig_layers.h"
 
 namespace kavel {
 namespace {
@@ -26,6 +27,11 @@ struct LegEnds {
 
 LegEnds EvaluateLegEnds(SkeletonRecord& record, int time) {
     LegEnds ends;
+    if (HasOtherLayers(record)) {
+        const SkeletonRecord& posed = PoseWholeMotion(record, time);
+        for (int i = 0; i < 2; ++i) ends.end[i] = posed.legs[i].current.endPosition;
+        return ends;
+    }
     for (int i = 0; i < 2; ++i) {
         LimbRecord& leg = record.legs[i];
         EvaluateLimbAtTime(record, leg, time);
@@ -74,9 +80,13 @@ int FramesOf(int length) {
     return (std::max(length, 1) + frame - 1) / frame;
 }
 
+// Of a way for each frame, which is shorter where frames are.
+float PerFrame(float shareOfLeg, SkeletonRecord& record) {
+    return shareOfLeg * ComputeLegLengths(record) * KavGetTicksPerFrame() / kGaitFrame;
+}
+
 float MovementThreshold(SkeletonRecord& record) {
-    constexpr float kShareOfLeg = 0.25f;
-    return kShareOfLeg * ComputeLegLengths(record);
+    return PerFrame(0.25f, record);
 }
 
 }  // namespace
@@ -122,8 +132,7 @@ float SearchTransitionPoints(SkeletonRecord& source, SkeletonRecord& destination
 
 // A leg that swings passes 0.15 of its length in many a frame without ever standing, most of all in a run.
 float GetStandingFootThreshold(SkeletonRecord& record) {
-    constexpr float kShareOfLeg = 0.03f;
-    return kShareOfLeg * ComputeLegLengths(record);
+    return PerFrame(0.03f, record);
 }
 
 PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, int sourceTime,
@@ -144,13 +153,15 @@ PlantedFeet GetPlantedFeet(SkeletonRecord& source, SkeletonRecord& destination, 
 }
 
 void GetFootPivotPositions(SkeletonRecord& record, int time, Point positions[2]) {
-    EvaluateLegsAndComHeight(record, time, 1);
+    const bool hasLayers = HasOtherLayers(record);
+    SkeletonRecord& posed = hasLayers ? PoseWholeMotion(record, time) : record;
+    if (!hasLayers) EvaluateLegsAndComHeight(record, time, 1);
     for (int i = 0; i < 2; ++i) {
-        LimbRecord& leg = record.legs[i];
+        LimbRecord& leg = posed.legs[i];
         leg.current.solePivot = kBallPivot;
         leg.current.pivotDigit = leg.current.pivotLink = leg.current.digitPivot = 0;
         Vec offset;
-        GetLimbPivotWorldPosition(record, leg, positions[i], offset);
+        GetLimbPivotWorldPosition(posed, leg, positions[i], offset);
     }
 }
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"

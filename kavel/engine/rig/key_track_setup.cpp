@@ -1,5 +1,6 @@
 #include "kavel/engine/rig/key_track_setup.h"
 
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -23,9 +24,8 @@ TrackLayout ArmLayout(const SkeletonRecord& record, int part) {
     return layout;
 }
 
-// The lists of all body parts.
 template <typename Visit>
-void ForEachPartKeyList(SkeletonRecord& record, const Visit& visit) {
+void ForEachListAndLayout(SkeletonRecord& record, const Visit& visit) {
     const auto visitChain = [&](ChainRecord& chain, bool wholeTangents = false) {
         visit(chain.keys, TrackLayout{chain.entryCount / 3, wholeTangents});
     };
@@ -41,11 +41,6 @@ void ForEachPartKeyList(SkeletonRecord& record, const Visit& visit) {
     for (PropRecord& prop : record.props) visit(prop.keys, TrackLayout{});
     for (LimbRecord& leg : record.legs) visit(leg.keys, TrackLayout{leg.hasExtraLink == 1 ? 4 : 3, true});
     for (int side = 0; side < 2; ++side) visit(record.arms[side].keys, ArmLayout(record, side == 0 ? 1 : 0));
-}
-
-template <typename Visit>
-void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
-    ForEachPartKeyList(record, visit);
     visit(record.clipPath, TrackLayout{});
     visit(record.redirectedPath, TrackLayout{});
 }
@@ -53,7 +48,7 @@ void ForEachKeyList(SkeletonRecord& record, const Visit& visit) {
 }  // namespace
 
 void CreateAllKeyTracks(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list, const TrackLayout& t) {
+    ForEachListAndLayout(record, [](auto& list, const TrackLayout& t) {
         list.records.clear();
         list.track = NewKeyTrack(t.links, t.wholeTangents, t.baseLinks, t.digits, t.linksPerDigit);
     });
@@ -62,7 +57,7 @@ void CreateAllKeyTracks(SkeletonRecord& record) {
 }
 
 void ClearAllKeyLists(SkeletonRecord& record) {
-    ForEachKeyList(record, [](auto& list, const TrackLayout& t) {
+    ForEachListAndLayout(record, [](auto& list, const TrackLayout& t) {
         list.Clear();
         if (list.track)
             list.track->Init(t.links, t.wholeTangents, false, t.baseLinks, t.digits, t.linksPerDigit);
@@ -71,7 +66,7 @@ void ClearAllKeyLists(SkeletonRecord& record) {
 }
 
 void SnapKeyTimesToFrames(SkeletonRecord& record) {
-    ForEachPartKeyList(record, [](auto& list, const TrackLayout&) {
+    ForEachKeyList(record, [](auto& list) {
         if (list.track) list.track->RoundTimesToFrames();
     });
 }
@@ -80,7 +75,7 @@ void RescaleKeyTimesToTicksPerFrame(SkeletonRecord& record) {
     const int former = record.footsteps.timeBase;
     const int now = GetTicksPerFrame();
     if (former == now) return;
-    ForEachPartKeyList(record, [&](auto& list, const TrackLayout&) {
+    ForEachKeyList(record, [&](auto& list) {
         if (list.track) list.track->RescaleTimes(now, former);
     });
 }

@@ -7,7 +7,6 @@
 #include <type_traits>
 
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {

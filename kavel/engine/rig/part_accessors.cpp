@@ -440,16 +440,34 @@ bool GetKeyRange(const SkeletonRecord& record, int* first, int* last) {
     return *first != *last;
 }
 
-int GetMotionStartTime(const SkeletonRecord& record) {
+namespace {
+
+struct TimeRange {
     int first = 0, last = 0;
-    record.freeForm ? GetKeyRange(record, &first, &last) : record.footsteps.GetTimeRange(&first, &last);
-    return first;
+};
+
+// Layers may move the rig for longer than the base does.
+TimeRange GetMotionRange(const SkeletonRecord& record) {
+    TimeRange range, more;
+    record.freeForm ? GetKeyRange(record, &range.first, &range.last)
+                    : record.footsteps.GetTimeRange(&range.first, &range.last);
+    for (const SkeletonRecord* layer = record.layerAbove; layer; layer = layer->layerAbove) {
+        if (!layer->layerActive || !GetKeyRange(*layer, &more.first, &more.last)) continue;
+        const bool moves = range.first != range.last;
+        range = {moves ? std::min(range.first, more.first) : more.first,
+                 moves ? std::max(range.last, more.last) : more.last};
+    }
+    return range;
+}
+
+}  // namespace
+
+int GetMotionStartTime(const SkeletonRecord& record) {
+    return GetMotionRange(record).first;
 }
 
 int GetMotionEndTime(const SkeletonRecord& record) {
-    int first = 0, last = 0;
-    record.freeForm ? GetKeyRange(record, &first, &last) : record.footsteps.GetTimeRange(&first, &last);
-    return last;
+    return GetMotionRange(record).last;
 }
 
 int FindLimbKeyAtOrBeforeTime(const SkeletonRecord& record, int id, int time) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

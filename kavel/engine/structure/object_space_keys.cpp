@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/key_records.h"
-#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/posture_evaluation.h"

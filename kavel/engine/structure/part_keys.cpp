@@ -7,7 +7,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
-#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_splicing.h"
@@ -244,20 +244,9 @@ void DeleteInvalidKeys(SkeletonRecord& record) {
     int start = 0, end = 0;
     const bool inFootsteps = !record.freeForm;
     if (inFootsteps) record.footsteps.GetTimeRange(&start, &end);
-    const auto check = [&](auto& list) {
+    ForEachKeyListButProps(record, [&](auto& list) {
         if (list.track) list.DeleteInvalidKeys(start, end, inFootsteps);
-    };
-    for (LimbRecord& arm : record.arms) check(arm.keys);
-    for (LimbRecord& leg : record.legs) check(leg.keys);
-    check(record.spine.keys);
-    check(record.tail.keys);
-    for (ChainRecord& ponytail : record.ponytails) check(ponytail.keys);
-    check(record.headKeys);
-    check(record.pelvisKeys);
-    check(record.verticalKeys);
-    check(record.horizontalKeys);
-    check(record.turnKeys);
-    for (auto& xtra : record.xtras) check(xtra->keys);
+    });
 }
 
 bool FindUnorderedKeys(const SkeletonRecord& record, int* foundPart, int* foundKey) {

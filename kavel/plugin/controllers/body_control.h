@@ -66,6 +66,9 @@ class KavBodyControl : public Control {
     void CopyKeysFromTime(int from, int to, unsigned flags) override;
     int KeyTimes(Tab<int>& times, Interval range, unsigned flags) override;
     int KeySelection(BitArray& selected, Interval range, unsigned flags) override;
+    void AddNewKey(int t, unsigned flags) override;  // does nothing, like the next two; a script is told
+    void DeleteKeys(unsigned flags) override;
+    void MapKeys(TimeMap* map, unsigned flags) override;
     void FlagKey(TrackHit hit) override;
     int FlaggedKey() override;
 

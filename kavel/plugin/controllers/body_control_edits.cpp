@@ -5,18 +5,19 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/crowd_interfaces.h"
-#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/edit/command_modes.h"
+#include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
 namespace {
@@ -199,6 +200,22 @@ int KavBodyControl::KeySelection(BitArray& selected, Interval range, unsigned fl
         if (key.selected) selected.Set(i);
     }
     return before;
+}
+
+static void TellScriptOfTracks() {
+    if (ScriptedChange::IsRunning()) ShowResourceMessage(text::NoBodyTrack, AS_WARNING);
+}
+
+void KavBodyControl::AddNewKey(int, unsigned) {
+    TellScriptOfTracks();
+}
+
+void KavBodyControl::DeleteKeys(unsigned) {
+    TellScriptOfTracks();
+}
+
+void KavBodyControl::MapKeys(TimeMap*, unsigned) {
+    TellScriptOfTracks();
 }
 
 void KavBodyControl::FlagKey(TrackHit hit) {

@@ -21,6 +21,10 @@ KavSlaveControl* GetTrackControl(KavMaster& master, int part, int link) {
     return part == part::Vertical ? body->vertical : part == part::Turn ? body->turn : body->horizontal;
 }
 
+KavSlaveControl* GetPartController(KavMaster& master, int part, int link) {
+    return IsStandardPartId(part) || IsXtraId(part) ? GetTrackControl(master, part, link) : nullptr;
+}
+
 int CountAllLinks(KavMaster& master, int part) {
     return master.records.record ? CountAllLinks(*master.records.record, part) : 0;
 }

@@ -11,6 +11,8 @@ class KavSlaveControl;
 Control* GetNodeControl(KavMaster& master, int part, int link);  // null without a node
 // The one that shows a part's keys; each track of the centre of mass has its own.
 KavSlaveControl* GetTrackControl(KavMaster& master, int part, int link);
+// The same; null for parts that have no track of their own, as twist links.
+KavSlaveControl* GetPartController(KavMaster& master, int part, int link);
 
 int CountAllLinks(KavMaster& master, int part);
 

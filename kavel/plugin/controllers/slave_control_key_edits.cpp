@@ -11,17 +11,16 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/limb_record.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -32,6 +31,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -165,12 +165,18 @@ int ClampedTime(double t) {
 
 // ---- New keys.
 
+static bool MayAddKey(KavMaster& rig, int part, int t) {
+    const bool isTold = ScriptedChange::IsRunning();
+    if (!MayKeyAtTimeWithFootsteps(rig, t, isTold) || !MayKeyLimbOnLayer(rig, part, isTold)) return false;
+    if (isTold ? IsMovedByMixer(rig) : IsMotionFromClips(rig)) return false;
+    if (t % GetTicksPerFrame() == 0) return true;
+    if (isTold) ShowResourceMessage(text::KeysLieOnFrames, AS_WARNING);
+    return false;
+}
+
 void KavSlaveControl::AddNewKey(int t, unsigned flags) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) || t % GetTicksPerFrame() != 0 ||
-        keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayKeyAtTimeWithFootsteps(*master, t, false) ||
-        !MayKeyLimbOnLayer(*master, part, false))
-        return;
+    if (!keys || keys.track->HasLinkKeyAtTime(t, keys.linkTracks) || !MayAddKey(*master, part, t)) return;
     kavel::SaveUndo(*master, 0);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);
     ShowBodyTracksInFreeForm(*master);
@@ -203,7 +209,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         const KeptPosture shown(*keys.record);
         EvaluatePosture(*keys.record, from, 1);
         RunForwardKinematics(*keys.record, true);
-        SetPartKey(*master, to, false, true, false, part, link, true);
+        SetPartKey(*master, to, {part, link});
     }
     MarkClipEdited(*master);
     TellKeysEdited(*this);
@@ -213,7 +219,7 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
 
 void KavSlaveControl::DeleteKeyAtTime(int t) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
+    if (!keys || !AcceptsEdit(*this) || !keys.track->HasLinkKeyAtTime(t, keys.linkTracks)) return;
     const int i = keys.track->FindKeyAtOrBeforeTime(t);
     if (keys.track->keys[i].footstepLocked || !MayDeleteWithFootsteps(*keys.record)) return;
     kavel::SaveUndo(*master, 0);
@@ -235,7 +241,7 @@ void KavSlaveControl::RemoveKeyAt(int i) {
 
 void KavSlaveControl::DeleteKeys(unsigned flags) {
     const NodeKeys keys(*this);
-    if (!keys || !MayEditKeys(*this)) return;
+    if (!keys || !AcceptsEdit(*this)) return;
     SkeletonRecord& record = *keys.record;
     if (HasSelectedFootsteps(record)) {
         master->edits.linksSynced = 1;

@@ -3,8 +3,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -14,6 +12,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -22,7 +21,6 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/key_tangent_refresh.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/base/points.h"
 #include "platform/host/base/quat.h"
@@ -113,7 +111,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
         if (!(std::abs(std::abs(same) - 1) <= TURNED))
-            SetLinkWorldRotation(master, turn, time, part, 0, true, true, false, false);
+            SetLinkWorldRotation(master, turn, time, part, 0, {.withExtraTracks = false, .tells = false});
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);
@@ -127,7 +125,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
     if (place == former) return;
     PartTransformRecord move;
     move.InitKind0(node->ParentMatrix(time), Matrix3(), place - former);
-    SetLinkValue(master, move, time, part, 0, true, true);
+    SetLinkValue(master, move, time, part, 0);
 }
 
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
@@ -215,12 +213,17 @@ void KavSlaveControl::ReadKey(int n, KeyRecord* key) {
 void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const NodeKeys keys(*this);
     const int i = keys && key ? keys.FromHost(n) : -1;
-    if (i < 0 || !MayEditKeys(*this)) return;
+    if (i < 0 || !AcceptsEdit(*this)) return;
     const auto& in = *static_cast<const RigKeyRecord*>(key);
+    const bool isMoved = in.time != keys.TimeOf(keys.track->keys[i]);
+    if (isMoved && HasSelectedFootsteps(*keys.record)) {
+        master->edits.linksSynced = 1;  // the end of the edit tells
+        return;
+    }
     kavel::SaveUndo(*master, 0);
-    if (Key& edited = keys.track->keys.Edit(i); in.time != keys.TimeOf(edited)) {
+    if (isMoved) {
         BeginTimeEdit(*master, *keys.track);
-        keys.SetTime(edited, in.time);
+        keys.SetTime(keys.track->keys.Edit(i), in.time);
         PropagateLinkKeyTime(*keys.record, i, part, keys.linkTrack, false);
     }
     if (keys.Has(i)) {

@@ -1,7 +1,6 @@
 // A node's row in the track view.
 #include <cmath>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/key_painter.h"
@@ -9,6 +8,7 @@
 #include "kavel/plugin/controllers/track_label.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 

@@ -1,5 +1,5 @@
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"

@@ -1,9 +1,9 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/cloning.h"

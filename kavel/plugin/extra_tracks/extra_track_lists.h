@@ -1,7 +1,7 @@
 // The lists of extra tracks on a node, whoever fills and collapses them: scripts, pages or the whole rig.
 #pragma once
 
-#include "kavel/curves/rig_tracks.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 
 namespace kavel {
 

@@ -1,13 +1,13 @@
 // The extra tracks of a whole rig, as scripts use them.
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/curves/track_queries.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -28,7 +28,7 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
 KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
     int part = 0, link = 0;
     if (GetMasterPartLink(node, &part, &link) != &master || IsBodyTrackPartId(part)) return nullptr;
-    auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link));
+    auto* control = GetPartController(master, part, link);
     return control ? control->subAnims : nullptr;
 }
 
@@ -54,7 +54,7 @@ void CollapseNode(KavMaster& master, INode* node, int bodyTrack, ExtraTrack kind
     int part = 0, link = 0;
     if (GetMasterPartLink(node, &part, &link) != &master) return;
     if (IsBodyTrackPartId(part)) part = bodyTrack;
-    if (auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, link)))
+    if (auto* control = GetPartController(master, part, link))
         CollapseExtraTrack(*control, kind, perFrame, keep);
 }
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -95,7 +95,7 @@ KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
     if (!GetLimbGroupParts(owner.part, &limb, &digits)) return &owner;
     int end = 0;
     while (GetPartLinkRole(*master.records.record, limb, end) != EndLink) ++end;
-    return static_cast<KavSlaveControl*>(GetPartController(master, limb, end));
+    return GetPartController(master, limb, end);
 }
 
 }  // namespace

@@ -2,19 +2,19 @@
 // them.
 #include <utility>
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_collapse.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -132,6 +132,8 @@ void KavelSubAnims::TrackChanged() {
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
     ForgetPose(*master);
+    UpdateKeysOfFollowingLimbs(*master);
+    UpdateDependentIKObjectKeys(*master, 0, true);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
     TellChanged(owner);

@@ -8,19 +8,20 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/curves/track_queries.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/keying_checks.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -29,7 +30,6 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/hold.h"
@@ -112,7 +112,7 @@ class SubAnimEvaluation {
             PostMatManager::PartValues& values = *stored.Part(id);
             const int links = std::min(CountAllLinks(record, id), kMaxLinks);
             for (int link = 0; link < links; ++link) {
-                auto* control = static_cast<KavSlaveControl*>(GetPartController(master, id, link));
+                auto* control = GetPartController(master, id, link);
                 if (control && control->subAnims) action(*control, values, id, link);
             }
         }
@@ -239,52 +239,52 @@ Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     return rotation;
 }
 
-// What an edit leaves for the end of the drag belongs to the user's edits alone.
+// What an edit leaves for the end of the drag belongs to the user's edits alone, and so does a posture that stays as it
+// was edited.
 class KeptEdits {
   public:
-    explicit KeptEdits(PendingEdits& edits)
-        : edits(edits),
+    explicit KeptEdits(KavMaster& master)
+        : edits(master.edits),
+          record(*master.records.record),
           lastMove(edits.lastMove),
           moveRecorded(edits.moveRecorded),
-          editedDuringDrag(edits.editedDuringDrag) {}
+          editedDuringDrag(edits.editedDuringDrag),
+          evaluatedAtTime(record.evaluatedAtTime) {}
     ~KeptEdits() {
         edits.lastMove = lastMove;
         edits.moveRecorded = moveRecorded;
         edits.editedDuringDrag = editedDuringDrag;
+        record.evaluatedAtTime = evaluatedAtTime;
     }
     KeptEdits(const KeptEdits&) = delete;
     KeptEdits& operator=(const KeptEdits&) = delete;
 
   private:
     PendingEdits& edits;
+    SkeletonRecord& record;
     PartTransformRecord lastMove;
-    int moveRecorded, editedDuringDrag;
+    int moveRecorded, editedDuringDrag, evaluatedAtTime;
 };
 
-// They move their own node, also while the user's edits move the whole rig or shape the figure of a talent.
+// They pose the rig, also while the user's edits shape the figure of a talent.
 class OnlyPoses {
   public:
     explicit OnlyPoses(SkeletonRecord& record)
-        : record(record),
-          moveAllMode(std::exchange(modeSwitches.moveAllMode, 0)),
-          talentFigMode(std::exchange(record.talentFigMode, 0)) {}
-    ~OnlyPoses() {
-        modeSwitches.moveAllMode = moveAllMode;
-        record.talentFigMode = talentFigMode;
-    }
+        : record(record), talentFigMode(std::exchange(record.talentFigMode, 0)) {}
+    ~OnlyPoses() { record.talentFigMode = talentFigMode; }
     OnlyPoses(const OnlyPoses&) = delete;
     OnlyPoses& operator=(const OnlyPoses&) = delete;
 
   private:
     SkeletonRecord& record;
-    const int moveAllMode, talentFigMode;
+    const int talentFigMode;
 };
 
 // Adds the tracks of a node to the posture, and notes what has come of that.
 class SubAnimApplication {
   public:
     SubAnimApplication(KavMaster& master, int t)
-        : master(master), t(t), kept(master.edits), posesOnly(*master.records.record) {}
+        : master(master), t(t), kept(master), posesOnly(*master.records.record) {}
 
     // The posture of a part without keys stays as it is: each time would add to the one before. False when it
     // can't be keyed now; nobody is told, since pictures ask for this.
@@ -329,7 +329,7 @@ class SubAnimApplication {
         if (isMixed || !control || control->NumKeys() != 0) return true;
         if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
             return false;
-        SetPartKey(master, t, false, true, false, part, link, false);
+        SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
     }
 
@@ -349,7 +349,7 @@ class SubAnimApplication {
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, true, false, false, true);
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
@@ -357,7 +357,7 @@ class SubAnimApplication {
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
-            SetLinkValue(master, request, t, track, link, false, true);
+            SetLinkValue(master, request, t, track, link, {.setKey = false, .movesRig = false});
         };
         move(part);
         if (part == part::Horizontal) move(part::Vertical);
@@ -464,6 +464,10 @@ void EvaluateSubAnims(KavMaster& rig, int t) {
 
 void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
+    if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
+        SkeletonRecord& mix = *rig.records.record;
+        for (int limb : kLimbs) HoldWhereItIs(mix, *GetLimbRecordOfPart(mix, limb));
+    }
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
     const auto forEachMovedNode = [&](auto action) {
@@ -472,7 +476,7 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
             for (int link = 0, links = CountAllLinks(*rig.records.record, id); link < links; ++link) {
                 INode* node = rig.GetNode(id, link);
                 if (!(movedLinks >> link & 1) || !node || (under && !node->IsBelow(under))) continue;
-                auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, id, link));
+                auto* control = GetPartController(rig, id, link);
                 if (control && control->subAnims && !action(*control, *node)) movedLinks &= ~(1u << link);
             }
         };

@@ -1,9 +1,9 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 
-#include "kavel/curves/track_queries.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"

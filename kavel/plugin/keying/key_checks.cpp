@@ -8,6 +8,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -59,22 +60,6 @@ Message BeginWarning(int kind) {
     if (!loadReports.ReportedFileName.empty()) message.AddLine(loadReports.ReportedFileName);
     message.Add(text::CantSaveMotion + kind - 1);
     return message;
-}
-
-template <typename Action>
-void ForEachKeyList(SkeletonRecord& record, Action action) {
-    for (LimbRecord& arm : record.arms) action(arm.keys);
-    for (LimbRecord& leg : record.legs) action(leg.keys);
-    action(record.spine.keys);
-    action(record.tail.keys);
-    for (ChainRecord& ponytail : record.ponytails) action(ponytail.keys);
-    action(record.headKeys);
-    action(record.pelvisKeys);
-    action(record.verticalKeys);
-    action(record.horizontalKeys);
-    action(record.turnKeys);
-    for (PropRecord& prop : record.props) action(prop.keys);
-    for (auto& xtra : record.xtras) action(xtra->keys);
 }
 
 // The footsteps' time, without any of them only 0; in free form everything from 0 on.

@@ -17,9 +17,11 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -28,7 +30,6 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/key_tangent_refresh.h"
 
 namespace kavel {
 namespace {
@@ -37,6 +38,7 @@ namespace {
 bool MayDragWithFootsteps(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     if (HasSelectedFootsteps(record)) master.edits.linksSynced = 1;
+    if (record.footsteps.HasInactiveFootsteps()) TellScriptWhyNot(master);
     return !HasSelectedFootsteps(record) && !record.footsteps.HasInactiveFootsteps();
 }
 
@@ -207,7 +209,7 @@ void FinishPlacedKey(KeyTrack& track, int i, const KeyClone& clone, const KeyTra
 
 void KavSlaveControl::MapKeys(TimeMap* map, unsigned flags) {
     const NodeKeys keys(*this);
-    if (!map || !keys || !MayEditKeys(*this)) return;
+    if (!map || !keys || !AcceptsEdit(*this)) return;
     int limb = 0, digits = 0;
     if (GetLimbGroupParts(part, &limb, &digits) && keys.track->separateTracks)
         MapLimbGroup(*this, *map, flags);

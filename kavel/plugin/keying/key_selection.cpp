@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -25,7 +24,7 @@ int PartnerOf(int part) {
 // Another link from first up to end through which keys were re-timed.
 bool WereKeysRetimed(KavMaster& master, int part, int link, int first, int end) {
     for (int other = first; other < end; ++other) {
-        auto* control = static_cast<KavSlaveControl*>(GetPartController(master, part, other));
+        auto* control = GetPartController(master, part, other);
         if (other != link && control && control->timesEdited) return true;
     }
     return false;

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
@@ -78,6 +79,12 @@ bool MayEditKeys(const KavSlaveControl& control) {
     KavMaster* master = control.master;
     return master && master->records.record && !master->records.record->figureMode &&
            !master->IsBaseWithLayersAndSwitches();
+}
+
+bool AcceptsEdit(const KavSlaveControl& control) {
+    const bool isAccepted = MayEditKeys(control);
+    if (!isAccepted && control.master) TellScriptWhyNot(*control.master);
+    return isAccepted;
 }
 
 bool HasSelectedFootsteps(const SkeletonRecord& record) {

@@ -44,6 +44,7 @@ constexpr bool DoKeysMoveBody(int part) {
 void FollowPartBetweenKeys(KavMaster& master, int part, Interval edited = Interval::AllTime());
 bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
+bool AcceptsEdit(const KavSlaveControl& control);  // the same; a script is told why not
 bool HasSelectedFootsteps(const SkeletonRecord& record);
 void MarkClipEdited(KavMaster& master);  // when the motion belongs to a clip that is edited in place
 

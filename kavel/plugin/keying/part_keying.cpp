@@ -14,19 +14,20 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_worker.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/keying_checks.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/keys_on_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -44,14 +45,19 @@ struct KeyRequest {
     LinkTrackMasks masks;
 };
 
-// A negative part stands for the selection, a negative link for the chosen links. False: nothing is selected.
-bool CollectRequest(KavMaster& master, int part, int link, KeyRequest& request) {
+bool IsChainModeActive() {
+    return modeSwitches.chainLinkMode != SingleLinks;
+}
+
+// False: nothing is selected.
+bool CollectRequest(KavMaster& master, const KeyCommand& command, KeyRequest& request) {
+    const int part = command.part, link = command.link;
     if (part < 0 && !CollectSelectedParts(master, request.parts)) return false;
     if (part >= 0) {
         if (int* flag = request.parts.Of(part)) *flag = 1;
     }
     if (part < 0 || link < 0)
-        BuildSelectedLinkMasks(master, request.masks);
+        BuildSelectedLinkMasks(master, request.masks, command.wholeChains || IsLinkSpreadModeActive());
     else if (LinkTrackSet* mask = request.masks.Of(part))
         *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true)) |
                 GetAlsoEditedLinkTracks(*master.records.record, part, link);
@@ -111,26 +117,27 @@ bool IsMovedByMixer(const KavMaster& rig) {
     return rig.modes.mixerMode;
 }
 
-int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
-               bool refresh) {
+int SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
     SkeletonRecord& record = *rig.records.record;
+    const bool removes = command.removes;
     if (removes ? !MayRemoveKeys(rig) : !MayKeyAtTimeWithFootsteps(rig, t, true)) return 1;
     KeyRequest request;
-    if (!CollectRequest(rig, part, link, request)) return 1;
+    if (!CollectRequest(rig, command, request)) return 1;
     if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
 
     std::optional<RigEdit> step;
-    if (undo) step.emplace(rig, removes ? text::DeleteKeyUndo : text::SetKeyUndo);
+    if (command.withUndo) step.emplace(rig, removes ? text::DeleteKeyUndo : text::SetKeyUndo);
     if (!removes && HasNoFootsteps(rig)) EnterFreeForm(rig);
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     if (!removes) TakeExtraTracksOff(rig, request.parts, t);
-    if (layerAware && record.layerBelow) {
+    if (!removes && !command.isOffset && record.layerBelow) {
         for (int i = 0; i < 3; ++i)
             if (record.propExists[i]) ComputePropParentOffsets(record, record.props[i].current);
         if (!HasRetargetedLimb(rig, request.parts)) DiffSkeletonPostures(record, *record.layerBelow, record);
     }
-    SetKeysOnParts(rig, t, removes ? RemoveKey : SetKeyAndUpdate, request.parts, request.masks);
+    SetKeysOnParts(rig, t, removes ? RemoveKey : SetKeyAndUpdate, request.parts, request.masks,
+                   command.wholeChains || IsChainModeActive());
     Evaluate(record, t);
     if (record.layerBelow && HasAnyIKObject(rig)) {
         UpdateIKObjectMatrices(rig, t);
@@ -138,14 +145,14 @@ int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, 
     }
     if (hasExtraTracks) ForgetPose(rig);  // they are to be added again
     step.reset();
-    if (refresh) TellKeysChanged(rig, t);
+    if (command.tells) TellKeysChanged(rig, t);
     return 1;
 }
 
-int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int part, int link) {
+int SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
     const int now = GetCOREInterface()->GetTime();
     ShowPostureOf(rig, now);
-    const int result = SetPartKey(rig, now, removes, layerAware, undo, part, link, true);
+    const int result = SetPartKey(rig, now, command);
     GetCOREInterface()->Redraw(now);
     return result;
 }
@@ -154,7 +161,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     rig.edits.editedDuringDrag = 0;
     if (useCurrentTime) ShowPostureOf(rig, t = GetCOREInterface()->GetTime());
     KeyRequest request;
-    if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, part, link, request) ||
+    if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, {part, link}, request) ||
         !FilterKeyableParts(rig, request.parts, true, true))
         return 0;
     SkeletonRecord& record = *rig.records.record;
@@ -167,7 +174,7 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     TakeExtraTracksOff(rig, request.parts, t);
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
-    SetKeysOnParts(rig, t, SetKeyAndUpdate, request.parts, request.masks);
+    SetKeysOnParts(rig, t, SetKeyAndUpdate, request.parts, request.masks, IsChainModeActive());
     Evaluate(record, t);
     if (hasExtraTracks) ForgetPose(rig);
     TellKeysChanged(rig, t);
@@ -179,7 +186,7 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
     if (IsMovedByMixer(*this)) return 0;
     if (MayKeyAtTimeWithFootsteps(*this, t, false)) PoseRigAt(*this, t);
     const auto setKey = [&](int part, int link) {
-        return SetPartKey(*this, t, false, true, true, part, link, true);
+        return SetPartKey(*this, t, {.part = part, .link = link, .withUndo = true});
     };
     if (!node) return setKey(-1, -1);
     int part = 0, link = 0;
@@ -200,7 +207,7 @@ void KavMaster::SetSnapKey(int, INode* node) {
     ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
     if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))
-        SetPartKeyNow(*this, false, false, false, part, link);
+        SetPartKeyNow(*this, {.part = part, .link = link, .isOffset = true});
     ForgetPose(*this);  // without a key the rig shows its own posture again
 }
 

@@ -5,10 +5,18 @@
 
 namespace kavel {
 
-int SetPartKey(KavMaster& rig, int t, bool removes, bool layerAware, bool undo, int part, int link,
-               bool refresh);
+struct KeyCommand {
+    int part = -1;  // negative: the selected ones
+    int link = -1;  // negative: the chosen ones
+    bool removes = false;
+    bool wholeChains = false;  // all links of a chain, from one posture, as in the link modes
+    bool isOffset = false;     // an upper layer holds already what its key is to add to the layers below
+    bool withUndo = false;     // as a step of its own
+    bool tells = true;
+};
+int SetPartKey(KavMaster& rig, int t, const KeyCommand& command);
 bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now
-int SetPartKeyNow(KavMaster& rig, bool removes, bool layerAware, bool undo, int part, int link);
+int SetPartKeyNow(KavMaster& rig, const KeyCommand& command = {});  // and shows it
 int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link);
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link);
 void BuildLinkSelectionMasks(KavMaster& rig, const int (&selection)[part::StandardCount][kMaxLinks],

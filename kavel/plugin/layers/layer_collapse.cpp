@@ -26,9 +26,9 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/limb_key_reset.h"
 
 namespace kavel {
 namespace {

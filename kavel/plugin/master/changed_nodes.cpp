@@ -6,9 +6,9 @@
 #include "kavel/engine/posture/link_sizes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_tool_options.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 

@@ -17,6 +17,7 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
@@ -25,7 +26,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
 #include "kavel/plugin/global_holders.h"
-#include "kavel/plugin/keying/multiple_keys_dialog.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -33,11 +33,11 @@
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/ui/general_actions.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/playback.h"
@@ -212,12 +212,12 @@ void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     sceneStorage.firstNewCollection = TakeCopyId();
     sceneStorage.sharedFlowsFound = 0;
-    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.merging = 1;
+    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.solvingWaits = 1;
 }
 
 void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
-    notificationState.merging = 0;
+    notificationState.solvingWaits = 0;
     FitViewToRange(GetMixerMain());
     EnsureTrackViewGlobalNodes();
     FinishMergedSharedFlows();

@@ -32,11 +32,11 @@
 #include "kavel/motionflow/preferred_clips.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

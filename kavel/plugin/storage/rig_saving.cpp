@@ -18,14 +18,15 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_steps.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/ui/record_placement.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/node.h"
 
@@ -248,8 +249,10 @@ IOResult KavMaster::Save(ISave* save) {
 
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
+        const int waited = std::exchange(notificationState.solvingWaits, 1);
         ExitFigureMode(*this, false, {.withUndo = false});
         EnterFigureMode(*this, false);
+        notificationState.solvingWaits = waited;
     } else {
         if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*this, *records.record);

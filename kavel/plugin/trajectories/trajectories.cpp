@@ -15,7 +15,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/shown_pose.h"

@@ -8,8 +8,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -161,7 +161,7 @@ void KavMaster::SetPartRotation(int t, Quat& rotation, int part, int link) {
     Matrix3 parent = node->ParentMatrix(t);
     parent.NoScale();
     rotation = rotation * Quat(parent);
-    SetLinkWorldRotation(*this, rotation, t, part, link, true, true, true, true);
+    SetLinkWorldRotation(*this, rotation, t, part, link);
 }
 
 }  // namespace kavel

@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -19,6 +18,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_checks.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -27,14 +27,12 @@
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
-#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/limb_key_reset.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 
 namespace kavel {
@@ -88,6 +86,15 @@ bool AreKeyTimesValid(SkeletonRecord& record, KeyTrack& track) {
     if (!track.CheckKeyOrder(&badKey, !isFree, true)) return false;
     if (track.separateTracks) track.linkTimesChanged = 1;
     return true;
+}
+
+bool HasChangedKeys(KavMaster& master) {
+    bool any = false;
+    ForEachLink(master, [&](int part, int link) {
+        const KavSlaveControl* control = GetTrackControl(master, part, link);
+        any |= control && (control->timesEdited || control->valuesEdited);
+    });
+    return any;
 }
 
 // False when some keys can't stay where they were dragged to.
@@ -233,16 +240,17 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
 
     if (std::exchange(rig.edits.linksSynced, 0)) {
         for (int& mapped : rig.edits.keysMapped) mapped = 0;
+        const bool isRefused = HasSelectedFootsteps(*rig.records.record) && !HasChangedKeys(rig);
         SettleRetimedKeys(rig, part, link);
         ClearRetimedMarks(rig);
-        TellMotionChanged(rig, t);
+        if (!isRefused) TellMotionChanged(rig, t);
     }
     if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        SetPartKeyNow(rig, false, true, false, -1, -1);
+        SetPartKeyNow(rig);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }

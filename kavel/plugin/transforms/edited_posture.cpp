@@ -22,20 +22,20 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/keytools/keying_checks.h"
-#include "kavel/keytools/selected_links.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 
@@ -75,12 +75,14 @@ void BalanceEditedBody(SkeletonRecord& record, int part, int t) {
 }
 
 void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb) {
-    if (!IsHeld(limb)) return;
-    Point pivot;
-    Vec toEnd;
-    GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
-    limb.current.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
-    Rotation& orientation = limb.current.pose.orientation;
+    if (!(limb.current.ikBlend > 0)) return;
+    if (IsHeld(limb)) {
+        Point pivot;
+        Vec toEnd;
+        GetLimbPivotWorldPosition(record, limb, pivot, toEnd);
+        limb.current.firstPivot = LimbPointToLocal(limb, record.rootMatrix, pivot);
+    }
+    Rotation& orientation = limb.current.pose.orientation;  // which a move of the hand keeps
     TakeEndOrientation(limb);
     ComputeDigitRotations(limb, record.rootMatrix);
     orientation = LimbRotationToLocal(limb, record.rootMatrix, orientation);

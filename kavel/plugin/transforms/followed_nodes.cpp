@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <memory>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_update.h"
@@ -20,11 +22,14 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -76,14 +81,53 @@ class KeptPosture {
     ShownState shown;
 };
 
+// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
+class ExtraTracksCount {
+  public:
+    ExtraTracksCount() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
+        if (!isSeen) PoseAnew();
+    }
+    ~ExtraTracksCount() {
+        subAnimOptions.enableSubAnims = isSeen;
+        for (const auto& [rig, pose] : rigs) {
+            RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
+            pose->PoseByKeys();
+        }
+    }
+    ExtraTracksCount(const ExtraTracksCount&) = delete;
+    ExtraTracksCount& operator=(const ExtraTracksCount&) = delete;
+
+  private:
+    void PoseAnew() {
+        for (KavMaster* rig : CollectSceneRigs()) {
+            if (!rig->records.record || !HasExtraTracks(*rig)) continue;
+            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            rigs.back().second->PoseByKeys();
+        }
+    }
+
+    const int isSeen;
+    std::vector<std::pair<KavMaster*, std::unique_ptr<ShownPose>>> rigs;
+};
+
+// Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
+// that hold on to that would be damaged if they went along.
+Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
+    const Matrix3 shown = node.WorldMatrix(t);
+    KavMaster* carrier = FindRigMasterAbove(&node);
+    if (!carrier || !IsInPlaceMode(*carrier)) return shown;
+    const SkeletonRecord& record = *carrier->records.record;
+    if (record.figureMode || record.clipEditActive) return shown;
+    return shown * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
+}
+
 // The head's target as the rig sees it. False when it is where it was.
 bool ReadHeadTarget(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
     Point3 target(0, 0, 0);
     if (master.ik.headTarget) {
         ReadingScene reading(master);
-        Matrix3 node = master.ik.headTarget->WorldMatrix(t);
-        target = node.Translation() * Inverse(GetPlacement(record));
+        target = GetPlaceOfFollowedNode(*master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
@@ -182,7 +226,8 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
     GetIKObjectTM(master, t, part);
-    if (master.ik.limbMoved[limb]) UpdateLimbFromIKObject(master, part, t);
+    if (!master.ik.limbMoved[limb]) return;
+    record.extraTrackEffects.empty() ? UpdateLimbFromIKObject(master, part, t) : ForgetPose(master);
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
@@ -196,10 +241,8 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
     ReadingScene reading(rig);
-    Matrix3 object = rig.ik.ikObjects[limb]->WorldMatrix(t);
+    Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    if (IsInPlaceMode(rig))
-        object.SetTranslation(object.Translation() - GetInPlaceOffset(*rig.records.record));
     const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
@@ -236,7 +279,7 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
-    if (index < 0 || !rig.records.record || notificationState.merging) return;
+    if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
     if (theHold.RunningRecords()) return;  // the keys come back as they were
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
@@ -250,6 +293,11 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         if (rig.modes.mixerMode && !record.evaluatedAtTime) ForgetPose(rig);
         return;
     }
+    const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    if (carrier && carrier->records.record && carrier->records.record->figureMode) {
+        rig.ik.ikObjectValidity[index].SetEmpty();  // until that one shows its motion again
+        return;
+    }
     std::vector<int> held;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace == kObjectSpace && edited.InInterval(limb.keys.track->keys[k].time))
@@ -258,6 +306,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (held.empty()) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
+    const ExtraTracksCount tracks;
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;

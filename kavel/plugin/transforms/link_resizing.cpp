@@ -1,6 +1,5 @@
 
 #include "kavel/plugin/transforms/link_resizing.h"
-#include "kavel/engine/keys/digit_nodes.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/chain_kinematics.h"

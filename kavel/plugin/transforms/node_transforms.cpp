@@ -10,14 +10,16 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/changed_nodes.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -28,7 +30,6 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -44,6 +45,15 @@ bool IsTurned(int& part) {
 
 bool IsMoved(int part) {
     return part != part::Footprints && (IsStandardPartId(part) || IsXtraId(part));
+}
+
+// A key that can't be set is refused, with the reason, before anything moves.
+bool MayKeyNode(KavMaster& rig, int t, INode* node) {
+    int part = 0, link = 0;
+    if (IsMovedByMixer(rig) || !rig.records.record || !GetNodePartLink(rig, node, part, link)) return false;
+    const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
+    return rig.records.record->figureMode || movesRig ||
+           (MayKeyAtTimeWithFootsteps(rig, t, true) && MayKeyLimbOnLayer(rig, part, true));
 }
 
 // As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved
@@ -179,43 +189,43 @@ void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node) {
 // ---- Turning.
 
 void KavMaster::SetKavelRotation(const Quat& rotation, int t, INode* node, int setKey) {
-    if (setKey && IsMovedByMixer(*this)) return;
-    SetNodeWorldRotation(*this, rotation, t, node, setKey, true);
+    if (setKey && !MayKeyNode(*this, t, node)) return;
+    SetNodeWorldRotation(*this, rotation, t, node, setKey);
 }
 
-void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key, bool refresh) {
+void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key) {
     int part = 0, link = 0;
     if (!GetNodePartLink(rig, node, part, link)) return;
     const bool turnsRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part) && rig.records.record &&
                           !rig.records.record->figureMode && !rig.life.beingCreated;
-    if (!turnsRig) return SetLinkWorldRotation(rig, rotation, t, part, link, true, key, true, refresh);
+    if (!turnsRig) return SetLinkWorldRotation(rig, rotation, t, part, link, {.setKey = key});
     RigEdit step(rig, text::SetKeyUndo);
     Request request;
     request.command = Request::ROTATE;
     request.rotation = Inverse(rig.GetKavelRotation(t, node, 0)) * rotation;
-    RotatePart(rig, part::Turn, 0, t, request, 0, false);
-    if (key) SetPartKey(rig, t, false, true, false, part::Turn, link, refresh);
+    RotatePart(rig, part::Turn, 0, t, request, false);
+    if (key) SetPartKey(rig, t, {part::Turn, link});
 }
 
-void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link, bool apply,
-                          bool key, bool compensate, bool refresh) {
+void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link,
+                          const LinkTurn& how) {
     if (rig.life.beingCreated || !rig.records.record || !IsTurned(part)) return;
     RigEdit step(rig,
                  text::SetKeyUndo);  // before the rig is posed for the edit: a pose without keys comes back
     PoseRigAt(rig, t);
     Quat wanted = rotation;
     std::optional<ExtraTracksOff> tracksOff;
-    if (INode* node = rig.GetNode(part, link); node && compensate) {
+    if (INode* node = rig.GetNode(part, link); node && how.withExtraTracks) {
         // The extra tracks turn the node on from there.
         const Quat shown = rig.GetKavelRotation(t, node, 0);
         tracksOff.emplace(rig, t);
         wanted = rotation * Inverse(shown) * rig.GetKavelRotation(t, node, 0);
     }
     const ChangedLinksScope changedLinks;
-    if (apply) SetRotationInRig(rig, part, link, t, wanted * Quat(WorldToPosture(rig)));
-    if (key && !rig.records.record->figureMode)
-        SetPartKey(rig, t, false, true, false, part, link, refresh);
-    else if (compensate && refresh)
+    SetRotationInRig(rig, part, link, t, wanted * Quat(WorldToPosture(rig)));
+    if (how.setKey && !rig.records.record->figureMode)
+        SetPartKey(rig, t, {.part = part, .link = link, .tells = how.tells});
+    else if (how.withExtraTracks && how.tells)
         rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
@@ -238,7 +248,7 @@ void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, b
     const ChangedLinksScope changedLinks;
     if (apply) SetRotationInRig(rig, part, link, t, rotation);
     if (!rig.records.record->figureMode) {
-        SetPartKey(rig, t, false, true, false, part, link, true);
+        SetPartKey(rig, t, {part, link});
         return;
     }
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
@@ -248,11 +258,11 @@ void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, b
 // ---- Moving.
 
 void KavMaster::SetKavelPosition(const Point3& position, int t, INode* node, int setKey) {
-    if (setKey && IsMovedByMixer(*this)) return;
-    SetNodePosition(*this, position, t, node, setKey, true);
+    if (setKey && !MayKeyNode(*this, t, node)) return;
+    SetNodePosition(*this, position, t, node, setKey);
 }
 
-void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey, bool update) {
+void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey) {
     int part = 0, link = 0;
     if (rig.life.beingCreated || !rig.records.record || !GetNodePartLink(rig, node, part, link) ||
         !IsMoved(part))
@@ -263,12 +273,12 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;
-        SetLinkValue(rig, again, t, track, link, setKey, update);
+        SetLinkValue(rig, again, t, track, link, {.setKey = setKey});
     }
 }
 
-void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link, bool setKey,
-                  bool update) {
+void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part, int link,
+                  const LinkMove& how) {
     if (rig.life.beingCreated || !rig.records.record || !(IsStandardPartId(part) || IsXtraId(part))) return;
     SkeletonRecord& record = *rig.records.record;
     RigEdit step(rig, text::SetKeyUndo);
@@ -276,16 +286,14 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
     record.evaluatedAtTime = 0;
     const ChangedLinksScope changedLinks;
     PosedLimbs posedLimbs(record, part, t);
-    SolveMoveRelative(rig, part, link, t, request, 1, false);
+    SolveMoveRelative(rig, part, link, t, request, {.movesRig = how.movesRig});
     posedLimbs.PutBack();
     ShowEditedPosture(rig);
-    if (update) {
-        NotifyChangedNodes(rig, part, link, &request, t);
-        if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
-    }
+    NotifyChangedNodes(rig, part, link, &request, t);
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
-    if (setKey && !record.figureMode)
-        SetPartKey(rig, t, false, true, false, part, link, update);
+    if (how.setKey && !record.figureMode)
+        SetPartKey(rig, t, {part, link});
     else if (MayKeyEdit(rig, part, t))
         KeyEditedPart(rig, part, t, GetEditedLinkTracks(rig, part, link));
 }
@@ -301,7 +309,7 @@ void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int pa
     for (int track : PositionTracks(part)) {
         rig.records.record->evaluatedAtTime = 0;
         Request again = request;
-        SolveMoveRelative(rig, track, link, t, again, 1, false);
+        SolveMoveRelative(rig, track, link, t, again);
         ShowEditedPosture(rig);
         if (rig.edits.dragActive) rig.edits.editedDuringDrag = 1;
         KeyPosture(rig, track, t, linkTracks);
@@ -333,7 +341,7 @@ void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* 
     const Point& offset = record.comOffset;
     const auto keyUnlessFigure = [&](int track) {
         ShowEditedPosture(rig);
-        if (!record.figureMode) SetPartKey(rig, t, false, true, false, track, 0, true);
+        if (!record.figureMode) SetPartKey(rig, t, {track, 0});
     };
     if (position.x != 0 || position.y != 0) {
         SetComPosition(record, position.x - offset.x, com.y, -position.y - offset.z, t);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
 
@@ -11,13 +12,22 @@ void GetNodeLinkPosition(KavMaster& rig, Point3& position, int t, INode* node);
 void GetNodeLinkRotation(KavMaster& rig, Quat& rotation, int t, INode* node);
 void SetLimbOrComPosition(KavMaster& rig, const Point3& position, int t, INode* node);
 void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool apply);
-void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key, bool refresh);
-void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link, bool apply,
-                          bool key, bool compensate, bool refresh);
+void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key);
+struct LinkTurn {
+    bool setKey = true;
+    bool withExtraTracks = true;  // they are part of the rotation, else they turn the link on from there
+    bool tells = true;
+};
+void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link,
+                          const LinkTurn& how = {});
 void SetLinkWorldRotationAndKey(KavMaster& rig, const Quat& rotation, int t, int part, int link);
-void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link, bool setKey,
-                  bool update);
-void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey, bool update);
+struct LinkMove {
+    bool setKey = true;
+    bool movesRig = modeSwitches.moveAllMode;  // the link takes the whole rig along
+};
+void SetLinkValue(KavMaster& rig, PartTransformRecord& record, int t, int part, int link,
+                  const LinkMove& how = {});
+void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node, bool setKey);
 void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int part, int link);
 
 }  // namespace kavel

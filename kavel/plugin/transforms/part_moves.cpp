@@ -18,17 +18,17 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/whole_figure.h"
-#include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
-#include "kavel/keytools/key_tool_options.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 
@@ -45,17 +45,22 @@ void TurnInto(const Matrix& frame, Vec& v) {
     v = turned;
 }
 
+struct Way {
+    bool isAbsolute = false;
+    bool movesRig = false;
+};
+
 // One edit of the current posture. The move is in the rig's frame; the vectors of the engine have its axes.
 class PartMove {
   public:
-    PartMove(KavMaster& master, int part, int link, int t, const Point3& move, bool isAbsolute = false)
+    PartMove(KavMaster& master, int part, int link, int t, const Point3& move, const Way& way = {})
         : master(master),
           record(*master.records.record),
           part(part),
           link(link),
           t(t),
           move(move),
-          isAbsolute(isAbsolute),
+          way(way),
           inFigure(record.figureMode || record.talentFigMode),
           resizes(inFigure && modeSwitches.rubberBandMode) {
         const Vec axes = {move.x, move.y, move.z};
@@ -65,7 +70,7 @@ class PartMove {
 
     Result Apply() {
         if (IsLimbPartId(part)) return MoveLimb();
-        if (isAbsolute)
+        if (way.isAbsolute)
             return part == part::Vertical || part == part::Horizontal ? PlaceBody() : Result::Applied;
         if (IsDigitPartId(part)) return MoveDigit();
         if (IsChainPartId(part)) return MoveChain();
@@ -165,7 +170,7 @@ class PartMove {
         const Vec& joint = limb.joints[1];
         Vec goal = v;
         TurnInto(limb.baseWorld, goal);
-        if (!isAbsolute) goal += joint;
+        if (!way.isAbsolute) goal += joint;
         pose.pole = RotateByArc(goal, joint, pose.pole);
         pose.upperRotation = QuatFromFrameAxes(goal, pose.pole);
         LimbForwardKinematics(limb);
@@ -262,7 +267,7 @@ class PartMove {
     void MoveFigureCentre(const Point3& step) {
         Vec offset = {step.x, step.y, step.z};
         PointToEngineAxes(offset);
-        if (isAbsolute) {  // on the ground; its height stays
+        if (way.isAbsolute) {  // on the ground; its height stays
             offset.x -= record.comOffset.x;
             offset.z -= record.comOffset.z;
         }
@@ -275,7 +280,7 @@ class PartMove {
         if (step == Point3(0, 0, 0)) return Result::Refused;
         if (resizes) {
             MoveFigureCentre(step);
-        } else if (modeSwitches.moveAllMode && !fileReading.readingFile) {
+        } else if (way.movesRig && !fileReading.readingFile) {
             MoveWholeRig(master, step);
         } else {
             SelectTracks(movesBothTracks ? COMHorizontal | COMVertical : track);
@@ -305,7 +310,7 @@ class PartMove {
     const int link;
     const int t;
     const Point3 move;
-    const bool isAbsolute;
+    const Way way;
     const bool inFigure;
     const bool resizes;  // joints move freely, and the links follow
     Vec v;
@@ -313,41 +318,41 @@ class PartMove {
 
 }  // namespace
 
-int SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int,
-                      bool drag) {
-    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
-    if (rig.edits.justCloned && !IsBodyTrackPartId(part)) return 0;
-    if (drag && !IsLinkEditRoot(rig, part, link)) return 0;
+bool SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& request,
+                       const RelativeMove& how) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
+    if (rig.edits.justCloned && !IsBodyTrackPartId(part)) return false;
+    if (how.drag && !IsLinkEditRoot(rig, part, link)) return false;
     rig.edits.lastMove = request;
     rig.edits.moveRecorded = 1;
     SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
     if (link == 0 && IsXtraId(part) && IsMirroredEdit(rig, part)) request.point.z = -request.point.z;
 
-    const bool movesRig = modeSwitches.moveAllMode;
-    const Point3 move = movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(rig, request);
+    const Point3 move =
+        how.movesRig ? TransformVector(request.point, request.axis) : GetMoveInRig(rig, request);
     const auto apply = [&](int moved) {
-        return PartMove(rig, moved, link, t, move).Apply() == Result::Applied;
+        return PartMove(rig, moved, link, t, move, {.movesRig = how.movesRig}).Apply() == Result::Applied;
     };
     // Any other part takes the whole rig along, which each track of the centre of mass moves its own way.
-    const bool takesRigAlong = movesRig && part != part::Vertical && part != part::Horizontal;
+    const bool takesRigAlong = how.movesRig && part != part::Vertical && part != part::Horizontal;
     bool applied = apply(takesRigAlong ? int(part::Horizontal) : part);
     if (takesRigAlong && apply(part::Vertical)) applied = true;
-    if (!applied) return 0;
+    if (!applied) return false;
     // A prop stays with the hand that carries it.
     for (int i = 0; i < 3; ++i) {
         if (!record.propExists[i]) continue;
         RunForwardKinematics(record, true);
         ComputePropParentOffsets(record, record.props[i].current);
     }
-    return 1;
+    return true;
 }
 
-int SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int,
-                      bool check) {
-    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
-    if (check && !IsLinkEditRoot(rig, part, link)) return 0;
-    return PartMove(rig, part, link, t, GetMoveInRig(rig, request), true).Apply() == Result::Applied;
+bool SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& request) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
+    if (!IsLinkEditRoot(rig, part, link)) return false;
+    return PartMove(rig, part, link, t, GetMoveInRig(rig, request), {.isAbsolute = true}).Apply() ==
+           Result::Applied;
 }
 
 void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float z) {

@@ -2,13 +2,18 @@
 #pragma once
 
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
 
-int SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& record, int commit,
-                      bool check);
-int SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& record, int commit,
-                      bool drag);
+// False when nothing moves.
+bool SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& record);
+struct RelativeMove {
+    bool drag = false;
+    bool movesRig = modeSwitches.moveAllMode;  // the part takes the whole rig along
+};
+bool SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& record,
+                       const RelativeMove& how = {});
 void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float z);
 
 }  // namespace kavel

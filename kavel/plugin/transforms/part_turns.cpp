@@ -9,7 +9,6 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
@@ -17,17 +16,15 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chain_twist.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/part_turns.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/mode_switches.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -307,7 +304,7 @@ bool IsCarriedByLowerLink(KavMaster& master, int part, int link) {
 
 }  // namespace
 
-void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int, bool drag) {
+void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, bool drag) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return;
     SkeletonRecord& record = *rig.records.record;
     if (record.layerBelow) record.evaluatedAtTime = 1;
@@ -332,7 +329,7 @@ void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& 
     edit.TurnBody(request.localOrigin ? nullptr : &centre);
 }
 
-void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int) {
+void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches() || part != part::Turn ||
         request.rotation.z == 0)
         return;

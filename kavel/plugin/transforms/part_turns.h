@@ -5,8 +5,7 @@
 
 namespace kavel {
 
-void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit,
-                bool drag);
-void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, int commit);
+void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, bool drag);
+void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request);
 
 }  // namespace kavel

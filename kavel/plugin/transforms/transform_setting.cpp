@@ -9,13 +9,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/whole_figure.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -94,7 +93,7 @@ void ScaleNodeLink(KavMaster& master, int part, int link, int t, const Request& 
 }
 
 // False when the edit was refused.
-bool Solve(KavMaster& master, int part, int link, int t, Request& request, int commit, int method) {
+bool Solve(KavMaster& master, int part, int link, int t, Request& request, int method) {
     const bool isRelative = method == METHOD_RELATIVE, drag = master.edits.dragActive;
     if (isRelative && request.command != Request::SCALE && !master.edits.multipleKeys) {
         constexpr int MOVED_IN_THIS_DRAG = 2;
@@ -103,13 +102,13 @@ bool Solve(KavMaster& master, int part, int link, int t, Request& request, int c
     switch (request.command) {
         case Request::MOVE:
         case Request::SET:
-            return isRelative ? SolveMoveRelative(master, part, link, t, request, commit, drag)
-                              : SolveMoveAbsolute(master, part, link, t, request, commit, true);
+            return isRelative ? SolveMoveRelative(master, part, link, t, request, {.drag = drag})
+                              : SolveMoveAbsolute(master, part, link, t, request);
         case Request::ROTATE:
             if (isRelative)
-                RotatePart(master, part, link, t, request, commit, drag);
+                RotatePart(master, part, link, t, request, drag);
             else
-                SetTurnFromRotation(master, part, link, t, request, commit);
+                SetTurnFromRotation(master, part, link, t, request);
             return true;
         case Request::SCALE:
             if (isRelative)
@@ -167,9 +166,9 @@ void SetNodeWorldTransform(KavMaster& rig, int part, int link, int t, const Matr
     const bool setKey = MayKeyEdit(rig, part, t);
     // The body's balance moves it as it turns, and a hand turns with the arm that reaches for its place.
     const bool turnsFirst = IsBodyTrackPartId(part);
-    if (turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
-    SetNodePosition(rig, parts.t, t, node, setKey, true);
-    if (!turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey, true);
+    if (turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey);
+    SetNodePosition(rig, parts.t, t, node, setKey);
+    if (!turnsFirst) SetNodeWorldRotation(rig, parts.q, t, node, setKey);
     rig.records.record->evaluatedAtTime = 1;
 }
 
@@ -229,7 +228,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         return ReplantFingers(rig, t);
     }
     PosedLimbs posedLimbs(record, part, t);
-    const bool solved = Solve(rig, part, link, t, request, commit, method);
+    const bool solved = Solve(rig, part, link, t, request, method);
     if (solved) {
         posedLimbs.PutBack();
         ShowEditedPosture(rig);

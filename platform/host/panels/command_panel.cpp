@@ -11,6 +11,7 @@
 #include "platform/host/edit/mode_state.h"
 #include "platform/host/edit/selection.h"
 #include "platform/host/scene/node.h"
+#include "platform/windows/control_procedures.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
 
@@ -47,7 +48,24 @@ PanelState& State() {
     return *state;
 }
 
-LRESULT PanelProcedure(HWND, unsigned, WPARAM, LPARAM) { return 0; }
+std::vector<PanelPage>& Pages() {
+    std::vector<PanelPage>& pages = State().pages;
+    std::erase_if(pages, [](const PanelPage& page) { return !IsWindow(page.window); });
+    return pages;
+}
+
+// Each page under its title.
+LRESULT PanelProcedure(HWND panel, unsigned message, WPARAM, LPARAM) {
+    if (message != WM_PAINT) return 0;
+    ControlPaint paint(panel);
+    int y = -State().scroll;
+    for (const PanelPage& page : Pages()) {
+        paint.Box({2, y + 2, paint.area.right - 2, y + TITLE_HEIGHT - 2}, buttonColour);
+        paint.Text(8, y + (TITLE_HEIGHT - textHeight) / 2, (page.open ? "-  " : "+  ") + page.title);
+        y += TITLE_HEIGHT + (page.open ? page.height : 0);
+    }
+    return 1;
+}
 
 HWND PanelWindow() {
     PanelState& state = State();
@@ -59,12 +77,6 @@ HWND PanelWindow() {
     return state.window;
 }
 
-std::vector<PanelPage>& Pages() {
-    std::vector<PanelPage>& pages = State().pages;
-    std::erase_if(pages, [](const PanelPage& page) { return !IsWindow(page.window); });
-    return pages;
-}
-
 void Arrange() {
     PanelState& state = State();
     int y = -state.scroll;
@@ -74,6 +86,7 @@ void Arrange() {
         ShowWindow(page.window, page.open ? SW_SHOW : SW_HIDE);
         if (page.open) y += page.height;
     }
+    InvalidateRect(state.window, nullptr, 1);
 }
 
 void ScrollBy(int pixels) {

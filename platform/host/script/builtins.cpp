@@ -100,10 +100,13 @@ Value* print(Value** args, int count) {
     if (!stream) throw TypeError("to", to, &CharStream_class);
 
     std::string line = printed(args[0]);
-    if (args[0]->class_tag == &String_class) {
-        size_t place = 0;
-        for (int i = 1; i < given && (place = line.find('%', place)) != std::string::npos; ++i) {
-            const std::string text = printed(args[i]);
+    size_t place = args[0]->class_tag == &String_class ? 0 : std::string::npos;
+    for (int i = 1; i < given; ++i) {
+        const std::string text = printed(args[i]);
+        if (place != std::string::npos) place = line.find('%', place);
+        if (place == std::string::npos) {
+            line += " " + text;
+        } else {
             line.replace(place, 1, text);
             place += text.size();
         }
@@ -198,7 +201,8 @@ Value* make_string_stream(Value** args, int count) {
 
 Primitive functions[] = {
     {"print", nullptr, print, 0, "value ... to:stream",
-     "Writes a line. Each % in a text is replaced by the next of the other values."},
+     "Writes a line. Each % in a text is replaced by the next of the other values; what is left of them "
+     "follows."},
     {"className", nullptr, class_name, Primitive::READS_ONLY, "value", "The name of its class: `#Node`."},
     {"append", nullptr, append, 0, "array value", "Adds the value at the end of the array."},
     {"positionOf", nullptr, position_of, Primitive::READS_ONLY, "array value",

@@ -117,6 +117,8 @@ class CallCode : public Code {
     Value* compute() override;
 
   private:
+    void tell_unknown_keywords(const Function& called) const;
+
     CodePtr function;
     std::vector<CodePtr> owned;
     std::vector<Value*> arguments;  // as functions get them: unevaluated, keywords behind their marker

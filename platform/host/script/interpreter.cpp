@@ -1,13 +1,16 @@
 // Evaluation of compiled code.
 #include <pthread.h>
 
+#include <algorithm>
 #include <cstdint>
+#include <cstring>
 
 #include "platform/host/edit/animate.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/script/code.h"
 #include "platform/host/script/global_table.h"
 #include "platform/host/script/operators.h"
+#include "platform/host/script/parser.h"
 #include "platform/host/script/script_error.h"
 #include "platform/host/script/script_thread.h"
 
@@ -89,6 +92,20 @@ void CallCode::add_keyword(Name* name, CodePtr argument) {
     add_argument(std::move(argument));
 }
 
+// What people read of a function names its keywords. Others would be passed over in silence.
+void CallCode::tell_unknown_keywords(const Function& called) const {
+    if (!hasKeywords || called.usage().empty()) return;
+    const std::string known = called.usage() + " " + called.purpose();
+    const size_t keywords = std::ranges::find(arguments, &keyarg_marker) - arguments.begin() + 1;
+    for (size_t i = keywords; i < arguments.size(); i += 2) {
+        const std::string keyword = arguments[i]->as_text();
+        const bool isKnown = strcasestr(known.c_str(), (" " + keyword + ":").c_str()) ||
+                             strcasestr(known.c_str(), ("`" + keyword + ":").c_str());
+        if (!isKnown)
+            script_thread().output->write(("Not an option, and ignored: " + keyword + ":\n").c_str());
+    }
+}
+
 Value* CallCode::compute() {
     Value* callee = function->eval();
     auto* called = dynamic_cast<Function*>(callee);
@@ -96,6 +113,7 @@ Value* CallCode::compute() {
     const int count = static_cast<int>(arguments.size());
     try {
         if (dynamic_cast<ScriptFunction*>(called)) return called->apply(arguments.data(), count, nullptr);
+        tell_unknown_keywords(*called);
         const ScriptedChange step(called->name());
         return called->apply(arguments.data(), count, nullptr);
     } catch (ArgCountError& error) {

@@ -81,6 +81,7 @@ Value* clear_keys(Value** args, int count) {
     Control* control = controller_argument(args[0]);
     UndoStep step("Delete Keys");
     control->DeleteKeys(KEYS_ALL);
+    control->MouseCycleCompleted(script_time());  // tells when they stay
     script_thread().request_redraw();
     return &ok;
 }

@@ -143,6 +143,7 @@ void ViewExp::SetView(int type, const Matrix3& worldToView) {
     state->camera.perspective = state->type == PERSPECTIVE;
     state->camera.worldToView = worldToView;
     state->framesScene = false;
+    state->framed.clear();
     // The point looked at: where the middle of the view comes nearest to the origin.
     state->focalDistance = std::max(-worldToView.Translation().z, 1.0f);
 }
@@ -153,6 +154,7 @@ void ViewExp::SetCamera(INode* node) {
     state->camera.perspective = true;
     state->cameraHandle = node->Handle();
     state->framesScene = false;
+    state->framed.clear();
     state->FollowCamera(GetCOREInterface()->GetTime());
 }
 
@@ -203,10 +205,11 @@ void ViewExp::State::FrameBoxes(const std::vector<Box3>& boxes) {
     camera.worldToView = turn;
 }
 
-void ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& times) {
+std::vector<Box3> ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& times) {
     // The world size of texts and markers depends on the view: the second boxes are those of the new one.
+    std::vector<Box3> boxes;
     for (int pass = 0; pass < 2; ++pass) {
-        std::vector<Box3> boxes;
+        boxes.clear();
         for (int t : times) {
             if (nodes)
                 for (INode* node : *nodes) boxes.push_back(WorldBox(node, t, &MainView()));
@@ -216,13 +219,14 @@ void ViewExp::State::FrameNodes(const INodeTab* nodes, const std::vector<int>& t
         }
         FrameBoxes(boxes);
     }
+    return boxes;
 }
 
 void ViewExp::Frame(const INodeTab* nodes) { Frame(nodes, GetCOREInterface()->GetTime()); }
 
 void ViewExp::Frame(const INodeTab* nodes, int t) {
     if (state->type == CAMERA) state->type = PERSPECTIVE;
-    state->FrameNodes(nodes, {t});
+    state->framed = state->FrameNodes(nodes, {t});
     state->framesScene = !nodes;
 }
 
@@ -316,7 +320,7 @@ bool ViewExp::SavePicture(const char* path, const std::vector<int>& times, int w
     state->drawing = true;
     state->camera.width = width;
     state->camera.height = height;
-    if (state->framesScene) state->FrameNodes(nullptr, times);
+    state->framesScene ? void(state->FrameNodes(nullptr, times)) : state->FrameBoxes(state->framed);
     state->FollowCamera(times.front());
     state->canvas.Start(width, height, PackColour(BACKGROUND));
     state->DrawGrid();

@@ -17,6 +17,7 @@ struct ViewExp::State {
     HWND window = nullptr;
     int type = PERSPECTIVE;
     bool framesScene = true;  // a picture then frames what is in the scene at its own times
+    std::vector<Box3> framed;  // what else it was turned to: a picture of any shape shows all of that
     float focalDistance = 0.0f;
     int cameraHandle = 0;  // of the node that it looks through
     bool gridShown = true;
@@ -30,6 +31,7 @@ struct ViewExp::State {
     void FollowCamera(int t);
     void DrawGrid();
     void DrawNodes(int t);
-    void FrameNodes(const INodeTab* nodes, const std::vector<int>& times);  // null: the whole scene
+    // Null for the whole scene. Gives the boxes that are in view now.
+    std::vector<Box3> FrameNodes(const INodeTab* nodes, const std::vector<int>& times);
     void FrameBoxes(const std::vector<Box3>& boxes);  // goes where they just fit, without turning
 };

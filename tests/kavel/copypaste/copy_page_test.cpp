@@ -10,9 +10,8 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/fields.h"
@@ -43,7 +42,10 @@ class CopyPasteEditing : public RigTest {
         GetMotionPanel() = {};
         copyPasteOptions = {};
     }
-    void Press(int control) { SendMessage(page, WM_COMMAND, WPARAM(control), 0); }
+    void Press(int control) {
+        SendMessage(page, WM_COMMAND, WPARAM(control), 0);
+        ProcessMessages();
+    }
     bool IsEnabled(int toolbar, int id) {
         ICustToolbar* bar = GetICustToolbar(GetDlgItem(page, toolbar));
         ICustButton* button = bar->Button(id);

@@ -11,9 +11,8 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
@@ -111,6 +110,12 @@ TEST_F(Pasting, InItsOwnPlaceMovesNothing) {
             }
         }
     }
+    KavMaster& walker = MakeWalkingRig();
+    walker.SetKavelRotation(QFromAngAxis(0.5f, Point3(1, 0, 1)), TicksPerSecond,
+                            walker.GetNode(part::Spine, 1), 1);
+    const std::vector<Point3> before = Motion(walker);
+    EXPECT_TRUE(Paste(walker, Copy(walker, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(walker), before), 0.01f);
 }
 
 TEST_F(Pasting, AtAnotherTimeGivesTheSamePose) {
@@ -355,7 +360,6 @@ TEST_F(Pasting, ATrackOfALayerGoesBackIntoIt) {
 }
 
 TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
-    constexpr float kBetweenKeys = 5;  // offsets take another curve from key to key
     const auto turnArm = [&](KavMaster& rig, float angle) {
         for (int time : {0, TicksPerSecond / 2})
             rig.SetKavelRotation(QFromAngAxis(angle, Point3(0, 0, 1)), time, rig.GetNode(part::LeftArm, 1),
@@ -363,6 +367,7 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
     };
     for (const bool fromLayer : {false, true}) {
         SCOPED_TRACE(fromLayer);
+        const float betweenKeys = fromLayer ? 5 : 0.5f;  // offsets take another curve from key to key
         KavMaster &source = MakeMovingRig(), &rig = MakeMovingRig();
         if (fromLayer) source.CreateLayer(1, "Gesture");
         turnArm(source, 0.3f);
@@ -376,12 +381,12 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
         ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy)); });
         for (int time : {0, TicksPerSecond / 2, TicksPerSecond})
             EXPECT_LT(FarthestApart(Places(rig, time), Places(source, time)), 0.05f) << time;
-        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
         ASSERT_TRUE(theHold.Undo());
         ASSERT_TRUE(rig.LoadCopyPasteFile(file.c_str()));
         EXPECT_TRUE(
             Paste(rig, *GetActiveCollection()->GetCopy(TrackCopy, Collection().NumCopies(TrackCopy) - 1)));
-        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), kBetweenKeys);
+        EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
     }
 }
 
@@ -396,11 +401,14 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     };
     for (int type : {PostureCopy, TrackCopy}) {
         for (bool withBody : {true, false}) {
-            KavMaster& other = MakeRig({}, {200, 0, 0});
-            const AnimateScope animate(true);
-            EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
-                                  withBody, false, true));
-            EXPECT_LT(Length(footFromBody(other) - footFromBody(rig)), 0.05f) << type << " " << withBody;
+            for (float height : {180.f, 360.f}) {
+                KavMaster& other = MakeRig({.height = height}, {200, 0, 0});
+                const AnimateScope animate(true);
+                EXPECT_TRUE(PasteCopy(other, &Copy(rig, type), false, CopiedKeys, nullptr, withBody, withBody,
+                                      withBody, false, true));
+                EXPECT_LT(Length(footFromBody(other) - footFromBody(rig) * (height / 180)), 0.05f)
+                    << type << " " << withBody << " " << height;
+            }
         }
     }
 }

@@ -9,7 +9,7 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/views/view_exp.h"
 #include "tests/fixtures/rig_image.h"

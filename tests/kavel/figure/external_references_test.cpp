@@ -1,7 +1,6 @@
 // Rigs that follow a rig of another scene.
 #include "kavel/figure/external_references.h"
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "tests/fixtures/rig_image.h"

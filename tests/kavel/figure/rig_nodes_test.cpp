@@ -2,7 +2,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/node_names.h"
-#include "kavel/figure/skel_nodes.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "tests/fixtures/rig_test.h"

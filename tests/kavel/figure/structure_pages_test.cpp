@@ -8,7 +8,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/windows/controls.h"

@@ -7,7 +7,7 @@
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 

@@ -6,7 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"

@@ -7,7 +7,7 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/footstep_file.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_motion.h"

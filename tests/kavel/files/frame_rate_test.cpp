@@ -2,7 +2,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/files/resources.h"
 #include "platform/host/core/scene_time.h"
@@ -78,7 +77,7 @@ TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
     ASSERT_TRUE(
         LoadMotionFile(rig, file.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     EXPECT_TRUE(User::log.empty()) << "nothing to convert";
-    EXPECT_EQ(rig.records.record->footsteps.GetEndTime(),
+    EXPECT_EQ(GetLayerRecord(*rig.records.record, 0)->footsteps.GetEndTime(),
               GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());
 }
 

@@ -4,9 +4,8 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/resources.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -447,8 +446,7 @@ TEST_F(HostObjects, LeaveExtraTracksToThemselves) {
     EXPECT_EQ(SceneTree::Nodes().size(), nodes) << "no hat, and no helper";
 
     // Nor do they count elsewhere when they are switched off here.
-    static_cast<KavSlaveControl*>(GetPartController(rig, part::Spine, SPINE_LINK))
-        ->subAnims->SetPosSubAnimParam(false);
+    GetPartController(rig, part::Spine, SPINE_LINK)->subAnims->SetPosSubAnimParam(false);
     const std::vector<Matrix3> alone = look(rig);
     ASSERT_TRUE(rig.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
     KavMaster& other = MakeRig();

@@ -10,13 +10,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/files/resources.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
@@ -58,7 +56,7 @@ TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
             const SeenMotion found(rig);
             ExpectScaled(found, wanted, height / 180, 0.015f * height);
             EXPECT_NEAR(found.start.y, wanted.start.y, 0.5f);
-            if (walks) ExpectSoundGait(*rig.records.record);
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record));
         }
     }
 }
@@ -108,7 +106,8 @@ TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
                 KavMaster& grown = make();
                 if (onLayer) {
                     grown.CreateLayer(1, "Above");
-                    for (const int limb : {part::LeftArm, part::RightLeg}) grown.SetLimbRetargetState(limb, true);
+                    for (const int limb : {part::LeftArm, part::RightLeg})
+                        grown.SetLimbRetargetState(limb, true);
                     grown.RetargetToBaseLayer(false);
                 }
                 EnterFigureMode(grown);
@@ -138,8 +137,8 @@ TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
         ASSERT_TRUE(Load(rig, false, true));
         for (int frame = 0; frame <= FRAMES; ++frame) {
             const int time = frame * GetTicksPerFrame();
-            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z, ankle * height / 180,
-                        0.0005f * height)
+            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z,
+                        ankle * height / 180, 0.0005f * height)
                 << height << " at frame " << frame;
         }
     }
@@ -212,6 +211,28 @@ TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
     ASSERT_TRUE(Load(rig, false, true));
     for (std::size_t i = 0; i < places.size(); ++i)
         EXPECT_LT(Distance(rig.records.record->footsteps.positions[i], places[i]), 0.01f) << i;
+}
+
+// A place in the world is none on the object that the rig's limb follows.
+TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
+    for (const bool walks : {false, true}) {
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            for (int time : {0, 2400})
+                model.SetPlantedKey(time, model.GetNode(part, part == part::LeftArm ? 3 : 2));
+        Save(model);
+        KavMaster& alone = MakeRig();
+        ASSERT_TRUE(Load(alone));
+        KavMaster& holding = MakeRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            holding.GetNode(part, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
+        ExpectStepUndoable(holding, [&] { EXPECT_TRUE(Load(holding)); });
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+        // Nor is its own motion another one afterwards.
+        Save(holding);
+        ASSERT_TRUE(Load(holding));
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+    }
 }
 
 TEST_F(MotionFiles, OfNoSizeAreRefused) {
@@ -311,7 +332,7 @@ TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
             ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
             EXPECT_EQ(GetLinkCount(*rig.records.record, part::Spine), links);
             EXPECT_EQ(rig.records.record->freeForm, !walks);
-            if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record), LegReach::AsFarAsItGoes);
         }
     }
 }
@@ -337,7 +358,7 @@ TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
             WriteAll(file, StoreAsFormerFile(*model.records.record, version, FormerMotionFile));
             KavMaster& rig = MakeRig({.height = 220});
             ASSERT_TRUE(Load(rig));
-            if (walks) ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record), LegReach::AsFarAsItGoes);
             ExpectScaled(SeenMotion(rig), SeenMotion(model), 220 / 180.f, 0.015f * 220);
         }
     }
@@ -349,6 +370,7 @@ TEST_F(MotionFiles, BringTheirFigureWhenAsked) {
     SkeletonRecord& upper = *model.records.record->layerAbove;
     upper.tail.current.rotations[0] = {0, 0, 0.1f, 0.995f};
     KeyAllParts(upper, 0);
+    model.SetCurrentLayer(1);
     Save(model);
     const SeenMotion wanted(model);
 
@@ -359,8 +381,8 @@ TEST_F(MotionFiles, BringTheirFigureWhenAsked) {
     EXPECT_EQ(rig.GetNumFingers(), 3);
     EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 3);
     EXPECT_NE(rig.GetNode(part::Tail, 2), nullptr);
-    ASSERT_NE(rig.records.record->layerAbove, nullptr);
-    EXPECT_EQ(rig.records.record->layerAbove->tail.keys.records.size(), 1u);
+    EXPECT_EQ(rig.records.record->layerNumber, 1);
+    EXPECT_EQ(rig.records.record->tail.keys.records.size(), 1u);
     EXPECT_FALSE(std::filesystem::exists(TemporaryFolder() + "/tmp.fig"));
 }
 
@@ -382,6 +404,39 @@ TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
     EXPECT_EQ(before.second, after.second);
     EXPECT_FALSE(LoadMotionFile(rig, file.c_str(), {.layer = 2, .promptMode = ReportNothing}))
         << "there is no such layer";
+}
+
+// The layers up to the current one are seen.
+TEST_F(MotionFiles, ShowAllTheirLayers) {
+    KavMaster& model = MakeMovingRig();
+    for (int layer : {1, 2}) {
+        model.CreateLayer(layer, "");
+        model.SetKavelPosition({30, 40, 80.f + 30 * layer}, 1600, model.GetNode(part::LeftArm, 3), 1);
+    }
+    Save(model);
+    const SeenMotion all(model);
+    model.SetCurrentLayer(1);
+    const SeenMotion lower(model);
+    motionLoadOptions.ZeroFootHeight = 0;  // for captures
+
+    struct Case {
+        const char* rig;
+        int layers, current, shown;
+    };
+    for (const Case& c : {Case{"without layers", 0, 0, 2}, Case{"with fewer layers", 1, 0, 2},
+                          Case{"with as many, at the lower one", 2, 1, 1}, Case{"with more", 3, 1, 2}}) {
+        for (const bool asCapture : {false, true}) {
+            SCOPED_TRACE(std::string(c.rig) + (asCapture ? ", as a capture" : ""));
+            KavMaster& rig = MakeRig();
+            for (int layer = 1; layer <= c.layers; ++layer) rig.CreateLayer(layer, "");
+            rig.SetCurrentLayer(c.current);
+            ExpectStepUndoable(rig, [&] {
+                EXPECT_TRUE(asCapture ? rig.LoadMocapFile(file.c_str(), true, false, 0) : Load(rig));
+            });
+            EXPECT_EQ(rig.GetCurrentLayer() + 1, c.shown);
+            ExpectScaled(SeenMotion(rig), c.shown == 1 ? lower : all, 1, asCapture ? 1 : 0.01f);
+        }
+    }
 }
 
 TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {

@@ -1,12 +1,12 @@
 // Motion files of a whole motion, of a stretch of it, and of one layer.
-#include "kavel/files/motion_saving.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_saving.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/reservoir.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
@@ -118,6 +118,19 @@ TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
     EXPECT_EQ(copy.records.record->spine.keys.records.size(), 2u);
 }
 
+TEST_F(SavedMotion, FootstepsBringTheirWalkBackAlsoInAngles) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& rig = MakeRig();
+    for (const int part : {part::RightArm, part::Spine}) rig.SetEulerActive(part, 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const SeenMotion before(rig);
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
 TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
     const std::string steps = TemporaryFolder() + "/steps.stp";
     KavMaster& rig = MakeWalkingRig();
@@ -127,6 +140,13 @@ TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
     ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
     ExitMixerMode(rig, false);
     EXPECT_FALSE(MakeMovingRig().SaveStpFile(steps.c_str())) << "it has none, and leaves the file alone";
+    for (const char* name : {"/steps", "/steps.txt"}) {
+        const std::string unloadable = TemporaryFolder() + name;
+        EXPECT_FALSE(rig.SaveStpFile(unloadable.c_str()));
+        EXPECT_FALSE(rig.SaveKavFile(unloadable.c_str(), false, false, nullptr, nullptr));
+        EXPECT_FALSE(rig.SaveKavFileSegment(unloadable.c_str(), 0, 4800, 0, false, false, nullptr, nullptr));
+        EXPECT_FALSE(FileExists(unloadable));
+    }
     KavMaster& other = MakeRig();
     ASSERT_TRUE(other.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
                                   false, nullptr, nullptr));

@@ -10,7 +10,6 @@
 #include "kavel/files/figure_file.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_file.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/keytools/followed_node_choice.h"
 #include "platform/windows/runtime.h"

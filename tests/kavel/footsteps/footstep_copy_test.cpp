@@ -9,8 +9,6 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
-#include "kavel/footsteps/footprint_control.h"
-#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"

@@ -1,5 +1,4 @@
 // Footsteps are placed by clicks, by scripts and in rows, and give a motion that could be a person's.
-#include "kavel/footsteps/footstep_creation.h"
 
 #include <cmath>
 #include <limits>

@@ -219,6 +219,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         {"the first ones", 0, 3, {}},
         {"the last one", 9, 9, {}},
         {"one on the way", 5, 5, {}},
+        {"two on the way, which leaves a leap", 5, 6, {}},
     };
     const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
     for (const Edit& deletion : deletions) {
@@ -229,6 +230,7 @@ TEST_F(WalkingRig, LosesFootstepsThatAreDeleted) {
         Select(deletion.first, deletion.last);
         ExpectStepUndoable(rig, [&] { DeleteFootsteps(rig, SelectedFootsteps); });
         EXPECT_EQ(Track().count, 10 - (deletion.last - deletion.first + 1));
+        EXPECT_EQ(GetFSAddSide(), 1 - Track().sides[Track().count - 1]);
         EXPECT_LT(Length(bodyAt(start) - places[0]), 1);
         EXPECT_LT(Length(bodyAt(end - 1) - places[1]), 1);
         ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);

@@ -1,7 +1,6 @@
 // The dialog in which a row of footsteps is set up: values that belong together change together, and Cancel
 // leaves nothing behind.
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
 #include "platform/windows/controls.h"

@@ -1,11 +1,11 @@
 // One transition of objects, edited in its window.
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer_commands.h"
-#include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"
 #include "platform/host/host_user.h"
+#include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
@@ -159,6 +159,21 @@ TEST_F(HostTransitionEditors, FollowTheTransition) {
         << "nothing is left to edit";
     User::Close(dialog);
     EXPECT_FALSE(User::Find(object_transition_editor::Dialog));
+}
+
+TEST_F(HostTransitionEditors, ShowWhatTheSceneHas) {
+    ASSERT_TRUE(Choose(object_transition_editor::VelocityToolbar,
+                       object_transition_editor::ChooseWhatGoesOver, {0, 1}));
+    const HWND list = GetDlgItem(dialog, object_transition_editor::VelocityList);
+    const auto count = [&] { return SendMessage(list, LB_GETCOUNT, 0, 0); };
+    ASSERT_EQ(count(), 2);
+    core->Select(camera);
+    HostUser::PressDelete();
+    EXPECT_EQ(count(), 1);
+    theHold.Undo();
+    EXPECT_EQ(count(), 2);
+    theHold.Redo();
+    EXPECT_EQ(count(), 1);
 }
 
 }  // namespace

@@ -70,7 +70,6 @@ TEST_F(HostTransitions, CarryTheSpeedOver) {
     ExpectFrames(mixed, "baked");
 }
 
-// The second clip is pushed so far over the first that there is no room for a transition.
 // Another controller turns the box as well, which the way through the transition takes as it was entered.
 TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     Control* const turns = CreateRotationList();
@@ -101,6 +100,7 @@ TEST_F(HostTransitions, DependOnNoFrameThatWasShownBefore) {
     }
 }
 
+// The second clip is pushed so far over the first that there is no room for a transition.
 TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     GoOver(SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30}),
            SaveClip("fast.tva", {{900, 0, 0}, 0, 1, 0, 0, 30}, {{1100, 0, 0}, 0, 1, 0, 0, 30}));

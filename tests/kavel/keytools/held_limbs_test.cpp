@@ -86,7 +86,7 @@ TEST_F(HeldLimbs, StayInTheSceneOrOnAnObjectWhileTheBodyMoves) {
         rig.SetOsObject(cart);
         EXPECT_LT(Farthest(before[0], Pose(rig, 0)), 0.01f);
         EXPECT_LT(Farthest(before[1], Pose(rig, TicksPerSecond)), 0.01f);
-        SetPartKey(rig, TicksPerSecond, true, false, false, limb, 0, true);
+        SetPartKey(rig, TicksPerSecond, {.part = limb, .link = 0, .removes = true});
         rig.SetPlantedKey(0, end);
         expectHeld(cart);
     }

@@ -1,8 +1,7 @@
 // The host's tool says what of the centre of mass is edited, and how the selected nodes turn.
-#include "kavel/keytools/host_tool.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_tool_options.h"
+#include "kavel/keytools/host_tool.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -1,4 +1,3 @@
-#include "kavel/keytools/ik_key_kinds.h"
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"

@@ -3,7 +3,6 @@
 #include "kavel/keytools/head_target_section.h"
 #include "kavel/keytools/ik_key_controls.h"
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"

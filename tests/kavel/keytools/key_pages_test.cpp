@@ -1,5 +1,4 @@
 // The pages for keys, as an animator works with them: each control changes what it names, in one undo step.
-#include "kavel/keytools/key_pages.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

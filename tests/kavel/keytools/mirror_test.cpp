@@ -7,7 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/figure.h"

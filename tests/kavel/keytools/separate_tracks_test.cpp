@@ -94,7 +94,7 @@ TEST_F(SeparateTracks, AreTakenOverByNewLayers) {
     rig.SetSeparateTracks(part::LeftArm, 1);
     rig.CreateLayer(1, "Up");
     EXPECT_TRUE(rig.GetSeparateTracks(part::LeftArm));
-    SetPartKey(rig, 0, false, true, true, part::LeftArm, 2, true);
+    SetPartKey(rig, 0, {.part = part::LeftArm, .link = 2, .withUndo = true});
     const KeyTrack& track = *GetPartKeyTrack(*rig.records.record, part::LeftArm);
     ASSERT_EQ(track.GetNumKeys(), 1);
     EXPECT_TRUE(track.IsKeyInLinkTrack(0, 2));
@@ -104,7 +104,7 @@ TEST_F(SeparateTracks, AreTakenOverByNewLayers) {
 TEST_F(SeparateTracks, JoinedKeysHoldTheMotionOfLinksThatHadNone) {
     KavMaster& rig = MakeMovingRig();
     ExpectUndoable(rig, [&] { rig.SetSeparateTracks(part::Spine, 1); });
-    SetPartKey(rig, TicksPerSecond / 2, false, false, false, part::Spine, 1, true);
+    SetPartKey(rig, TicksPerSecond / 2, {.part = part::Spine, .link = 1});
     const std::vector<Point3> before = Ends(rig);
     rig.SetSeparateTracks(part::Spine, 0);
     const std::vector<Point3> after = Ends(rig);

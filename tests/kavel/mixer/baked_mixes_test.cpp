@@ -1,13 +1,19 @@
 // Whatever a mix is made into plays as it did, on rigs of any figure and with layers.
 #include <random>
 
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/posture/posture_arithmetic.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
+#include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -30,6 +36,25 @@ class BakedMixes : public RigTest {
         structure.toes = Any(1, 5);
         structure.props[0] = Any(0, 1);
         return structure;
+    }
+    // It bends, turns and carries off what lies below.
+    void AddMovingLayer(KavMaster& rig) {
+        rig.CreateLayer(rig.NumLayers() + 1, "moves");
+        SkeletonRecord& layer = *rig.records.record;
+        const auto turned = [&](Rotation& rotation) { rotation = RandomTurn(random, 0.2f) * rotation; };
+        for (int time : {0, 2400, 4800}) {
+            EvaluatePosture(layer, time, 1);
+            for (LimbRecord& arm : layer.arms) turned(arm.current.upperRotation);
+            for (Rotation& link : layer.spine.current.rotations) turned(link);
+            turned(layer.turnCurrent.rotation);
+            for (int axis = 0; axis < 3; ++axis) layer.comMatrix.origin[axis] += Any(0, 9);
+            layer.horizontalCurrent.position = layer.comMatrix.origin;
+            DiffSkeletonPostures(layer, *layer.layerBelow, layer);
+            for (int part :
+                 {part::Vertical, part::Horizontal, part::Turn, part::Spine, part::LeftArm, part::RightArm})
+                SetPartKeyAtTime(layer, part, time, SetKeyOnly, GetPartAllLinkTracksMask(layer, part));
+        }
+        rig.evaluation.evalValid = 0;
     }
     std::string SaveMotion(KavMaster& rig) {
         const std::string path = testing::TempDir() + "motion" + std::to_string(++files) + ".kav";
@@ -57,11 +82,14 @@ class BakedMixes : public RigTest {
     }
 
     using Places = std::vector<Point3>;
-    static Places SeeAll(KavMaster& rig, const Interval& range) {
+    static Places SeeAll(KavMaster& rig, const Interval& range, bool withCentre = true) {
+        const auto isSeen = [&](int part) {
+            return part != part::Footprints && (withCentre || !IsBodyTrackPartId(part));
+        };
         Places places;
         for (int t = range.Start(); t <= range.End(); t += 3 * 160)
             for (int part = 0; part < part::StandardCount; ++part)
-                for (int link = 0; link < kMaxLinks && part != part::Footprints; ++link)
+                for (int link = 0; link < kMaxLinks && isSeen(part); ++link)
                     if (INode* node = rig.GetNode(part, link))
                         places.push_back(node->WorldMatrix(t).Translation());
         return places;
@@ -118,6 +146,48 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
             ExitMixerMode(rig, true);
             EXPECT_LT(Farthest(clip, SeeAll(rig, range)), 0.01f);
         }
+    }
+}
+
+// A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.
+TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
+    for (unsigned seed : {1, 2, 3, 4}) {
+        SCOPED_TRACE(seed);
+        random.seed(seed);
+        const Interval range(0, 4800);
+        const auto see = [&](KavMaster& rig) { return SeeAll(rig, range, false); };
+        KavMaster& rig = seed % 2 ? MakeWalkingRig(6) : MakeMovingRig();
+        const Places base = see(rig);
+        for (int i = Any(1, 2); i > 0; --i) AddMovingLayer(rig);
+        const std::string motion = SaveMotion(rig);
+        const Places own = see(rig);
+        ASSERT_GT(Farthest(base, own), 5);
+
+        KavMaster& other = MakeRig();
+        Mixer& mixer = *other.sources.mixer;
+        mixer.InsertTrackgroup(0);
+        MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+        ASSERT_TRUE(track.AppendClip(motion.c_str(), 0, 0));
+        EnterMixerMode(other, true);
+        EXPECT_LT(Farthest(own, see(other)), 0.01f);
+        for (const int keyPerFrame : {1, 0}) {
+            ASSERT_TRUE(mixer.Mixdown(keyPerFrame, 0, 6, 0, 2.9f));
+            mixer.SetMode(Mixer::MixdownMode);
+            EXPECT_LT(Farthest(own, see(other)), keyPerFrame ? 0.01f : 2);
+        }
+        ExitMixerMode(other, true);
+        mixer.CopyClipSourceToKavel(track.rowA[0].get());
+        EXPECT_LT(Farthest(own, see(other)), 0.01f);
+
+        // A script begins at a place of its own.
+        MoFlow& flow = *other.sources.moflow;
+        flow.NewSnippet(motion.c_str(), 0, 0, 1, 0);
+        flow.AddScript("clips", 1);
+        flow.activeScript->AddSnippet(flow.GetSnippet(0));
+        EnterMotionFlowMode(other);
+        flow.activeScript->startPos = own[0] - see(other)[0];
+        flow.ComputeAnimation(1, 0);
+        EXPECT_LT(Farthest(own, see(other)), 0.05f);
     }
 }
 

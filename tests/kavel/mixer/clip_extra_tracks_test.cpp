@@ -4,7 +4,6 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/motion_file_info.h"
 #include "kavel/files/resources.h"
-#include "kavel/keytools/part_controllers.h"
 #include "kavel/mixer/clip_adding.h"
 #include "kavel/mixer/displayed_rigs.h"
 #include "kavel/mixer/mixer.h"
@@ -13,11 +12,12 @@
 #include "kavel/mixer/reservoir.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/source_saving.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/dialog.h"
@@ -33,7 +33,7 @@ using ClipExtraTracks = RigTest;
 TEST_F(ClipExtraTracks, PlayWithTheClip) {
     constexpr int kSpineLink = 1, kTimes[] = {0, 400, 800}, kLater = 8000;
     const auto extraOf = [&](KavMaster& rig, int t) {
-        auto* const control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Spine, kSpineLink));
+        auto* const control = GetPartController(rig, part::Spine, kSpineLink);
         Point3 place;
         Interval valid = Interval::AllTime();
         control->subAnims->positionTrack->GetValue(t, &place, valid, METHOD_ABSOLUTE);
@@ -46,8 +46,7 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     actor.CreateRotSubAnims(turning.get(), false);
     {
         const AnimateScope animate(true);
-        auto* const control =
-            static_cast<KavSlaveControl*>(GetPartController(actor, part::Spine, kSpineLink));
+        auto* const control = GetPartController(actor, part::Spine, kSpineLink);
         for (Point3 offset : {Point3(0, 0, 0), Point3(0, 3, 8)}) {
             Quat turn(0, 0, offset.z / 32, std::sqrt(1 - offset.z * offset.z / 1024));
             control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);

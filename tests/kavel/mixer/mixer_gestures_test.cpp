@@ -9,7 +9,6 @@
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
-#include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_window.h"
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/resources.h"

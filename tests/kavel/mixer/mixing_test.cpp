@@ -5,7 +5,8 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
@@ -218,6 +219,19 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     const int playing = shown();
     first.SetTransRollingOff();
     EXPECT_EQ(shown(), playing);
+}
+
+TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
+    KavMaster& rig = MakeWalkingRig(8);
+    const std::string path = SaveMotion(rig, "mix_walk.kav");
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    const std::vector<Point3> way = Places(rig, {part::Pelvis}, 0, 64000);
+    for (int rate : {60, 120, 30}) {
+        SetFrameRate(rate);
+        EXPECT_LT(Farthest(way, Places(rig, {part::Pelvis}, 0, 64000)), 0.2f) << rate;
+    }
 }
 
 TEST_F(Mixing, AMixdownWithFewKeysPlaysAsTheMixDid) {

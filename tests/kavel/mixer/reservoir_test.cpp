@@ -60,7 +60,8 @@ TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
     EXPECT_FALSE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
     EXPECT_EQ(GetMotionEndTime(*source->motion), end);
     const std::string name = source->name;
-    EXPECT_FALSE(GetReservoir().RelinkMotionGroup(group, IAssetManager::Get().AssetFor("/no/such.kav")));
+    EXPECT_FALSE(
+        GetReservoir().RelinkMotionGroup(group, IAssetManager::Get().AssetFor("/no/such.kav"), true));
     EXPECT_EQ(source->name, name);
     EXPECT_TRUE(source->file == file && group.file == file);
     Save(MakeWalkingRig(8));

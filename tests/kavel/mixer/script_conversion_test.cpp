@@ -10,7 +10,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/user.h"

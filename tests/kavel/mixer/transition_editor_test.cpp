@@ -2,7 +2,6 @@
 #include <filesystem>
 #include <functional>
 
-#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/displayed_rigs.h"

@@ -1,7 +1,6 @@
 // Files that go with captures.
 #include <gtest/gtest.h>
 
-#include "kavel/mocap/bvh_file.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"
 #include "platform/windows/runtime.h"

@@ -8,7 +8,6 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_load_options.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_display.h"

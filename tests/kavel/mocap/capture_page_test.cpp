@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_loading.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_page.h"
@@ -29,6 +28,7 @@
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/mocap/recorded_person.h"
+#include "tests/platform/host/script/script_test.h"
 
 namespace {
 
@@ -102,6 +102,19 @@ TEST_F(CapturePage, LoadsConvertsAndUndoes) {
     ASSERT_TRUE(Press(capture_page::LoadCapture));
     EXPECT_NEAR(rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation().z, 2 * head.z, 0.5f);
     EXPECT_GT(Length(pathBox()), 1.9f * Length(path));
+}
+
+// Other questions never hold a script up.
+TEST_F(CapturePage, AsksAScriptOnlyWhenItWants) {
+    const std::string name = MakeRig().GetRootName();
+    core->RedrawAll();  // the script layer starts
+    const std::string load = "kavel.loadMocapFile (findNode \"" + name + "\").controller \"" + file + "\"";
+    int asked = 0;
+    for (const char* option : {"", " #prompt"}) {
+        User::InDialog(conversion_dialog::Dialog, [&](HWND dialog) { asked += User::Press(dialog, IDOK); });
+        EXPECT_EQ(result_of(load + option), "true");
+        EXPECT_EQ(asked, *option ? 1 : 0) << option;
+    }
 }
 
 TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {

@@ -4,8 +4,8 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "tests/kavel/script/rig_script_test.h"
 

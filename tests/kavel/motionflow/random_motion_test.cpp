@@ -1,11 +1,11 @@
 // Scripts that chance puts together.
-#include "kavel/motionflow/random_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/ui/motion_modes.h"
+#include "kavel/motionflow/random_motion.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/param_block.h"
 #include "tests/fixtures/rig_test.h"

@@ -1,9 +1,7 @@
 // Scripts set, add, select, move and delete keys. The head nods: it has keys at frames 0 and 30.
 #include <algorithm>
 
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/wrapper.h"
 #include "tests/kavel/script/rig_script_test.h"
@@ -175,12 +173,48 @@ TEST_F(ScriptedKeys, ThatCannotMoveTakeBackOnlyThemselves) {
     EXPECT_EQ(Run("keyCount spine"), std::to_string(std::stoi(keys) + 1));
 }
 
+// The host edits tracks in silence, and scripts see no panel that tells why nothing happens.
+TEST_F(ScriptedKeys, ThatStayAsTheyAreTellWhy) {
+    const std::string FIGURE = "Leave figure mode to set keys.",
+                      LAYER = "The layer is switched off. Switch it on to set keys.",
+                      BODY = "The centre of mass has no keys of its own. Use one of its three tracks.";
+    const struct {
+        const char* mode;
+        std::vector<const char*> edits;
+        std::string reason;
+    } CASES[] = {
+        {"",
+         {"kavel.moveKeys com 5f", "kavel.deleteKeys com #allKeys", "makeKey com 5f", "clearKeys com"},
+         BODY},
+        {"com.figureMode = true",
+         {"kavel.moveKeys head 5f", "kavel.deleteKeys head", "makeKey head 5f", "clearKeys head",
+          "(kavel.getKey head 2).time = 9f", "(kavel.getKey head 2).tension = 9",
+          "delete (kavel.getKey head 2)"},
+         FIGURE},
+        {"com.figureMode = false; kavel.createLayer com 1 \"Up\"; makeKey head 0f; makeKey head 30f; "
+         "kavel.setLayerActive com 1 false",
+         {"makeKey head 5f"},
+         LAYER},
+    };
+    for (const auto& [mode, edits, reason] : CASES) {
+        Run(mode);
+        for (const char* edit : edits) {
+            User::log.clear();
+            Run(edit);
+            ASSERT_EQ(User::log.size(), 1) << edit;
+            EXPECT_EQ(User::log[0].text, reason) << edit;
+            EXPECT_EQ(Keys(), "0 30") << edit;
+        }
+    }
+}
+
 TEST_F(ScriptedKeys, HoldLimbsWhereTheyAre) {
     INode* node = master.GetNode(part::LeftLeg, 2);
     const Point3 place = node->WorldMatrix(0).Translation();
     Run("foot = kavel.getNode com #lleg link:3");
     Run("key = kavel.getKey foot.controller 1; other = kavel.getKey foot.controller 2");
-    for (const char* change : {"key.ikBlend = 1.0", "key.ikSpace = 1", "key.ikSpace = 0", "key.ikSpace = 1"}) {
+    for (const char* change :
+         {"key.ikBlend = 1.0", "key.ikSpace = 1", "key.ikSpace = 0", "key.ikSpace = 1"}) {
         Run(change);
         EXPECT_LT(Length(node->WorldMatrix(0).Translation() - place), 0.01f) << change;
     }

@@ -19,7 +19,7 @@ TEST_F(ScriptedLayers, ComeAndGo) {
         {"kavel.setLayerActive com 1 false", "ok"},
         {"kavel.collapseAtLayer com 1", "false"},
         {"kavel.setLayerActive com 1 true", "ok"},
-        {"kavel.collapseAtLayer com 2", "1: There is nothing with the number 2"},
+        {"kavel.collapseAtLayer com 2", "1: No layer lies above the one with the number 2"},
         {"kavel.collapseAtLayer com 1", "true"},
         {"kavel.deleteLayer com 0", "1: There is nothing with the number 0"},
         {"kavel.setCurrentLayer com 0; com.figureMode = true; kavel.setCurrentLayer com 0", "ok"},

@@ -128,6 +128,27 @@ TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {
         });
 }
 
+TEST_F(ScriptedChanges, ThatAreRefusedLeaveNoStep) {
+    KavMaster& rig = MakeWalkingRig(6);
+    Use(rig);
+    const auto expectRefused = [&](const char* change) {
+        SCOPED_TRACE(change);
+        const RigImage before(rig);
+        const unsigned steps = theHold.StepsMade();
+        EXPECT_NE(Run(change).substr(0, 3), "1: ") << "the user is told";
+        EXPECT_EQ(theHold.StepsMade(), steps);
+        ExpectSame(before, RigImage(rig));
+    };
+    Run("hand = kavel.getNode com #larm link:4");
+    expectRefused("kavel.moveKeys (kavel.getHorizontalControl com) 400f");
+    expectRefused("within time:400f { kavel.setTransform hand #pos [9, 9, 9] true }");
+    Run("kavel.createLayer com 1 \"Up\"; foot = kavel.getNode com #lleg link:3");
+    Run("for t in #[0f, 10f, 20f] { within time:t { kavel.setKey foot true true true } }");
+    Run("kavel.setLimbRetargetState foot true; kavel.RetargetToBaseLayer com false");
+    expectRefused("kavel.setTransform foot #pos [9, 9, 9] true");
+    expectRefused("KavFilter.posBlurring #[foot] 9 1 (interval 0f 60f)");
+}
+
 TEST_F(ScriptedChanges, OfAFigureCanBeUndone) {
     KavMaster& rig = MakeMovingRig({.tailLinks = 3});
     Use(rig);

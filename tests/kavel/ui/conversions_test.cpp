@@ -6,7 +6,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
 #include "tests/fixtures/gaits.h"

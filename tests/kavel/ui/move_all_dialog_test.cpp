@@ -4,8 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/script/parser.h"

@@ -6,7 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"

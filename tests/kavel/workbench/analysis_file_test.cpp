@@ -5,8 +5,8 @@
 #include <sstream>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/curves/rig_tracks.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/workbench_interfaces.h"
@@ -47,10 +47,10 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     INode* head = rig.GetNode(part::Head, 0);
     head->SetName("#1  head // left");
     const std::vector<int> many = {3, 7, 12, 13, 14, 15, 16, 17, 18, 19, 20, 150};
-    auto& headTrack = static_cast<KavSlaveControl&>(*GetPartController(rig, part::Head, 0));
+    auto& headTrack = *GetPartController(rig, part::Head, 0);
     Mark(headTrack, many);
     for (int part : {part::Vertical, part::Horizontal, part::Turn})
-        Mark(static_cast<KavSlaveControl&>(*GetPartController(rig, part, 0)), {part});
+        Mark(*GetPartController(rig, part, 0), {part});
 
     NodeTab nodes;
     nodes.Append(1, &head);
@@ -63,8 +63,7 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     analyzer.LoadAnalysisFile(path.c_str());
     EXPECT_EQ(FramesOf(headTrack), many);
     for (int part : {part::Vertical, part::Horizontal, part::Turn})
-        EXPECT_EQ(FramesOf(static_cast<KavSlaveControl&>(*GetPartController(rig, part, 0))),
-                  std::vector<int>{part});
+        EXPECT_EQ(FramesOf(*GetPartController(rig, part, 0)), std::vector<int>{part});
 }
 
 TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {

@@ -1,5 +1,4 @@
 // Fewer keys, and the same motion.
-#include "kavel/workbench/key_reducer.h"
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"

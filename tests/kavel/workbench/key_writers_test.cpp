@@ -4,11 +4,10 @@
 #include <cmath>
 #include <random>
 
-#include "kavel/curves/rig_tracks.h"
 #include "kavel/curves/shown_values.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/base/bit_array.h"

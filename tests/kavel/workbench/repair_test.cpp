@@ -4,9 +4,9 @@
 #include <map>
 #include <set>
 
-#include "kavel/curves/rig_tracks.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
@@ -52,9 +52,7 @@ class Repairs : public RigTest {
         nodes.Append(1, &node);
         return nodes;
     }
-    KavSlaveControl& TrackOf(int part, int link) {
-        return static_cast<KavSlaveControl&>(*GetPartController(*rig, part, link));
-    }
+    KavSlaveControl& TrackOf(int part, int link) { return *GetPartController(*rig, part, link); }
 
     FoundMarks Marks() {
         FoundMarks marks;

@@ -1,6 +1,6 @@
 // The workbench knows the rigs of the scene as they come and go, and its modes reach their curves without a window.
 #include "kavel/workbench/workbench_rigs.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/curves/base_curve.h"
 #include "kavel/curves/curve_handler.h"
@@ -28,10 +28,8 @@ TEST_F(KnownRigs, FollowTheScene) {
     AddRigToWorkbench(second, true);
     EXPECT_EQ(known.rigs.size(), 2u) << "it was known";
 
-    GetWorkbenchRigs().tracks.emplace_back(
-        static_cast<KavSlaveControl*>(GetPartController(first, part::Head, 0)));
-    GetWorkbenchRigs().tracks.emplace_back(
-        static_cast<KavSlaveControl*>(GetPartController(second, part::Head, 0)));
+    GetWorkbenchRigs().tracks.emplace_back(GetPartController(first, part::Head, 0));
+    GetWorkbenchRigs().tracks.emplace_back(GetPartController(second, part::Head, 0));
     core->Select(first.GetNode(part::Horizontal, 0));
     HostUser::PressDelete();
     EXPECT_EQ(known.rigs[0].master, nullptr);
@@ -49,7 +47,7 @@ TEST_F(KnownRigs, FollowTheScene) {
 TEST_F(KnownRigs, ShowWhatScriptsChoose) {
     auto& workBench = static_cast<IWorkBench2&>(*GetCOREInterface(WORKBENCH_INTERFACE));
     KavMaster& rig = MakeMovingRig();
-    auto& handler = *static_cast<KavSlaveControl*>(GetPartController(rig, part::LeftArm, 1))->curveHandler;
+    auto& handler = *GetPartController(rig, part::LeftArm, 1)->curveHandler;
     handler.EnsureCurve();
     ASSERT_TRUE(handler.GetCurve());
     const auto kindAfter = [&](void (IWorkBench::*show)()) {

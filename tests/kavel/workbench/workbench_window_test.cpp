@@ -8,10 +8,10 @@
 #include "kavel/curves/curve_action_callback.h"
 #include "kavel/curves/curve_handler.h"
 #include "kavel/figure/arms_and_digits.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/ui/figure_mode.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/key_writers.h"
@@ -67,9 +67,7 @@ class Workbench : public RigTest {
         }
         return lines;
     }
-    KavSlaveControl& HandOf(KavMaster& rig) {
-        return static_cast<KavSlaveControl&>(*GetPartController(rig, part::RightArm, kHand));
-    }
+    KavSlaveControl& HandOf(KavMaster& rig) { return *GetPartController(rig, part::RightArm, kHand); }
     Quat Rotation(KavSlaveControl& track, int atFrame) {
         QuatTime samples;
         Interval all(0, 30 * frame);
@@ -183,7 +181,7 @@ TEST_F(Workbench, ListsMarksByFrame) {
     const int parts[] = {part::Pelvis, part::Spine, part::Head};
     std::vector<INode*> nodes;
     for (const int part : parts) {
-        const auto* track = static_cast<KavSlaveControl*>(GetPartController(rig, part, 0));
+        const auto* track = GetPartController(rig, part, 0);
         track->curveHandler->SetAnalysisResult(
             std::make_unique<OurBaseAnalysis>(std::vector<int>{part * frame, 30 * frame}));
         nodes.push_back(rig.GetNode(part, 0));

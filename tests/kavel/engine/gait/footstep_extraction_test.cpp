@@ -10,7 +10,6 @@
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/mocap_import.h"
 #include "tests/fixtures/gaits.h"

@@ -193,13 +193,13 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
 }
 
 TEST(RunOnMovedFootsteps, IsAsBeforeOnceTheyAreBack) {
-    constexpr int kMoved = 4;
+    constexpr int kMoved = 4, kTimes = 20;
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Running, 6);
     GenerateFootstepAnimation(rig);
     const std::vector<Point> before = AnklesOf(rig);
-    for (float shift : {60.0f, -60.0f}) {
-        rig.footsteps.positions[kMoved].z += shift;
+    for (int i = 0; i < 2 * kTimes; ++i) {
+        rig.footsteps.positions[kMoved].x += i % 2 == 0 ? -40.0f : 40.0f;
         RebuildFootstepMatrices(rig.footsteps);
         UpdateFootstepMotion(rig, kMoved, kMoved);
     }

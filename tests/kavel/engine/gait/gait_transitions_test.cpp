@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "tests/fixtures/footsteps.h"

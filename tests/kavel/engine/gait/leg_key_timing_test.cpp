@@ -1,4 +1,3 @@
-#include "kavel/engine/gait/leg_key_timing.h"
 
 #include <gtest/gtest.h>
 

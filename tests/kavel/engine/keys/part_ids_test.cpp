@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-#include "kavel/engine/rig/part_accessors.h"
 
 namespace kavel {
 namespace {

@@ -4,7 +4,6 @@
 
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/neck_conversion.h"
 #include "platform/host/base/matrix3.h"

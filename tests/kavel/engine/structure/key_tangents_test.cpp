@@ -7,7 +7,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "platform/host/controllers/key_defaults.h"
 #include "tests/fixtures/figure.h"
 

@@ -1,12 +1,12 @@
 // The controllers of a rig's nodes, as the host finds them.
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/com_track_selection.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/files/scene_stream.h"
@@ -20,7 +20,7 @@ using namespace kavel;
 class NodeControls : public RigTest {
   protected:
     KavSlaveControl& Of(KavMaster& rig, int part, int link = 0) {
-        return *static_cast<KavSlaveControl*>(GetPartController(rig, part, link));
+        return *GetPartController(rig, part, link);
     }
     KavMaster& MakeKeyed() {
         KavMaster& rig = MakeRig({});

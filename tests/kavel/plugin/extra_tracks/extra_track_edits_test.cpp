@@ -4,7 +4,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"

@@ -1,6 +1,6 @@
 // What extra tracks add goes into the rig's keys, and the rig moves as before.
 
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/workbench/workbench_interfaces.h"
@@ -41,7 +41,7 @@ TEST_F(CollapsedTracks, TurnTheirNodesAsBefore) {
         rig.evaluation.evalValid = 0;
         const std::vector<Matrix3> before = MotionOf(node);
         filter.collapseRotSubAnim(nodes, true, true);
-        auto& track = static_cast<KavSlaveControl&>(*GetPartController(rig, at.part, at.link));
+        auto& track = *GetPartController(rig, at.part, at.link);
         EXPECT_FALSE(track.subAnims->GetRotSubAnimParam());
         EXPECT_EQ(track.NumKeys(), core->GetAnimRange().Length() / GetTicksPerFrame() + 1) << "one in every frame";
         const std::vector<Matrix3> after = MotionOf(node);

@@ -1,17 +1,17 @@
 // Extra tracks change what the rig's own animation gives its nodes.
 #include "kavel/plugin/extra_tracks/sub_anims.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
-#include "kavel/ui/figure_mode.h"
-#include "kavel/ui/mode_switches.h"
-#include "kavel/ui/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/scene_time.h"
@@ -33,9 +33,7 @@ class SubAnims : public RigTest {
         KeyAllParts(record, 0);
         rig.evaluation.evalValid = 0;
     }
-    KavelSubAnims& TracksOf(int part, int link = 0) {
-        return *static_cast<KavSlaveControl*>(GetPartController(rig, part, link))->subAnims;
-    }
+    KavelSubAnims& TracksOf(int part, int link = 0) { return *GetPartController(rig, part, link)->subAnims; }
     Point3 Place(int part, int link, int t = 0) {
         return rig.GetNode(part, link)->WorldMatrix(t).Translation();
     }
@@ -243,7 +241,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, rig.GetNode(part::Horizontal, 0), 1, 1, 1);
     expectSame("centre of mass");
-    SetPartKey(rig, 1600, true, false, false, part::RightArm, 1, true);
+    SetPartKey(rig, 1600, {.part = part::RightArm, .link = 1, .removes = true});
     expectSame("a key removed elsewhere");
     for (const Link& link : LINKS) core->Select(rig.GetNode(link.part, link.link), false);
     places();
@@ -392,8 +390,7 @@ TEST_F(SubAnims, BringANodeToAPlaceInTheWorld) {
 TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
     rig.CreatePosSubAnims(position.get(), false);
     Point3 offset(0, 0, 10);
-    static_cast<KavSlaveControl*>(GetPartController(rig, part::Head, 0))
-        ->subAnims->positionTrack->SetValue(0, &offset);
+    GetPartController(rig, part::Head, 0)->subAnims->positionTrack->SetValue(0, &offset);
     const Point3 centre = Place(part::Horizontal, 0);
     rig.EnterMode(ModeMoveAll, 0);
     for (int frame : {1, 0, 1}) {
@@ -403,7 +400,7 @@ TEST_F(SubAnims, LeaveTheRigInItsPlaceInMoveAllMode) {
 }
 
 TEST_F(SubAnims, MoveTheCentreOfMass) {
-    auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Horizontal, 0));
+    auto* control = GetPartController(rig, part::Horizontal, 0);
     rig.CreatePosSubAnims(position.get(), false);
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
@@ -427,7 +424,7 @@ TEST_F(SubAnims, ComeIntoNoKeyWhenTheBaseIsChosen) {
 
 // A mix without tracks leaves the rig as it stands.
 TEST_F(SubAnims, MoveTheCentreOfMassOfAMixOnce) {
-    auto* control = static_cast<KavSlaveControl*>(GetPartController(rig, part::Horizontal, 0));
+    auto* control = GetPartController(rig, part::Horizontal, 0);
     rig.CreatePosSubAnims(position.get(), false);
     const Point3 centre = Place(part::Horizontal, 0);
     Point3 offset(7, -3, 4);

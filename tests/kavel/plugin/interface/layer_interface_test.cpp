@@ -2,10 +2,9 @@
 #include <climits>
 
 #include "kavel/copypaste/layer_commands.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/keying/part_keying.h"
-#include "kavel/ui/mode_switches.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
@@ -220,7 +219,7 @@ TEST_F(Layers, LetTheHeadFollowItsTarget) {
         const auto own = Places();
         const auto keyHead = [&] {
             core->SetTime(TicksPerSecond / 2);
-            SetPartKeyNow(rig, false, true, true, part::Head, 0);
+            SetPartKeyNow(rig, {.part = part::Head, .link = 0, .withUndo = true});
         };
         keyHead();
         ExpectSame(Places(), own);

@@ -6,7 +6,7 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -43,9 +43,7 @@ class NodeKeys : public RigTest {
         rig->evaluation.evalValid = 0;
     }
     KavSlaveControl* Track(const Link& l) { return Track(l.part, l.link); }
-    KavSlaveControl* Track(int part, int link = 0) {
-        return static_cast<KavSlaveControl*>(GetPartController(*rig, part, link));
-    }
+    KavSlaveControl* Track(int part, int link = 0) { return GetPartController(*rig, part, link); }
     // How a node is turned against the one that it hangs on.
     Quat Pose(const Link& l, int t) {
         INode* node = rig->GetNode(l.part, l.link);
@@ -206,7 +204,7 @@ TEST_F(NodeKeys, AreAddedAndDeletedByCommands) {
 TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     constexpr int HALF = SECOND / 2, UPPER_ARM = 1;
     SetLinkWorldRotationAndKey(*rig, Quat(0.5f, 0.5f, 0.5f, 0.5f), HALF, part::RightArm, UPPER_ARM);
-    SetPartKey(*rig, HALF, false, false, false, part::Prop1, 0, true);
+    SetPartKey(*rig, HALF, {.part = part::Prop1, .link = 0});
     PropKeyList& keys = rig->records.record->props[0].keys;
     ASSERT_EQ(keys.records.size(), 3u);
     keys.records.Edit(0).posSpace = PropOnRightHand;

@@ -2,14 +2,11 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/keytools/com_track_selection.h"
-#include "kavel/keytools/key_tool_options.h"
-#include "kavel/keytools/key_working_set.h"
-#include "kavel/plugin/keying/multiple_keys_dialog.h"
+#include "kavel/keytools/multiple_keys_dialog.h"
+#include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "platform/host/controllers/control.h"
@@ -73,7 +70,7 @@ TEST_F(PartKeying, KeysWhatIsSelectedOrNamed) {
     EXPECT_EQ(ExtendMaskToParentLinks(LinkTrackBit(2) | LinkTrackBit(4)), LinkTrackSet::First(5));
     EXPECT_FALSE(ExtendMaskToParentLinks({}));
 
-    SetPartKey(*rig, 5 * FRAME, true, false, true, part::Spine, 2, true);
+    SetPartKey(*rig, 5 * FRAME, {.part = part::Spine, .link = 2, .removes = true, .withUndo = true});
     EXPECT_STREQ(theHold.UndoName(), "Delete Key");
     EXPECT_EQ(Keys(part::Spine), 1);
 }
@@ -91,7 +88,7 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     const Matrix3 now = hand->WorldMatrix(10 * FRAME);
     hand->WorldMatrix(0);
     Select({{part::LeftArm, 3}});
-    SetPartKeyNow(*rig, false, true, true, -1, -1);
+    SetPartKeyNow(*rig, {.withUndo = true});
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
     hand->WorldMatrix(0);
     KeySelectedParts(*rig, true, 0, -1, -1);

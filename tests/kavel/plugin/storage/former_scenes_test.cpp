@@ -1,7 +1,5 @@
 // Scenes of former versions: the rig comes back as it was, in the form of today.
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/limb_evaluation.h"
-#include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/node_tables.h"

@@ -6,11 +6,9 @@
 
 #include <functional>
 
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
 #include "kavel/figure/motion_panel.h"
-#include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/trajectories/trajectory_drawing.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/controllers/control.h"

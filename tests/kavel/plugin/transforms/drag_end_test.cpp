@@ -4,7 +4,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/part_controllers.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -28,7 +28,7 @@ class DragEnd : public RigTest {
   protected:
     // As the track view drags a key: inside a hold, which stays open until the end of the cycle.
     void DragKey(int part, int key, int time) {
-        auto* control = static_cast<KavSlaveControl*>(GetPartController(*rig, part, 0));
+        auto* control = GetPartController(*rig, part, 0);
         theHold.Begin();
         SaveUndo(*rig, 0);
         GetPartKeyTrack(*rig->records.record, part)->SetKeyTime(key, time);
@@ -55,7 +55,7 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
         ExpectSame(before, RigImage(*rig));
     }
     EXPECT_EQ(User::log.size(), 2u);
-    EXPECT_EQ(static_cast<KavSlaveControl*>(GetPartController(*rig, part::Spine, 0))->timesEdited, 0);
+    EXPECT_EQ(GetPartController(*rig, part::Spine, 0)->timesEdited, 0);
 }
 
 TEST_F(DragEnd, LetsTheMotionFollowKeysWithOtherTimes) {

@@ -4,13 +4,11 @@
 #include <functional>
 #include <memory>
 
-#include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/figure_mode.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
@@ -261,7 +259,7 @@ TEST_F(NodeEvaluation, AHeldHandFollowsItsIKObject) {
 TEST_F(NodeEvaluation, AHandHoldsWhatAnotherCarries) {
     for (bool isOwn : {true, false}) {
         SCOPED_TRACE(isOwn);
-        KavMaster &rig = MakeKeyed(), &other = MakeKeyed({0, 30, 0});
+        KavMaster &rig = MakeKeyed({5, 0, 0}), &other = MakeKeyed({0, 30, 0});
         INode* carrier = (isOwn ? rig : other).GetNode(part::RightArm, 3);
         INode* staff = Follow(rig, part::LeftArm, {3, 4, 100});
         carrier->Attach(staff, true);
@@ -280,6 +278,17 @@ TEST_F(NodeEvaluation, AHandHoldsWhatAnotherCarries) {
         }
         for (int t : {1600, 0, 800, 1600}) ExpectNear(hold(t), held, std::to_string(t));
         EXPECT_GT(Length(staff->WorldMatrix(1600).Translation() - start), 5);
+
+        // In-place mode shows a rig elsewhere. Its motion stays, and that of who holds on to it.
+        const auto handInBody = [&](int t) {
+            return Place(rig, part::LeftArm, 3, t) * Inverse(Place(rig, part::Horizontal, 0, t));
+        };
+        const Matrix3 reaching[] = {handInBody(0), handInBody(1600)};
+        for (KavMaster* seen : {&rig, &other}) {
+            seen->EnterMode(ModeInPlace, 0);
+            UpdateAllIKObjectKeys(rig);
+            for (int i : {1, 0}) ExpectNear(handInBody(i * 1600), reaching[i], "in place");
+        }
     }
 }
 

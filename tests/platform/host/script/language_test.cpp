@@ -166,7 +166,7 @@ TEST(Language, PrintPutsArgumentsIntoTheText) {
         "print \"% -> % %\" 1 \"two\"\nprint \"%\" \"%\" 5\nprint 5 6\ns = stringStream \"\"\nprint #a to:s");
     EXPECT_EQ(result_of("s.text"), "#a\n");
     script_thread().output = before;
-    EXPECT_EQ(output.text(), "1 -> two %\n%\n5\n");
+    EXPECT_EQ(output.text(), "1 -> two %\n% 5\n5 6\n");
 }
 
 // Whatever is cut short or nested without end ends in an error, not in a crash.

@@ -1,0 +1,46 @@
+#include "kavel/engine/gait/generated_angles.h"
+
+#include <algorithm>
+
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/keys/key_track.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+
+namespace kavel {
+namespace {
+
+bool HasEulerParts(const SkeletonRecord& record) {
+    int order = 0;
+    for (int part = -1; NextPartId(record, part);)
+        if (GetPartRotationSettings(record, part, &order) > 0) return true;
+    return false;
+}
+
+// Parts with Euler angles move by the tangents of their keys, which new ones don't have yet.
+void SmoothNewKeys(SkeletonRecord& record, int from) {
+    for (int part = -1; NextPartId(record, part);) {
+        int order = 0;
+        const KeyTrack* track = GetPartKeyTrack(record, part);
+        if (!track || track->keys.empty() || GetPartRotationSettings(record, part, &order) <= 0) continue;
+        const int first = track->FindKeyAtOrAfterTime(from), last = track->GetNumKeys() - 1;
+        const int links = std::max(GetLinkCount(record, part), 1);
+        for (int link = 0; link < links && first <= last; ++link)
+            RecomputeKeyTangentsInRange(record, part, link, first, last, TangentSides::Both, true);
+    }
+}
+
+}  // namespace
+
+void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start) {
+    RefreshEulerParts(record, newKeys);
+    if (!HasEulerParts(record)) return;
+    SmoothNewKeys(record, start);
+    // The body goes another way between its keys than without angles: the legs still reach their footsteps.
+    AdaptLegKeysToFootsteps(record, start, record.motionEndFrame);
+    SmoothNewKeys(record, start);
+}
+
+}  // namespace kavel

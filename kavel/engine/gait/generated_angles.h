@@ -1,0 +1,13 @@
+// Motion is generated in quaternions. Parts that move by Euler angles take it over.
+#pragma once
+
+namespace kavel {
+
+struct NewKeys;
+struct SkeletonRecord;
+
+// The first of the new footsteps starts at the time. Their keys get smooth handles, and the legs reach the
+// footsteps from where the body is then.
+void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int start);
+
+}  // namespace kavel

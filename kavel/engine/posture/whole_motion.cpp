@@ -1,0 +1,25 @@
+#include "kavel/engine/posture/whole_motion.h"
+
+#include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/rig_layers.h"
+
+namespace kavel {
+
+SkeletonRecord& PoseWholeMotion(SkeletonRecord& motion, int time) {
+    SkeletonRecord& sum = GetTopLayer(motion);
+    EvaluatePosture(sum, time, 1);
+    if (&sum == &motion) return motion;
+    // Its body is balanced as the base has it. Who blends it balances it anew, with the spine of the sum.
+    sum.balanceFactor = sum.horizontalCurrent.balanceFactor = motion.balanceFactor;
+    UpdateBalanceOffset(sum);
+    for (int i : {0, 2}) sum.horizontalCurrent.position[i] = sum.comMatrix.origin[i] + sum.comOffset[i];
+    return sum;
+}
+
+float GetWholeComHeight(SkeletonRecord& motion, int time) {
+    return HasOtherLayers(motion) ? PoseWholeMotion(motion, time).comMatrix.origin.y
+                                  : EvaluateComHeight(motion, time);
+}
+
+}  // namespace kavel

@@ -1,0 +1,28 @@
+// Visits the key lists of a whole rig, also those of parts that it lacks. Each part has a type of its own.
+#pragma once
+
+#include "kavel/engine/rig/skeleton_record.h"
+
+namespace kavel {
+
+template <typename Action>
+void ForEachKeyListButProps(SkeletonRecord& record, const Action& action) {
+    action(record.horizontalKeys);
+    action(record.turnKeys);
+    action(record.verticalKeys);
+    action(record.pelvisKeys);
+    action(record.headKeys);
+    for (ChainRecord* chain : {&record.spine, &record.tail, &record.ponytails[0], &record.ponytails[1]})
+        action(chain->keys);
+    for (const auto& xtra : record.xtras) action(xtra->keys);
+    for (LimbRecord& leg : record.legs) action(leg.keys);
+    for (LimbRecord& arm : record.arms) action(arm.keys);
+}
+
+template <typename Action>
+void ForEachKeyList(SkeletonRecord& record, const Action& action) {
+    ForEachKeyListButProps(record, action);
+    for (PropRecord& prop : record.props) action(prop.keys);
+}
+
+}  // namespace kavel

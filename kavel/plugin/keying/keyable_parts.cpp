@@ -1,0 +1,70 @@
+// Whether a key may be set: by the rig's mode, its footsteps and its layer.
+#include <algorithm>
+#include <iterator>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/key_working_set.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/edit/scripted_change.h"
+
+namespace kavel {
+namespace {
+
+bool Refuse(int text, bool showMessage) {
+    if (showMessage) ShowResourceMessage(text, AS_WARNING);
+    return false;
+}
+
+}  // namespace
+
+void TellScriptWhyNot(KavMaster& rig) {
+    if (ScriptedChange::IsRunning()) MayKeyInCurrentMode(rig, true);
+}
+
+bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
+    const SkeletonRecord* record = rig.records.record;
+    if (!record) return false;
+    if (IsDrivenByMotionFlow(rig)) return Refuse(text::LeaveMotionFlowFirst, showMessage);
+    if (record->figureMode) return Refuse(text::LeaveFigureModeFirst, showMessage);
+    if (rig.IsBaseWithLayersAndSwitches()) return Refuse(text::BaseLayerLocked, showMessage);
+    if (record->footsteps.HasInactiveFootsteps()) return Refuse(text::KeysForNewFootstepsFirst, showMessage);
+    if (record->layerBelow && !record->layerActive) return Refuse(text::LayerIsOff, showMessage);
+    return true;
+}
+
+bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {
+    if (!MayKeyInCurrentMode(rig, showMessage)) return false;
+    const SkeletonRecord& record = *rig.records.record;
+    if (t < 0 && GetBaseLayer(record).footsteps.count > 0)
+        return Refuse(text::NothingBeforeTimeZero, showMessage);
+    int start = 0, end = 0;
+    if (record.freeForm || record.layerBelow || !record.footsteps.GetTimeRange(&start, &end)) return true;
+    if (t < start) return Refuse(text::BeforeFootsteps, showMessage);
+    return t <= end || Refuse(text::AfterFootsteps, showMessage);
+}
+
+bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage) {
+    if (!rig.records.record || !rig.records.record->layerBelow || !rig.GetLimbRetargetState(part))
+        return true;
+    return Refuse(text::RetargetedLimbLocked, showMessage);
+}
+
+bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused) {
+    bool anyLeft = false, anyRefused = false;
+    for (int part = 0; part < part::StandardCount; ++part) {
+        if (!parts.parts[part]) continue;
+        const bool isAccepted = MayKeyLimbOnLayer(rig, part, false);
+        (isAccepted ? anyLeft : anyRefused) = true;
+        if (!isAccepted && clearRefused) parts.parts[part] = 0;
+    }
+    if (anyRefused) Refuse(text::RetargetedLimbLocked, showMessage);
+    const int xtras = rig.records.record ? GetXtraCount(*rig.records.record) : 0;
+    return anyLeft || std::any_of(parts.xtras, parts.xtras + std::min<int>(xtras, std::size(parts.xtras)),
+                                  [](int flag) { return flag != 0; });
+}
+
+}  // namespace kavel

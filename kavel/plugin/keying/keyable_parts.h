@@ -1,0 +1,17 @@
+// Whether parts may be keyed in the present mode, layer and time. Refusals are told if asked for.
+#pragma once
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// For the host's edits of single tracks, which do nothing where the rig doesn't allow them. Users see that by the
+// panels. A script is told why.
+void TellScriptWhyNot(KavMaster& rig);
+
+bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
+bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
+bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
+bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage);
+
+}  // namespace kavel

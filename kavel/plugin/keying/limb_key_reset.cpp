@@ -1,0 +1,204 @@
+#include "kavel/plugin/keying/limb_key_reset.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
+#include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/resources.h"
+
+namespace kavel {
+namespace {
+
+constexpr int kNear = 2;
+
+// As the keys of the limb are made from it.
+void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& limb, int time) {
+    if (master)
+        EvaluatePostureWithSubAnims(record, *master, time, 1, GetLimbPartId(record, limb));
+    else
+        EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+}
+
+// Where the key holds the hand or foot, in the posture that the rig has at its time. With convert that is the
+// posture of the rotations alone.
+void RenewHold(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, int i, bool convert) {
+    LimbKeyRecord& key = limb.keys.records.Edit(i);
+    const int time = limb.keys.track->keys[i].time;
+    const float blend = key.ikBlend;
+    const int joinedPivot = key.ikJoinedPivot;
+    if (convert) {
+        key.ikBlend = 0;
+        key.ikSpace = key.ikJoinedPivot = 0;
+    }
+    EvaluateRig(master, record, limb, time);
+    if (convert && !IsLegLimb(limb)) TakeEndOrientation(limb);
+    Vec toEnd;
+    LimbKeyRecord& pose = limb.current;
+    GetLimbPivotWorldPosition(record, limb, pose.firstPivot, toEnd);
+    pose.ikSpace = kObjectSpace;
+    pose.ikBlend = blend;
+    pose.ikJoinedPivot = joinedPivot;
+    ComputeLimbPivotAtTime(record, limb, time);
+}
+
+// The hand goes on holding it: the figure may grow again, or what it holds come nearer.
+bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
+    constexpr float STRETCHED = 0.999f;  // of the limb's length
+    return !IsLegLimb(limb) && key.ikSpace == kObjectSpace && key.ikBlend == 1 &&
+           Length(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
+}
+
+void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+    LimbKeyList& list = limb.keys;
+    const int part = GetLimbPartId(record, limb);
+    for (int i = 0; i < int(list.records.size()); ++i) {
+        const int time = list.track->keys[i].time;
+        if (master) {
+            UpdateIKObjectMatrices(*master, time);
+            UpdatePlacementFromParent(*master, time);
+        }
+        EvaluateRig(master, record, limb, time);
+        const Point held = list.records[i].firstPivot;
+        const bool isOutOfReach = !convert && HoldsOutOfReach(limb, list.records[i]);
+        if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
+            RenewHold(master, record, limb, i, convert);
+        SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
+        if (isOutOfReach) list.records.Edit(i).firstPivot = held;
+        list.EnforceQuatContinuityNear(i - kNear, i + kNear);
+        list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const LimbRecord& limb) {
+    const int part = GetLimbPartId(record, limb);  // the objects are in the order of the arms, then the legs
+    return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
+}
+
+bool IsHeld(const LimbKeyRecord& key) {
+    return key.ikSpace != 0 && key.ikBlend > 0;
+}
+
+// The posture with the pivots that belong to the key's time. The orientation is what the key holds, in the
+// space of the IK object.
+void StoreHeldPosture(SkeletonRecord& record, LimbRecord& limb, int i) {
+    LimbKeyList& list = limb.keys;
+    const Key& key = list.track->keys[i];
+    ComputeLimbPivotAtTime(record, limb, key.time);
+    LimbKeyRecord pose = limb.current;
+    pose.pose.orientation = list.records[i].pose.orientation;
+    RefreshLimbEulerValues(limb, pose, key.time);
+    list.SetKey(pose, i, key.linkTracks, IsLegLimb(limb), limb.hasExtraLink == 1);
+}
+
+void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
+    pose.firstPivot = key.firstPivot;
+    pose.pivotLink = key.pivotLink;
+    pose.pivotDigit = key.pivotDigit;
+    pose.solePivot = key.solePivot;
+    pose.digitPivot = key.digitPivot;
+    pose.pose.orientation = key.pose.orientation;
+    pose.footstepPoint = key.footstepPoint;
+    pose.pose.footstepRotation = key.pose.footstepRotation;
+}
+
+void SolveHeldKey(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int i, bool withSubAnims) {
+    LimbKeyList& list = limb.keys;
+    const int time = list.track->keys[i].time;
+    UpdatePlacementFromParent(master, time);
+    EvaluateRig(withSubAnims ? &master : nullptr, record, limb, time);
+    if (HasIKObject(master, record, limb)) UpdateLimbFromIKObject(master, GetLimbPartId(record, limb), time);
+    StoreHeldPosture(record, limb, i);
+    list.EnforceQuatContinuityNear(i - kNear, i + kNear);
+    list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
+}
+
+}  // namespace
+
+void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
+    const auto& keys = limb.keys.records;
+    const bool isHeld = std::any_of(keys.begin(), keys.end(),
+                                    [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace; });
+    if (keys.empty() || (!convert && !isHeld)) return;
+    // A key that joins the pivot of the one before it needs that one as it will be.
+    if (convert) ResetKeys(master, record, limb, true);
+    ResetKeys(master, record, limb, false);
+}
+
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert) {
+    const auto wasActive = std::exchange(record.layerActive, 1);  // else it is posed as the layer below
+    const auto reset = [&](LimbRecord& limb) {
+        const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
+        if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, convert);
+    };
+    for (LimbRecord& leg : record.legs) reset(leg);
+    for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
+    record.layerActive = wasActive;
+}
+
+void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
+    LimbKeyList& list = limb.keys;
+    if (list.records.empty()) return;
+    const int i = list.track->FindKeyAtOrBeforeTime(time);
+    if (!IsHeld(list.records[i])) return;
+    const int anchored = std::exchange(limb.holdFlag, 0);
+    UpdatePlacementFromParent(master, time);
+    if (!keepKey && list.track->keys[i].time == time) {
+        TakeHoldOfKey(limb.current, list.records[i]);
+        StoreHeldPosture(record, limb, i);
+        UpdateLimbKeyTypes(list);
+        RecomputeLinkKeyTangentsAtTime(record, GetLimbPartId(record, limb), list.track->keys[i].linkTracks, i,
+                                       false, true);
+    }
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+
+    int first = list.track->FindKeyBeforeTime(time);
+    while (first > 0 && IsHeld(list.records[first])) --first;
+    if (!IsHeld(list.records[first])) ++first;
+    for (int k = first; k < int(list.records.size()) && IsHeld(list.records[k]); ++k)
+        SolveHeldKey(master, record, limb, k, true);
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+    EvaluatePostureWithSubAnims(record, master, time, 1);
+    RunForwardKinematics(record, true);
+    limb.holdFlag = anchored;
+}
+
+void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& limb) {
+    LimbKeyList& list = limb.keys;
+    if (list.records.empty()) return;
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+    if (!IsHeld(list.records[0])) return;
+    SolveHeldKey(master, record, limb, 0, false);
+    list.EnforceQuatContinuity();
+    list.EnforceLinkQuatContinuity();
+}
+
+void KavMaster::ResetAllLimbKeys() {
+    if (!records.record) return;
+    const RigEdit step(*this, text::ResetLimbKeysUndo);
+    kavel::ResetAllLimbKeys(*records.record, this, false);
+    TellRigChanged(*this, RigChange::Motion);
+}
+
+}  // namespace kavel

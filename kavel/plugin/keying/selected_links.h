@@ -1,0 +1,17 @@
+// The parts and links that the selection stands for.
+#pragma once
+
+#include <vector>
+
+#include "kavel/plugin/master/master.h"
+
+namespace kavel {
+
+// The arms and legs of which a node, or one of their digits, is selected.
+std::vector<int> GetSelectedLimbs(KavMaster& rig);
+bool CollectSelectedParts(KavMaster& rig, PartFlags& parts);
+void BuildSelectedLinkMasks(KavMaster& rig, LinkTrackMasks& masks, bool wholeChains);
+LinkTrackSet GetSelectedLinkMask(KavMaster& rig, int part, bool allLinks, int trackFlag);
+LinkTrackSet GetFlaggedLinkMask(KavMaster& rig, int part, const int (&flags)[part::StandardCount][kMaxLinks]);
+
+}  // namespace kavel

@@ -1,0 +1,129 @@
+#include "kavel/plugin/modes/mode_steps.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/footstep_activation.h"
+#include "kavel/mocap/resources.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/ui/pivot_floater.h"
+#include "kavel/ui/pivot_selection.h"
+#include "kavel/ui/resources.h"
+#include "platform/host/edit/hold.h"
+
+namespace kavel {
+namespace {
+
+struct Unwanted {
+    bool subAnims = false;
+    bool manipulation = false;
+};
+
+Unwanted UnwantedBy(const KavMaster& master) {
+    const SkeletonRecord* record = master.records.record;
+    const bool both = (record && record->figureMode) || master.modes.motionFlowMode;
+    return {both, both || master.modes.mixerMode};
+}
+
+// With an open panel the selection, which comes back too, tells the mode. Scripts have it without a panel.
+class FootstepModeRest : public RestoreObj {
+  public:
+    explicit FootstepModeRest(KavMaster& master) : master(&master), before(master.modes.footstepMode) {}
+
+    void Restore(int) override { Set(before); }
+    void Redo() override { Set(!before); }
+
+  private:
+    void Set(bool on) {
+        if (auto* rig = static_cast<KavMaster*>(master.Get())) SetFootstepMode(*rig, on);
+    }
+
+    WeakReference master;
+    bool before;
+};
+
+}  // namespace
+
+void RedrawNow() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TellCentreOfMassChanged(KavMaster& master) {
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void TellMotionSourceChanged(KavMaster& master) {
+    master.footsteps.footstepBoxStale = 1;
+    TellRigChanged(master, RigChange::Motion);
+}
+
+// The rig stands elsewhere in its pose, which may have no keys. One that holds on to others needs a new one.
+void TellInPlaceModeChanged(KavMaster& master) {
+    const auto& objects = master.ik.ikObjects;
+    const bool follows = master.ik.headTarget || std::any_of(std::begin(objects), std::end(objects), std::identity());
+    follows ? TellRigChanged(master, RigChange::Motion) : TellPosedRigChanged(master, RigChange::Motion);
+}
+
+void SetFootstepMode(KavMaster& master, bool on) {
+    if (theHold.Holding() && (master.modes.footstepMode != 0) != on) theHold.Put(new FootstepModeRest(master));
+    master.modes.footstepMode = on;
+}
+
+void LeaveFootsteps(KavMaster& master) {
+    Interface* host = GetCOREInterface();
+    if (host->SelectionLocked()) host->LockSelection(false);
+    host->SetLevel(0);
+    SetFootstepMode(master, false);
+    FootprintTrack& footsteps = master.records.record->footsteps;
+    footsteps.startSelected.ClearAll();
+    footsteps.endSelected.ClearAll();
+    if (master.footsteps.footstepsChanged) ApplyPendingFootstepChanges(master);
+}
+
+void LeaveTalentFigureMode(KavMaster& master) {
+    if (master.records.record) master.records.record->talentFigMode = 0;
+}
+
+void LeavePivots() {
+    EndPivotSelection();
+    PivotFloater::Close(true);
+}
+
+void EndClipEditing(KavMaster& master) {
+    MoFlow& flow = *master.sources.moflow;
+    if (!flow.editing) return;
+    if (flow.graphEdit) {
+        flow.EndGraphClipEdit(false, false);
+    } else {
+        flow.EndClipEdit(false, false);
+    }
+}
+
+void SwitchSubAnimsForModes(KavMaster& master) {
+    const Unwanted own = UnwantedBy(master);
+    Unwanted any = own;
+    for (const KavMaster* rig : CollectSceneRigs()) {
+        const Unwanted others = UnwantedBy(*rig);
+        any.subAnims |= others.subAnims;
+        any.manipulation |= others.manipulation;
+    }
+    if (any.subAnims && master.GetEnableSubAnims()) {
+        modeSwitches.resumeSubAnims = 1;
+        master.SetEnableSubAnims(false);
+    }
+    if (own.manipulation && master.GetManipSubAnims()) {
+        modeSwitches.resumeManipulation = 1;
+        master.SetManipSubAnims(false);
+    }
+    if (!any.subAnims && std::exchange(modeSwitches.resumeSubAnims, 0)) master.SetEnableSubAnims(true);
+    if (!any.manipulation && std::exchange(modeSwitches.resumeManipulation, 0)) master.SetManipSubAnims(true);
+}
+
+}  // namespace kavel

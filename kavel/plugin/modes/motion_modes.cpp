@@ -1,0 +1,118 @@
+// Motion flow and mixer: modes in which other motion than the rig's own drives it. They exclude each other
+// and figure mode.
+#include <optional>
+#include <utility>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/keytools/com_track_selection.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/mixer_menus.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/move_all_dialog.h"
+#include "kavel/ui/resources.h"
+
+namespace kavel {
+namespace {
+
+bool IsLocked(const CrossReference& xref) {
+    return xref.xrefState && xref.xrefLocked;
+}
+
+}  // namespace
+
+void EnterMotionFlowMode(KavMaster& rig) {
+    if (!rig.records.record || rig.modes.motionFlowMode || IsLocked(rig.xref)) return;
+    ExitFigureMode(rig, false);
+    LeavePivots();
+    ExitMixerMode(rig, false);
+    {
+        const RigEdit step(rig, text::MotionFlowModeUndo);
+        rig.modes.motionFlowMode = 1;
+        SwitchSubAnimsForModes(rig);
+        if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
+        LeaveTalentFigureMode(rig);
+        rig.sources.moflow->AttachToMaster(rig);
+    }
+    TellMotionSourceChanged(rig);
+    RedrawNow();
+}
+
+void ExitMotionFlowMode(KavMaster& rig) {
+    if (!rig.modes.motionFlowMode) return;
+    EndClipEditing(rig);
+    {
+        const RigEdit step(rig, text::LeaveMotionFlowMode);
+        CopyMasterMatrixToCore(rig);
+        rig.records.savedPlacement = Matrix();
+        rig.sources.moflow->CloseEditorWindows(true);
+        rig.modes.motionFlowMode = 0;
+        ReopenMoveAllDialog(rig);
+        SwitchSubAnimsForModes(rig);
+    }
+    TellMotionSourceChanged(rig);
+    RedrawNow();
+}
+
+void EnterMixerMode(KavMaster& rig, bool withUndo) {
+    if (!rig.records.record || rig.modes.mixerMode || IsLocked(rig.xref)) return;
+    ExitFigureMode(rig, false);
+    LeavePivots();
+    ExitMotionFlowMode(rig);
+    {
+        std::optional<RigEdit> step;
+        if (withUndo) step.emplace(rig, text::EnterMixerMode);
+        rig.modes.mixerMode = 1;
+        SwitchSubAnimsForModes(rig);
+        rig.sources.mixer->CopyFigureFrom(*rig.records.record);
+        rig.records.ownRecord = rig.records.record;
+        if (SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation()) rig.records.record = mix;
+        rig.sources.mixer->dirty = 1;
+        if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
+        LeaveTalentFigureMode(rig);
+    }
+    TellMotionSourceChanged(rig);
+    RedrawNow();
+    UpdateModeMenu(GetMixerMain());
+}
+
+void ExitMixerMode(KavMaster& rig, bool redraw) {
+    if (!rig.modes.mixerMode) return;
+    {
+        const RigEdit step(rig, text::LeaveMixerMode);
+        rig.modes.mixerMode = 0;
+        if (SkeletonRecord* own = std::exchange(rig.records.ownRecord, nullptr)) {
+            SkeletonRecord& base = *GetLayerRecord(*own, 0);
+            base.inPlace = rig.records.record->inPlace;
+            base.inPlaceKind = rig.records.record->inPlaceKind;
+            rig.records.record = own;
+        }
+        GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
+        SwitchSubAnimsForModes(rig);
+    }
+    TellMotionSourceChanged(rig);
+    if (redraw) RedrawNow();
+    UpdateModeMenu(GetMixerMain());
+}
+
+void ResyncMixerRecord(KavMaster& rig) {
+    if (!rig.modes.mixerMode || !rig.records.ownRecord) return;
+    SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation();
+    if (!mix) return;
+    rig.records.record = mix;
+    rig.sources.mixer->dirty = 1;
+    CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
+    TellMotionSourceChanged(rig);
+    RedrawNow();
+}
+
+}  // namespace kavel

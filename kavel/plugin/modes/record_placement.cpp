@@ -1,0 +1,81 @@
+#include "kavel/plugin/modes/record_placement.h"
+
+#include <utility>
+
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/part_copies.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+
+namespace kavel {
+
+void SaveRecordMatrixToMaster(KavMaster& master) {
+    if (!master.records.record) return;
+    KeepOwnPosture(master);
+    master.records.savedPlacement = master.records.record->rootMatrix;
+    master.records.record->rootMatrix = Matrix();
+}
+
+void CopyMasterMatrixToCore(KavMaster& master) {
+    if (!master.records.record) return;
+    master.records.record->rootMatrix = master.records.savedPlacement;
+    TakeOwnPosture(master);
+}
+
+void KeepOwnPosture(KavMaster& master) {
+    const auto posture = std::make_shared<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*posture, *master.records.record, true);
+    master.sources.moflow->ownPosture = posture;
+}
+
+void TakeOwnPosture(KavMaster& master) {
+    if (!master.sources.moflow->ownPosture) return;
+    const SkeletonRecord& own = *master.sources.moflow->ownPosture;
+    SkeletonRecord& record = *master.records.record;
+    // These belong to the motion, which may be another one now.
+    const float gravity = record.gravity, refGravity = record.footsteps.refGravity,
+                refLegLength = record.footsteps.refLegLength;
+    TakePosture(own, [](int) { return true; }, record);  // with all that follows from it
+    CopyPostureKeys(record, own);                        // exactly
+    record.gravity = gravity;
+    record.footsteps.refGravity = refGravity;
+    record.footsteps.refLegLength = refLegLength;
+    record.balanceFactor = own.balanceFactor;
+    RunForwardKinematics(record, true);
+}
+
+void PoseOwnStart(KavMaster& master) {
+    SkeletonRecord& own = *GetOwnRecord(master);
+    const OtherRecord posed(master, own);
+    if (master.modes.motionFlowMode) TakeOwnPosture(master);
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    const Matrix3 placement = GetPlacement(own);
+    ReadFollowedNodes(master, 0);
+    EvaluatePosture(own, 0, 1);
+    PlaceRecord(own, placement);
+    master.evaluation.beingPosed = wasBeingPosed;
+}
+
+void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
+    CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
+}
+
+void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
+    SkeletonRecord& own = *GetOwnRecord(master);
+    SkeletonRecord shown(true, false);
+    CopyStructureAndPosture(shown, own, true);
+    RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
+    PoseOwnStart(master);
+    CopyOwnFigure(master, copy);
+    CopyStructureAndPosture(own, shown, true);
+}
+
+}  // namespace kavel

@@ -1,0 +1,89 @@
+// Hands and feet that hold on to something go on doing so, whatever is edited or looked at.
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+// A rig whose right hand holds on to another one's left hand, but for a while.
+class FollowedNodes : public RigTest {
+  protected:
+    FollowedNodes() : carrier(MakeMovingRig()), rig(MakeMovingRig()), hand(rig.GetNode(part::RightArm, 3)) {
+        MoveWholeRig(rig, {40, 50, 0});
+        core->Select(hand);
+        rig.SetOsObject(carrier.GetNode(part::LeftArm, 3));
+        rig.SetPlantedKey(0, hand);
+        rig.SetFreeKey(2400, hand);
+        rig.SetPlantedKey(4800, hand);
+        Point3 aside(6, 5, -4);
+        place->SetValue(0, &aside);
+    }
+
+    KavMaster &carrier, &rig;
+    INode* hand;
+    const std::unique_ptr<Control> place{CreateInterpPosition()};  // for extra tracks
+};
+
+// Between its keys a hand is only partly held. Then it shows how the keys themselves have been solved.
+TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    const auto poses = [&] {
+        std::vector<Matrix3> hands;
+        for (int t : {4000, 800, 0}) hands.push_back(hand->WorldMatrix(t) * Inverse(centre->WorldMatrix(t)));
+        return hands;
+    };
+    const auto expectSame = [&](const std::vector<Matrix3>& expected, const std::string& what) {
+        constexpr float NEARLY = 0.02f;
+        const std::vector<Matrix3> now = poses();
+        for (size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(expected[i], NEARLY)) << what << " " << i;
+    };
+
+    struct Edit {
+        const char* what;
+        bool isOnlySeen;  // no hand has a reason to move
+        std::function<void()> make;
+    };
+    const Edit edits[] = {
+        {"seen in place", true, [&] { rig.EnterMode(ModeInPlace, 0); }},
+        {"what it holds is seen in place", true, [&] { carrier.EnterMode(ModeInPlace, 0); }},
+        {"no longer", true, [&] { rig.ExitMode(ModeInPlace, 0), carrier.ExitMode(ModeInPlace, 0); }},
+        {"what it holds is seen as a figure", false, [&] { EnterFigureMode(carrier); }},
+        {"the figure grows", false, [&] { carrier.SetHeight(150, 1); }},
+        {"saved with a figure", true, [&] { EXPECT_TRUE(core->SaveScene((testing::TempDir() + "held_hand.scene").c_str())); }},
+        {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
+        {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
+        {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
+        {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
+    };
+    for (const Edit& edit : edits) {
+        const std::vector<Matrix3> before = poses();
+        edit.make();
+        if (edit.isOnlySeen) expectSame(before, edit.what);
+        const std::vector<Matrix3> after = poses();
+        UpdateAllIKObjectKeys(rig);
+        expectSame(after, std::string(edit.what) + ", solved again");
+    }
+    rig.SetEnableSubAnims(true);
+}
+
+TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
+    rig.CreatePosSubAnims(place.get(), true);
+    rig.EnterMode(ModeMixer, 0);
+    INode* finger = rig.GetNode(part::RightFingers, 0);
+    const Matrix3 before = finger->WorldMatrix(4000);
+    for (int t : {800, 0, 2400}) finger->WorldMatrix(t);
+    EXPECT_TRUE(finger->WorldMatrix(4000).Equals(before, 0.02f));
+    rig.ExitMode(ModeMixer, 0);
+}
+
+}  // namespace

@@ -1,0 +1,307 @@
+// Looks at a scene after an edit. Each runs in a process of its own, since a look may pose rigs at other times,
+// which takes a pose without keys, and what it finds goes into a file that all processes write.
+#pragma once
+
+#include <sys/time.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <regex>
+
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/present_pose.h"
+#include "tests/random_edits/rules.h"
+
+using Lines = std::vector<std::string>;
+
+struct Finding {
+    std::string rule, label, detail;
+    int line = 0;
+    std::string Signature() const { return rule + " | " + label; }
+};
+
+// What the processes share.
+struct Shared {
+    int line;
+    char stage[200];
+};
+inline Shared* shared;
+inline std::string findingsFile, errorFile;
+inline std::string wantedRule;  // while shrinking: no other is looked at
+
+inline bool Wants(const std::string& rule) {
+    static const char* const chosen = std::getenv("RULES");
+    if (chosen && !std::strchr(chosen, rule[0])) return false;
+    return wantedRule.empty() || wantedRule[0] == '9' || wantedRule.compare(0, rule.size(), rule) == 0;
+}
+inline void Stage(const std::string& text) {
+    snprintf(shared->stage, sizeof shared->stage, "%s", text.c_str());
+}
+
+inline std::string OneLine(std::string text) {
+    for (char& c : text)
+        if (c == '\n' || c == '\t') c = ' ';
+    return text;
+}
+
+inline void Tell(const std::string& rule, const std::string& label, const std::string& detail) {
+    std::ofstream(findingsFile, std::ios::app)
+        << rule << '\t' << label << '\t' << OneLine(detail) << '\t' << shared->line << std::endl;
+}
+
+// What kind of edit a line is: the same for other rigs, nodes and numbers.
+inline std::string LabelOf(const std::string& line) {
+    std::smatch found;
+    static const std::regex user(
+        "^(accept |dropped )?(press|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|^(accept |dropped "
+        ")?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
+        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|deletekey|shared [a-z]+|share)\\b|"
+        "^action [a-z]+ [0-9]+");
+    if (std::regex_search(line, found, user))
+        return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin) [0-9]+ [0-9]+) [0-9-]+"),
+                                  "$1");
+    static const std::regex name(
+        "(kavel\\.(?!get|createCopyCollection|createNew|selectKeys "
+        "[^;]*;)[A-Za-z]+|Kav[A-Z][a-z]+\\.[A-Za-z]+|themixer\\.[A-Za-z]+)");
+    if (std::regex_search(line, found, name)) return found.str();
+    static const std::regex property("\\.([A-Za-z0-9]+) = (true|false)?");
+    std::string last;
+    for (std::sregex_iterator i(line.begin(), line.end(), property), end; i != end; ++i) {
+        if (last.empty() || i->str(1) != "figureMode")
+            last = i->str(1) + (i->str(2).empty() ? "" : " = " + i->str(2));
+    }
+    if (!last.empty()) return last;
+    return line.substr(0, line.find(' '));
+}
+
+inline bool MakesNoStep(const std::string& label) {
+    for (const char* word : {"time", "rate", "curves", "animate", "panel", "click", "undo", "redo",
+                             "displayTrajectories", "kavel.save"})
+        if (label.rfind(word, 0) == 0) return true;
+    return false;
+}
+
+// Some faults show after any edit. They are told once, not for each.
+inline void TellScene(const std::string& rule, const std::string& label, const Scene& before, const Scene& after,
+               const std::set<std::string>& edited) {
+    const std::string difference = Compare(before, after);
+    if (difference.empty()) return;
+    const std::string name = difference.substr(0, difference.find(':'));
+    const auto rig = std::find_if(before.rigs.begin(), before.rigs.end(),
+                                  [&name](const auto& other) { return other.first == name; });
+    const auto now = std::find_if(after.rigs.begin(), after.rigs.end(),
+                                  [&name](const auto& other) { return other.first == name; });
+    const bool isOnlyNow = rig != before.rigs.end() && now != after.rigs.end() &&
+                           Compare(rig->second, now->second, PresentTimes(before, after)).empty();
+    if (isOnlyNow) return Tell(rule, "only the pose of the present time", difference);
+    if (rig != before.rigs.end() && !edited.count(name))
+        return Tell(rule, "a rig that the edit isn't for", difference);
+    Tell(rule, label, difference);
+}
+
+// ---- A forked look
+
+// Seconds of its own: the machine may be busy with others.
+inline void EndAfter(int seconds) {
+    const itimerval timer = {{0, 0}, {seconds, 0}};
+    setitimer(ITIMER_VIRTUAL, &timer, nullptr);
+}
+
+inline int Await(pid_t child, std::string& error) {
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (WIFEXITED(status) && WEXITSTATUS(status) == 0) return 0;
+    std::ifstream file(errorFile);
+    std::string line, place;
+    error = WIFSIGNALED(status) && WTERMSIG(status) == SIGVTALRM ? "hangs"
+            : WIFSIGNALED(status)                              ? strsignal(WTERMSIG(status))
+                                                               : "exits";
+    while (std::getline(file, line)) {
+        if (line.find("SUMMARY:") != std::string::npos || line.find("runtime error:") != std::string::npos ||
+            line.find("Assertion '") != std::string::npos ||
+            line.find("terminate called") != std::string::npos || line.find("what():") != std::string::npos)
+            error += " " + line;
+        static const std::regex frame("#[0-9]+ 0x[0-9a-f]+ in (.*/kavel/[^ ]+|.*/platform/[^ ]+)");
+        std::smatch found;
+        if (place.size() < 400 && std::regex_search(line, found, frame)) {
+            const std::string whole = found.str(1);
+            const size_t at =
+                std::max(whole.rfind("/kavel/") == std::string::npos ? 0 : whole.rfind("/kavel/"),
+                         whole.rfind("/platform/") == std::string::npos ? 0 : whole.rfind("/platform/"));
+            place += " < " + whole.substr(at + 1);
+        }
+    }
+    std::ofstream(errorFile, std::ios::trunc);
+    error += place;
+    return 1;
+}
+
+inline void InChild(const std::string& label, const std::function<void()>& look) {
+    fflush(stdout);
+    const pid_t child = fork();
+    if (child == 0) {
+        EndAfter(20);
+        look();
+        _exit(0);
+    }
+    std::string error;
+    if (Await(child, error)) Tell("9 crash", label, std::string(shared->stage) + ": " + error);
+}
+
+struct Look {
+    std::string label;
+    bool isOther;  // the panel's rig isn't the one that was edited
+    bool isKeyValue;
+    std::set<std::string> edited;
+    bool curves = true, panel = true, paths = true;  // told once for an edit
+
+    void At(const std::string& when) {
+        const auto check = [&](const char* rule, bool& open, std::string (*compare)()) {
+            if (!open || !Wants(rule)) return;
+            Stage(when + ", " + rule);
+            const std::string difference = compare();
+            if (difference.empty()) return;
+            std::string name = label;
+            if (rule[0] == '5' && (isOther || !when.empty()))
+                name = difference.substr(0, difference.find(':'));
+            const bool isUnstable = difference.rfind(kUnstable, 0) == 0;
+            if (isUnstable)
+                name = "any edit";
+            else if (rule[0] == '4' &&
+                     std::none_of(edited.begin(), edited.end(), [&](const std::string& rig) {
+                         return difference.find(rig) != std::string::npos;
+                     }))
+                name = "a rig that the edit isn't for";
+            else if (rule[0] == '4' && isKeyValue)
+                name = "a script sets a key's value";
+            Tell(rule + std::string(isUnstable ? " twice" : "") +
+                     std::string(rule[0] == '5' && isOther ? " of another rig" : "") +
+                     (when.empty() ? "" : " " + when),
+                 name, difference);
+            open = false;
+        };
+        check("6 trajectory", paths, CompareTrajectories);
+        check("5 panel", panel, ComparePanel);
+        check("4 curves", curves, CompareCurves);
+    }
+};
+
+inline bool isKeyValue = false;  // the present line sets one
+
+inline void Go(int steps, bool undo) {
+    while (steps-- > 0) undo ? theHold.Undo() : theHold.Redo();
+    GetCOREInterface()->RedrawAll();
+}
+
+// Each look may pose the rig at other times, which takes a pose without keys: they are kept apart.
+inline void Examine(const std::string& label, const Scene& before, const Scene& after, int steps, int undone,
+             const std::set<std::string>& edited) {
+    const int count = undone ? std::abs(undone) : steps;
+    const bool undoFirst = undone <= 0;  // after an undo the way back is redo
+    const std::string there = undoFirst ? "after undo" : "after redo",
+                      again = undoFirst ? "after redo" : "after undo";
+    const bool isUndoable = count > 0 && count < 20;
+
+    if (isUndoable && Wants("1 after"))
+        InChild(label, [&] {
+            Stage(there);
+            Go(count, undoFirst);
+            const Scene back;
+            if (!Compare(before, back).empty()) return TellScene("1 " + there, label, before, back, edited);
+            Stage(again);
+            Go(count, !undoFirst);
+            TellScene("1 " + again, label, after, Scene(), edited);
+        });
+    if (Wants("2 order"))
+        InChild(label, [&] {
+            Stage("other order of times");
+            const std::string difference = CompareOrders();
+            if (!difference.empty()) Tell("2 order", label, difference);
+        });
+    if (Wants("4") || Wants("5") || Wants("6"))
+        InChild(label, [&] {
+            const auto* shown = GetMotionPanel().panelMaster;
+            Look look{label, shown && !edited.count(const_cast<KavMaster*>(shown)->GetRootName()),
+                      isKeyValue, edited};
+            look.At("");
+            if (!isUndoable) return;
+            Stage(there);
+            Go(count, undoFirst);
+            look.At(there);
+            Stage(again);
+            Go(count, !undoFirst);
+            look.At(again);
+        });
+}
+
+inline void ExamineFiles(const Scene& scene) {
+    constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
+    Interface* core = GetCOREInterface();
+    const bool isKept = std::none_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+        const KavMaster& master = *rig.second.master;
+        const bool isAnchored = std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
+            return GetLimbRecordOfPart(*master.records.record, limb)->holdFlag != 0;
+        });
+        const bool hasClipsOfOtherRate = master.sources.moflow->NumSnippets() > 0 &&
+                                         GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
+        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+    });
+    if (Wants("8 panel opened")) {
+        Stage("panel closed and opened");
+        const pid_t child = fork();
+        if (child == 0) {
+            const std::string difference = ComparePanelOpenedAgain();
+            if (!difference.empty()) Tell("8 panel opened", "end", difference);
+            _exit(0);
+        }
+        std::string error;
+        if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
+    }
+    if (!isKept) return;  // by files
+    if (Wants("8 own motion") && !scene.rigs.empty()) {
+        const pid_t child = fork();
+        if (child == 0) {
+            for (const auto& [name, rig] : scene.rigs) {
+                KavMaster& master = *rig.master;
+                if (master.records.record->figureMode || master.modes.motionFlowMode ||
+                    master.modes.mixerMode || master.modes.footstepMode ||
+                    master.records.record->layerNumber || modeSwitches.moveAllMode)
+                    continue;
+                Stage("own motion of " + name);
+                master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
+                const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
+                if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
+                LoadMotionFile(master, "own.kav",
+                               {.options = {.ZeroFootHeight = 0},  // the feet would come down to the ground
+                                .promptMode = ReportNothing,
+                                .waitCursor = false});
+                const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
+                if (!difference.empty()) Tell("8 own motion", "end", difference);
+                break;
+            }
+            _exit(0);
+        }
+        std::string error;
+        if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
+    }
+    if (Wants("8 scene")) {
+        Stage("scene saved and opened");
+        const bool isBeingMade = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+            return rig.second.master->records.record->figureMode || rig.second.master->modes.footstepMode;
+        });
+        if (isBeingMade) return;
+        if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
+        core->ResetScene();
+        if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");
+        core->RedrawAll();
+        const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
+        if (!difference.empty()) Tell("8 scene", "end", difference);
+    }
+}

@@ -1,0 +1,136 @@
+// Random lines of the table of edits, and of the controls that pages and windows have.
+#pragma once
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <random>
+#include <set>
+
+#include "tests/random_edits/edits.h"
+#include "tests/random_edits/looks.h"
+
+class Generator {
+  public:
+    Generator(unsigned seed, const Lines& controls) : random(seed), controls(controls) {}
+
+    Lines Sequence(int length) {
+        Lines lines;
+        for (const auto& group : kScenes) {
+            const std::string line = Expand(group[Pick(int(group.size()))]);
+            if (!line.empty()) lines.push_back(line);
+        }
+        int total = 0;
+        for (const EditRow& row : kEdits) total += row.weight;
+        static const char* const wanted = std::getenv("FOCUS");
+        for (int i = 0; i < length; ++i) {
+            if (wanted && Pick(3)) {
+                const EditRow& row = kEdits[Pick(int(std::size(kEdits)))];
+                std::regex_search(row.text, std::regex(wanted)) ? lines.push_back(Expand(row.text)) : void(--i);
+                continue;
+            }
+            if (!controls.empty() && Pick(3) == 0) {
+                const std::string& control = controls[size_t(Pick(int(controls.size())))];
+                lines.push_back((Pick(4) == 0 && control.rfind("press", 0) == 0 ? "accept " : "") +
+                                Expand(control));
+                continue;
+            }
+            int at = Pick(total);
+            for (const EditRow& row : kEdits)
+                if ((at -= row.weight) < 0) {
+                    lines.push_back(Expand(row.text));
+                    break;
+                }
+        }
+        return lines;
+    }
+
+    std::string Expand(std::string text) {
+        const std::string rig = Pick(3) ? "ada" : "bo";
+        for (size_t at; (at = text.find('$')) != std::string::npos;) {
+            size_t end = at + 1;
+            while (end < text.size() && std::isalpha(static_cast<unsigned char>(text[end]))) ++end;
+            std::string word = text.substr(at + 1, end - at - 1), value;
+            if (word.empty()) {  // a number
+                int low = 0, high = 0, length = 0;
+                sscanf(text.c_str() + at + 1, "%d..%d%n", &low, &high, &length);
+                value = std::to_string(low + Pick(high - low + 1));
+                end = at + 1 + size_t(length);
+            } else if (word == "rig") {
+                value = rig;
+            } else if (word == "other") {
+                value = rig == "ada" ? "bo" : "ada";
+            } else if (word == "part") {
+                value = kParts[size_t(Pick(int(kParts.size())))];
+            } else {
+                const auto& alternatives = kWords.at(word);
+                value = alternatives[size_t(Pick(int(alternatives.size())))];
+            }
+            text.replace(at, end - at, value);
+        }
+        return text;
+    }
+
+  private:
+    int Pick(int count) { return int(random() % unsigned(count)); }
+
+    std::mt19937 random;
+    const Lines& controls;
+};
+
+// ---- The controls of all pages and windows
+
+inline void ListControls() {
+    std::set<std::string> lines;
+    const auto list = [&lines] {
+        OpenAllPages();
+        for (HWND window : AllWindows()) {
+            const auto record = FindWindowRecord(window);
+            if (!record || record->templateId || record->id <= 0 || !IsWindowVisible(window) ||
+                !record->enabled)
+                continue;
+            int dialog = 0;
+            std::string title;
+            for (HWND outer = record->parent; outer && !dialog;) {
+                const auto around = FindWindowRecord(outer);
+                dialog = around ? around->templateId : 0;
+                title = around ? around->text : "";
+                outer = around ? around->parent : nullptr;
+            }
+            if (!dialog) continue;
+            std::string tip = User::Tooltip(User::Find(dialog), record->id);
+            if (tip.empty()) tip = record->text;
+            if (tip.find("Play") != std::string::npos) continue;  // runs until the user stops it
+            const std::string name = " -- " + title + ": " + OneLine(tip);
+            const std::string place = std::to_string(dialog) + " " + std::to_string(record->id);
+            if (ISpinnerControl* spinner = Take<ISpinnerControl>(window)) {
+                Release(spinner);
+                lines.insert("spin " + place + " $-5..9" + " -- " + title);
+            } else if (ICustButton* button = Take<ICustButton>(window)) {
+                Release(button);
+                lines.insert("press " + place + name);
+            } else if (record->windowClass == "Button") {
+                lines.insert("press " + place + name);
+            } else if (record->windowClass == "ListBox" || record->windowClass == "ComboBox" ||
+                       record->windowClass == "SysTabControl32") {
+                lines.insert("choose " + place + " $0..3" + " -- " + title);
+            }
+        }
+    };
+    for (const char* line :
+         {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3).controller", "walk ada #walk 4",
+          "panel motion", "click ada 0.3", "click ada 13.0", "click ada 8.1", "ada.footstepMode = true",
+          "ada.footstepMode = false", "ada.figureMode = true", "ada.figureMode = false",
+          "kavel.createLayer ada 1 \"up\"", "kavel.setCurrentLayer ada 0",
+          "newSnippet ada.motionFlow \"walk.kav\" [20, 20]", "ada.motionMode = true",
+          "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
+          "ada.mixerMode = false", "click ada 0.3", "press 420 1514", "kavel.copyPosture ada #pose true true true",
+          "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
+          "choose 547 1584 2", "choose 547 1584 3"}) {
+        Do(line);
+        list();
+    }
+    std::ofstream file("controls");
+    for (const std::string& line : lines) file << line << "\n";
+}
