@@ -11,6 +11,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
@@ -388,6 +389,16 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
             Paste(rig, *GetActiveCollection()->GetCopy(TrackCopy, Collection().NumCopies(TrackCopy) - 1)));
         EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
     }
+}
+
+TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
+    KavMaster& rig = MakeRig();
+    rig.SetFSGaitMode(Running);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    KavMaster& other = MakeRig();
+    EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(other), Motion(rig)), 2);
 }
 
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
