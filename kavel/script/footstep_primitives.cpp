@@ -1,5 +1,6 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/footstep_parameters_value.h"
@@ -109,6 +110,7 @@ Value* unifyMotion(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RequireMode(ModeMotionFlow);
     rig.RefuseInModes(ModeFigure | ModeFootstep);
+    if (!static_cast<MoFlow*>(rig->GetMoFlow())->activeScript) Warn(text::NoActiveScript);
     rig->UnifyMotion();
     return &ok;
 }
@@ -145,8 +147,8 @@ RigPrimitive primitives[] = {
     {"convertToFootSteps", "kavel", convertToFootSteps, 0, "rig keyPerFrame:false flattenToZ:true",
      "Finds footsteps in a free motion; with `flattenToZ` they lie on the ground."},
     {"unifyMotion", "kavel", unifyMotion, 0, "rig",
-     "Makes what the motion flow plays the rig's own motion, with the settings of its dialog; in "
-     "`motionMode`."},
+     "Makes what the motion flow plays the rig's own motion, in free form and with the settings of its "
+     "dialog; in `motionMode`."},
     {"bendFootprints", "kavel", bendFootprints, 0, "rig degrees",
      "Bends the path of the selected footsteps, to the left. The angle counts for each footstep: ten of them "
      "with 9 turn by 90 degrees."},

@@ -122,7 +122,7 @@ Value* setSnapKey(Value** args, int count) {
     ExpectPositional(__func__, 1, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
-    if (!rig.Internal().IsUpperLayerActive()) Warn(text::SnapKeyNeedsLayer);
+    if (!rig.Internal().IsUpperLayerActive()) Warn(text::NeedUpperLayer);
     rig->SetSnapKey(script_time(), rig.node);
     return &ok;
 }

@@ -1,6 +1,8 @@
 // A rig's layers of animation, limbs that keep their place over other motion, and the motion-capture buffer.
 //
 // Layer 0 is the base.
+#include <algorithm>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -19,7 +21,9 @@ Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavM
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
     rig.RefuseWhenLocked();
-    return boolean((*rig.*take)());
+    const bool isTaken = (*rig.*take)();
+    if (!isTaken) Warn(text::NoCapture);
+    return boolean(isTaken);
 }
 
 Value* convertFromBuffer(Value** args, int count) {
@@ -144,7 +148,10 @@ Value* setLimbRetargetState(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int limb = LimbPartOf(rig);
-    if (limb < 0) return &undefined;
+    if (limb < 0) {
+        Warn(text::NoLimb, args[0]);
+        return &undefined;
+    }
     rig->SetLimbRetargetState(limb, args[1]->as_bool());
     return &ok;
 }
@@ -158,12 +165,21 @@ Value* getRetargetRefKav(Value** args, int count) {
 Value* setRetargetRefKav(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    return boolean(rig->SetRetargetRefKav(args[1]->as_node()));
+    const bool isChosen = rig->SetRetargetRefKav(args[1]->as_node());
+    if (!isChosen) Warn(text::NoOtherRig, args[1]);
+    return boolean(isChosen);
+}
+
+void TellUnlessLimbChosen(const ScriptRig& rig) {
+    constexpr int LIMBS[] = {part::LeftArm, part::RightArm, part::LeftLeg, part::RightLeg};
+    const auto isChosen = [&](int limb) { return rig->GetLimbRetargetState(limb) != 0; };
+    if (std::ranges::none_of(LIMBS, isChosen)) Warn(text::NoRetargetedLimb);
 }
 
 Value* RetargetToBaseLayer(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.Internal().IsUpperLayerActive() ? TellUnlessLimbChosen(rig) : Warn(text::NeedUpperLayer);
     rig->RetargetToBaseLayer(args[1]->as_bool());
     return &ok;
 }
@@ -171,6 +187,10 @@ Value* RetargetToBaseLayer(Value** args, int count) {
 Value* RetargetToReferenceKavel(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    if (!rig->GetRetargetRefKav())
+        Warn(text::NoReferenceRig);
+    else if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
+        TellUnlessLimbChosen(rig);
     rig->RetargetToReferenceKavel(args[1]->as_bool());
     return &ok;
 }

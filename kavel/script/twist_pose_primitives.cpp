@@ -2,8 +2,10 @@
 #include <climits>
 
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 
 namespace kavel {
@@ -13,6 +15,11 @@ namespace {
 int PartOf(const ScriptRig& rig) {
     int part, link;
     return rig->GetIdLink(rig.node, part, link) ? part : -1;
+}
+
+Value* NoPose(Value* node) {
+    Warn(text::NoTwistPose, node);
+    return &undefined;
 }
 
 // The index of a pose. A number that is none stays none.
@@ -39,7 +46,7 @@ Value* createTwistPose(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
-    if (!rig->CreateTwistPose(part)) return &undefined;
+    if (!rig->CreateTwistPose(part)) return NoPose(args[0]);
     rig->ApplyTwistPose(part, rig->NumTwistPoses(part) - 1, false);
     rig->RefreshRollouts();
     return &ok;
@@ -50,7 +57,7 @@ Value* setTwistPose(Value** args, int count) {
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
-    if (!rig->SetTwistPose(part, pose)) return &undefined;
+    if (!rig->SetTwistPose(part, pose)) return NoPose(args[0]);
     rig->ApplyTwistPose(part, pose, false);
     rig->RefreshRollouts();
     return &ok;
@@ -59,7 +66,7 @@ Value* setTwistPose(Value** args, int count) {
 Value* deleteTwistPose(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = RigToChange(args[0]);
-    if (!rig->DeleteTwistPose(PartOf(rig), PoseArgument(args[1]))) return &undefined;
+    if (!rig->DeleteTwistPose(PartOf(rig), PoseArgument(args[1]))) return NoPose(args[0]);
     rig->RefreshRollouts();
     return &ok;
 }
@@ -79,7 +86,7 @@ Value* setTwistPoseName(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseWhenLocked();
     const int pose = PoseArgument(args[1]);
-    if (!rig->SetTwistPoseName(PartOf(rig), pose, args[2]->as_text())) return &undefined;
+    if (!rig->SetTwistPoseName(PartOf(rig), pose, args[2]->as_text())) return NoPose(args[0]);
     rig->RefreshRollouts();
     return &ok;
 }
@@ -93,7 +100,7 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
     const float value = args[2]->as_float();
-    if (!(*rig.*set)(part, pose, value)) return &undefined;
+    if (!(*rig.*set)(part, pose, value)) return NoPose(args[0]);
     if (pose >= 0 && pose < rig->NumTwistPoses(part)) rig->ApplyTwistPose(part, pose, true);
     rig->RefreshRollouts();
     return &ok;

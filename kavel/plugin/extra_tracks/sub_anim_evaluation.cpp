@@ -58,7 +58,7 @@ bool HasExtraEntries(KavSlaveControl& control) {
 
 // Nothing was edited since no extra track had anything to add.
 bool IsPlain(const KavMaster& master) {
-    return master.evaluation.evalValid && master.evaluation.postMatrices->plainAt == CountListEntryChanges();
+    return master.evaluation.postMatrices->plainAt == CountListEntryChanges();
 }
 
 // What an extra track says at a time. One without entries says nothing.
@@ -327,8 +327,7 @@ class SubAnimApplication {
     bool HasKeys(Control* control, int part, int link) {
         const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
         if (isMixed || !control || control->NumKeys() != 0) return true;
-        if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
-            return false;
+        if (!MayKeyPart(master, part, t, false)) return false;
         SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
     }
