@@ -94,16 +94,15 @@ void SwitchXtraTracks(KavMaster& master) {
     const int on = chosen >= 0 ? !master.GetSeparateTracks(XtraIndexToId(chosen))
                                : GetXtrasSeparateTracksState(master) != 1;
     for (int xtra = 0; xtra < GetXtraCount(*master.records.record); ++xtra)
-        if (chosen < 0 || xtra == chosen) master.SetSeparateTracks(XtraIndexToId(xtra), on);
+        if (chosen < 0 || xtra == chosen) SwitchSeparateTracks(master, XtraIndexToId(xtra), on, false);
 }
 
 void SwitchTracks(KavMaster& master, HWND page, int check) {
     const RigEdit step(master, text::SeparateTracks);
-    keyToolOptions.interactiveRequest = 1;
     if (check == keyframing_tools_page::XtraTracks) SwitchXtraTracks(master);
     for (const TrackGroup& group : TRACK_GROUPS)
-        if (group.check == check) master.SetSeparateTracks(group.part, IsDlgButtonChecked(page, check) != 0);
-    keyToolOptions.interactiveRequest = 0;
+        if (group.check == check)
+            SwitchSeparateTracks(master, group.part, IsDlgButtonChecked(page, check) != 0, false);
 }
 
 void OnXtraList(KavMaster& master, HWND page, int notification) {

@@ -13,7 +13,6 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/separate_tracks.h"
-#include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -171,14 +170,18 @@ void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool
         SetChainSeparateTracks(record, part, on);
 }
 
-void KavMaster::SetSeparateTracks(int part, int on) {
-    if ((IsUpperLayerActive() && on) || IsBaseWithLayersAndSwitches() || !records.record) return;
-    if (!life.beingCreated) SaveUndo(*this, 0);
-    ChangeSeparateTracks(*this, *records.record, part, on != 0, !keyToolOptions.interactiveRequest);
+void SwitchSeparateTracks(KavMaster& rig, int part, bool on, bool quiet) {
+    if ((rig.IsUpperLayerActive() && on) || rig.IsBaseWithLayersAndSwitches() || !rig.records.record) return;
+    if (!rig.life.beingCreated) SaveUndo(rig, 0);
+    ChangeSeparateTracks(rig, *rig.records.record, part, on, quiet);
 
-    ForgetPose(*this);
-    UpdateSelectedPart(*this);
-    NotifyControllersStructureChanged(*this);
+    ForgetPose(rig);
+    UpdateSelectedPart(rig);
+    NotifyControllersStructureChanged(rig);
+}
+
+void KavMaster::SetSeparateTracks(int part, int on) {
+    SwitchSeparateTracks(*this, part, on != 0);
 }
 
 int GetXtrasSeparateTracksState(KavMaster& rig) {

@@ -150,7 +150,6 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     SnapFootstepTimes(track);
     if (track.count > 0) record.motionStartFrame = track.GetStartTime();
     track.timeBase = KavGetTicksPerFrame();
-    retimingFootstepKeys = false;
     track.StoreEndTime(record);
     const int end = record.motionEndFrame;
 
@@ -211,10 +210,7 @@ void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
     MakeRotationsContinuous(record);
     AdaptLegKeysToFootsteps(record, from, to);
     for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
-    if (retimingFootstepKeys)
-        record.footsteps.RecordKeyTransitions(*record.horizontalKeys.track);
-    else
-        RecordKeyFootstepPhases(record);
+    RecordKeyFootstepPhases(record);
     MakeRotationsContinuous(record);
     UpdateActiveFootsteps(record);
     EvaluatePosture(record, 0, 0);

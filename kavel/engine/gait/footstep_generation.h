@@ -17,9 +17,6 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
 // The same over a range without the heights over the footsteps, which stay as they are stored.
 void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to);
 
-// Set while keys are re-timed after an edit of footsteps: their places in the footsteps then stay as stored.
-inline bool retimingFootstepKeys = false;
-
 // Steps of it.
 void GenerateComKeysFromSegments(SkeletonRecord& record);  // place and heading alone
 void GenerateSegmentKeys(SkeletonRecord& record, int from, int to);

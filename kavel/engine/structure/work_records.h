@@ -8,23 +8,19 @@ struct SkeletonRecord;
 
 // Add a purpose here rather than a static record elsewhere.
 enum class WorkRecord {
-    FootstepKeys,       // keys generated for new footsteps
-    FootstepMerge,      // and what they are merged with
-    FootstepPlacement,  // footsteps that are being pasted
-    FootstepSearch,     // the motion that is to stand on new footsteps
-    MotionJoining,      // motions put one into or behind another
+    FootstepKeys,    // keys generated for new footsteps
+    FootstepMerge,   // and what they are merged with
+    FootstepSearch,  // the motion that is to stand on new footsteps
+    MotionJoining,   // motions put one into or behind another
     LayerCollapse,
     KeyBaking,
     MotionUnification,
-    KeyedPosture,    // while keys are made from it
-    ShownPosture,    // while one part of it is keyed
-    TrackClipboard,
+    KeyedPosture,  // while keys are made from it
+    ShownPosture,  // while one part of it is keyed
     TrackCloning,
-    PostureTransfer,  // a posture on its way to another time
-    ClipPosture,      // the clip that a transition leaves
-    MixBelow,         // the mix before the current track
-    ClipFigure,       // the rig that a clip is fitted to
-    ClipMotion,       // a clip's own motion while it is searched
+    ClipPosture,  // the clip that a transition leaves
+    MixBelow,     // the mix before the current track
+    ClipFigure,   // the rig that a clip is fitted to
     MotionCapture,
     FigureCopy,
     TalentFigure,  // of the performer of a capture

@@ -13,7 +13,6 @@ struct KeyToolOptions {
     int keyNextLink = 0;
     int keyWholeLimb = 0;
     int keyWholeBody = 0;
-    int interactiveRequest = 0;
 };
 
 inline KeyToolOptions keyToolOptions;
