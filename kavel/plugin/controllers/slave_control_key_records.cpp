@@ -14,6 +14,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_tangent_refresh.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -214,6 +215,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const NodeKeys keys(*this);
     const int i = keys && key ? keys.FromHost(n) : -1;
     if (i < 0 || !AcceptsEdit(*this)) return;
+    if (IsBodyTrackPartId(part) && !MayKeyInCurrentMode(*master, true)) return;  // it is keyed anew
     const auto& in = *static_cast<const RigKeyRecord*>(key);
     const bool isMoved = in.time != keys.TimeOf(keys.track->keys[i]);
     if (isMoved && HasSelectedFootsteps(*keys.record)) {
