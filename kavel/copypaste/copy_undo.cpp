@@ -52,10 +52,42 @@ class CopyPasteRest : public RestoreObj {
     State before, after;
 };
 
+// Which copies of the scene's collections there are.
+class CopyCollectionsRest : public RestoreObj {
+  public:
+    void Restore(int isUndo) override {
+        if (isUndo) after = State();
+        before.Apply();
+    }
+    void Redo() override { after.Apply(); }
+
+  private:
+    struct State {
+        State() : active(GetCopyCollections().activeCollection) {
+            RestoreList(collections, GetCopyCollections().copyCollections);
+        }
+        void Apply() const {
+            CopyCollections& scene = GetCopyCollections();
+            RestoreList(scene.copyCollections, collections);
+            scene.activeCollection = active;
+            AskPanelRefresh();
+        }
+
+        std::vector<std::unique_ptr<CopyCollection>> collections;
+        int active;
+    };
+    State before;
+    State after;
+};
+
 }  // namespace
 
 void PutCopyPasteRest(const CopyCollection& collection, int typeMask) {
     if (theHold.Holding()) theHold.Put(new CopyPasteRest(collection, typeMask));
+}
+
+void PutCopyCollectionsRest() {
+    if (theHold.Holding()) theHold.Put(new CopyCollectionsRest);
 }
 
 }  // namespace kavel

@@ -1,12 +1,13 @@
-// Undo of changes to the copies of one collection.
+// Undo of changes to copies and their collections.
 #pragma once
 
 namespace kavel {
 
 class CopyCollection;
 
-// Before the change. The mask says which types it may change: 1 postures, 2 poses, 4 tracks. Nothing happens
-// while nobody can undo.
+// Before the change. Nothing happens while nobody can undo.
+// To copies of one collection. The mask says which types it may change: 1 postures, 2 poses, 4 tracks.
 void PutCopyPasteRest(const CopyCollection& collection, int typeMask);
+void PutCopyCollectionsRest();  // which collections there are, with their copies
 
 }  // namespace kavel

@@ -20,6 +20,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
@@ -412,6 +413,8 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
     if (HasNoFootsteps(master)) EnterFreeForm(master);
+    // Without footsteps nothing flies by itself.
+    if (record.footsteps.count == 0 && !motion.airbornePeriods.empty()) WalkWithoutFootsteps(motion);
     std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
     if (record.layerBelow && !copy.isOfLayer) {
         TakeAsOffsets(motion);

@@ -15,8 +15,7 @@ namespace kavel {
 namespace {
 
 bool MayKey(KavSlaveControl& track, int t) {
-    return track.master && MayKeyAtTimeWithFootsteps(*track.master, t, false) &&
-           MayKeyLimbOnLayer(*track.master, track.part, false);
+    return track.master && MayKeyPart(*track.master, track.part, t, false);
 }
 
 }  // namespace

@@ -23,9 +23,9 @@
 #include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/playback.h"
 #include "platform/host/controllers/control.h"
@@ -197,8 +197,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     panel.panelInterface = ip;
     if (flags & CREATE_PANEL) return BeginCreatePanel(*this);
 
-    UpdateLocalCoordsFlagFromSelection(*this);
-    ApplyLocalCoordsFlag();
+    UpdateLocalCoordinates(*this);
     panel.beginKindOverride = -1;
     int comSelected = 0;
     const int kind = GetSelectionKind(&comSelected);
@@ -269,13 +268,20 @@ void KavMaster::TimeChanged(int t) {
     AskPanelRefresh();
 }
 
-void RebuildMotionPanel(KavMaster& rig) {
-    if (!IsInPanel(rig)) return;
+static void RebuildMotionPanel(KavMaster& rig) {
     DropOwnCommandMode();
     StopRealTimePlayback();
     FinishFootstepChanges(rig);
     if (rig.modes.motionFlowMode && !IsEditingClip(rig)) CloseKeyInfoDialogs(rig);
     UpdateMoFlowDeleteUser(rig);
+}
+
+void ShowRestoredRig(KavMaster& rig, bool hasOtherPages) {
+    if (!IsInPanel(rig)) return;
+    if (hasOtherPages) RebuildMotionPanel(rig);
+    RefreshStructureRollout(rig);
+    UpdateLocalCoordinates(rig);
+    AskPanelRefresh();
 }
 
 }  // namespace kavel

@@ -7,7 +7,8 @@ namespace kavel {
 
 // The pages of the rig's present mode and selection. RefreshPanel brings them about.
 void AddMotionPanelRollouts(KavMaster& rig);
-// After undo and redo: ends what the user was doing with the panel, if it is this rig's.
-void RebuildMotionPanel(KavMaster& rig);
+// After undo and redo, if the panel is this rig's. With other pages than before, what the user was doing on
+// them ends.
+void ShowRestoredRig(KavMaster& rig, bool hasOtherPages);
 
 }  // namespace kavel

@@ -34,6 +34,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
@@ -232,6 +233,7 @@ void ScaleHorizontalPath(SkeletonRecord& record, float ratio) {
             keys.Edit(k).position[axis] = start + (keys[k].position[axis] - start) * ratio;
         }
     }
+    ScalePathTangents(record, part::Horizontal, ratio);
 }
 
 // The body stays where it was when only its centre of mass was moved.
@@ -270,6 +272,7 @@ void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
         const float start = keys[0].comHeight;
         SetKeyHeight(record, keys.Edit(k), start + (keys[k].comHeight - start) * ratio);
     }
+    ScalePathTangents(record, part::Vertical, ratio);
 }
 
 void ScalePropKeys(SkeletonRecord& record, float ratio) {

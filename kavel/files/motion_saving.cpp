@@ -112,11 +112,7 @@ void CutOut(KavMaster& master, SkeletonRecord& segment, int start, int end) {
     CopyStructureAndPosture(whole, source, true);
     CopySkeletonRecord(whole, source);
     whole.freeForm = source.freeForm;
-    if (!whole.freeForm) {
-        InsertMidStepLegKeys(whole);
-        RegenerateLegFootstepKeys(whole);
-        whole.footsteps.Clear();
-    }
+    if (!whole.freeForm) WalkWithoutFootsteps(whole);
     SkeletonRecord uncut(true, source.scaledDisplay != 0);
     CopyStructureAndPosture(uncut, whole, true);
     CopySkeletonRecord(uncut, whole);

@@ -19,6 +19,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -73,6 +74,10 @@ RigLoad::~RigLoad() {
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     ForgetPose(master);
+    if (succeeded) {
+        if (HasExtraTracks(master)) UpdateKeysOfFollowingLimbs(master);  // they have been solved without these
+        UpdateDependentIKObjectKeys(master, 0, true);
+    }
     if (undo && succeeded) {
         AcceptUndo(text::LoadFileUndo);
     } else if (undo) {
@@ -130,7 +135,6 @@ void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {
     {
         const FollowingNothing following(master);
         GetFootstepRange(master, master.footsteps.footstepRange);
-        UpdateDependentIKObjectKeys(master, 0, true);
         UpdateEditedClip(master);
         NotifyAllControllersChanged(master);
         if (quiet) return;

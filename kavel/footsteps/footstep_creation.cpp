@@ -44,12 +44,6 @@ void ShowSideCursor() {
     SetCursor(LoadCursor(resourceLibrary, isLeft ? cursor::LeftFoot : cursor::RightFoot));
 }
 
-void ShowNextSide(bool push) {
-    const bool isLeft = GetFootstepCreationSettings().nextSide == 1;
-    ShowPromptString(isLeft ? text::ClickLeftFootstep : text::ClickRightFootstep,
-                     GetMotionPanel().panelInterface, !push);
-}
-
 class FprintAddMouseProc : public MouseCallBack {
   public:
     int proc(HWND window, int message, int point, int flags, IPoint2 mouse) override;
@@ -96,7 +90,7 @@ void FprintAddCMode::EnterMode() {
     CheckFootstepButton(
         createForm ? new_footsteps_page::CreateFootsteps : new_footsteps_page::AppendFootsteps, true);
     refusal = FootstepFits;
-    ShowNextSide(std::exchange(isFirstEntry, false));
+    ShowNextFootstepSide(std::exchange(isFirstEntry, false));
     if (KavMaster* master = Master()) {
         UpdateFootstepCreationButtons(*master);
         UpdateFootstepSelectionButtons(*master);
@@ -274,10 +268,16 @@ void LeaveFootstepCreation(KavMaster& master) {
     if (master.modes.fsAppendState || master.modes.fsCreateState) Host().SetTool(Interface::TOOL_MOVE);
 }
 
+void ShowNextFootstepSide(bool push) {
+    const bool isLeft = GetFootstepCreationSettings().nextSide == 1;
+    ShowPromptString(isLeft ? text::ClickLeftFootstep : text::ClickRightFootstep,
+                     GetMotionPanel().panelInterface, !push);
+}
+
 void ToggleFootstepAddSide(bool push) {
     int& nextSide = GetFootstepCreationSettings().nextSide;
     nextSide = nextSide != 1;
-    ShowNextSide(push);
+    ShowNextFootstepSide(push);
     ShowSideCursor();
 }
 

@@ -16,6 +16,7 @@ struct FootprintTrack;
 void PrepareFootstepCreation(KavMaster& master);
 
 void ToggleFootstepAddSide(bool push);  // push: the prompt comes above the present one
+void ShowNextFootstepSide(bool push);
 void ShowFootstepCreationRefusal();     // why the mode ended, if a click was refused
 
 // Behind the footsteps that have begun by now.

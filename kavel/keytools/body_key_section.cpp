@@ -61,7 +61,7 @@ void FinishBodyKeyEdit(KavMaster& rig, int control) {
         TellRigChanged(rig, RigChange::Motion);
     } else {
         KeepVerticalBlendOnKey = control == BalanceSpinner;
-        KeySelectedParts(rig, true, 0, -1, -1);
+        KeySelectedParts(rig);
         KeepVerticalBlendOnKey = 0;
     }
     RedrawNow();

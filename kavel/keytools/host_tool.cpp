@@ -110,4 +110,9 @@ void ApplyLocalCoordsFlag() {
         host->SetRefSystem(Interface::REF_LOCAL);
 }
 
+void UpdateLocalCoordinates(KavMaster& rig) {
+    UpdateLocalCoordsFlagFromSelection(rig);
+    ApplyLocalCoordsFlag();
+}
+
 }  // namespace kavel

@@ -16,6 +16,7 @@
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
@@ -75,6 +76,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    if (!MayKeyPart(master, part, t, true)) return;
     UpdateIKObjectMatrixForPart(master, part, t);
 
     const RigEdit step(master, text::SetKeyUndo);
@@ -94,7 +96,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
     key.ikJoinedPivot = limb.current.ikJoinedPivot;  // a sliding foot doesn't go back to the last footstep
     if (!record.freeForm) FollowFootstepPhase(record, limb, key, kind, t);
     if (ikKeyDefaults.UseTcbIkDefaults) ApplyKindTCBDefaults(master, part, kind);
-    KeySelectedParts(master, false, t, part, link);
+    KeyPartsAt(master, t, part, link);
     keyInfoSelection.currentKey = formerKey;
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     RefreshIKKeyControls(master);
@@ -109,9 +111,9 @@ void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
 }
 
 void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t) {
-    if (!rig.records.record) return;
-    SkeletonRecord& record = *rig.records.record;
     if (useCurrentTime) t = GetCOREInterface()->GetTime();
+    if (!MayKeyAtTimeWithFootsteps(rig, t, true)) return;
+    SkeletonRecord& record = *rig.records.record;
     PoseRigAt(rig, t);
     {
         const RigEdit step(rig, text::SetKeyUndo);
@@ -199,7 +201,7 @@ void SetIKSpaceOrJoinOnSelection(KavMaster& rig, int control, int value) {
             limb.current.ikSpace = value;
         if (control == ik_key_section::JoinPivot) limb.current.ikJoinedPivot = value;
     });
-    KeySelectedParts(rig, true, 0, -1, -1);
+    KeySelectedParts(rig);
 }
 
 void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
@@ -218,7 +220,7 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {
     if (control != ik_key_section::BlendSpinner && control != ik_key_section::TensionSpinner) return;
-    KeySelectedParts(rig, true, 0, -1, -1);
+    KeySelectedParts(rig);
 }
 
 }  // namespace kavel

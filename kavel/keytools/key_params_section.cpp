@@ -87,9 +87,9 @@ void MoveTo(KavMaster& master, int axis, float value) {
     const ChangedLinksScope changedLinks;
     MovePartByDelta(master, shown.selectedPart, shown.selectedLink, way.x, way.y, way.z);
     if (IsLimbPartId(shown.selectedPart))
-        KeySelectedParts(master, true, 0, shown.selectedPart, shown.selectedLink);
+        KeySelectedParts(master, shown.selectedPart, shown.selectedLink);
     else
-        KeySelectedParts(master, true, 0, -1, -1);
+        KeySelectedParts(master);
     NotifyAllControllersChanged(master);
     RedrawNow();
 }
@@ -129,7 +129,7 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
 
 void FinishKeyParamsEdit(KavMaster& rig, WPARAM) {
     ForgetPose(rig);
-    KeySelectedParts(rig, true, 0, -1, -1);
+    KeySelectedParts(rig);
     TellRigChanged(rig, RigChange::Motion);
     RedrawNow();
 }

@@ -5,6 +5,7 @@
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/posture/posture_blending.h"
@@ -127,34 +128,43 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
 
 namespace {
 
+void TakeKeys(SkeletonRecord& layer, const SkeletonRecord& motion) {
+    CopySkeletonRecord(layer, motion);
+    ResizeAllTracksToStructure(layer);
+    SyncLinkTrackCounts(layer);
+    for (int limb : kLimbs)  // how the keys of layers are read
+        GetLimbRecordOfPart(layer, limb)->retargetState = GetLimbRecordOfPart(motion, limb)->retargetState;
+}
+
+// On top of those that there are.
+void AddLayersOf(const SkeletonRecord& motion, SkeletonRecord& base) {
+    const int former = CountLayers(base);
+    SetLayerCount(base, former + CountLayers(motion) - 1);
+    SkeletonRecord* layer = &GetNearestLayer(base, former);
+    for (const SkeletonRecord* from = motion.layerAbove; from;
+         from = from->layerAbove, layer = layer->layerAbove) {
+        TakeKeys(*layer, *from);
+        std::copy_n(from->layerName, sizeof from->layerName, layer->layerName);
+        layer->layerActive = from->layerActive;
+    }
+}
+
 // The rig moves as the motion does, on its own figure: the other may have been made for one with other parts.
 void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
     SkeletonRecord rest(true, false);
     CopyOwnStart(rig, rest);
     SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
     // Layers would add what they have for the former motion.
-    const int formerLayers = CountLayers(base);
     for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
     if (withPlace) base.rootMatrix = motion.rootMatrix;
     base.freeForm = motion.freeForm;
     base.gravity = motion.gravity;
     base.dynamicsType = motion.dynamicsType;
     ClearAllKeyLists(base);
-    CopySkeletonRecord(base, motion);
-    ResizeAllTracksToStructure(base);
-    SyncLinkTrackCounts(base);
+    TakeKeys(base, motion);
     TakePostureWithoutKeys(rest, base);
-    if (!motion.layerAbove) return;
-    SetLayerCount(base, formerLayers + CountLayers(motion) - 1);
-    SkeletonRecord* layer = &GetNearestLayer(base, formerLayers);
-    for (const SkeletonRecord* from = motion.layerAbove; from;
-         from = from->layerAbove, layer = layer->layerAbove) {
-        CopySkeletonRecord(*layer, *from);
-        std::copy_n(from->layerName, sizeof from->layerName, layer->layerName);
-        layer->layerActive = from->layerActive;
-        ResizeAllTracksToStructure(*layer);
-        SyncLinkTrackCounts(*layer);
-    }
+    if (!HasOtherLayers(motion)) return;
+    AddLayersOf(motion, base);
     RigRecords& records = rig.records;
     (records.ownRecord ? records.ownRecord : records.record) = &GetTopLayer(base);  // which shows them all
 }

@@ -9,6 +9,7 @@
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -41,7 +42,14 @@ class MixState {
         if (!mixer) return;
         mixer->CopyMixFrom(copy, true);
         GetMixerMain().selectionChanged = true;
-        if (auto* rig = dynamic_cast<Mixer*>(mixer)) rig->SetMode(copy.mode);
+        if (auto* rig = dynamic_cast<Mixer*>(mixer)) {
+            rig->SetMode(copy.mode);
+            // A pose without keys is still there for the rig's own record, which brings it back with redo.
+            if (rig->master && ShowsEditedPose(*rig->master)) {
+                rig->dirty = 1;
+                return InvalidateTrackPane(GetMixerMain());
+            }
+        }
         mixer->SetDirty(true);
     }
 

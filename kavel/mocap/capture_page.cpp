@@ -73,8 +73,7 @@ void SwitchTalentMode(KavMaster& master, bool on) {
     MocapImport& import = GetMocapImport();
     const auto refresh = [&] {
         record.talentFigMode = on;
-        UpdateLocalCoordsFlagFromSelection(master);
-        ApplyLocalCoordsFlag();
+        UpdateLocalCoordinates(master);
         UpdateCapturePage(master);
     };
     if (on) {

@@ -101,9 +101,7 @@ void ConvertToFreeForm(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
-    InsertMidStepLegKeys(record);
-    RegenerateLegFootstepKeys(record);
-    record.footsteps.Clear();
+    WalkWithoutFootsteps(record);
     ShowConvertedMotion(rig);
 }
 
@@ -117,18 +115,25 @@ int ConvertToFootSteps(KavMaster& rig) {
     if (!rig.records.record || !HasRoomForFootsteps(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
-    const RigEdit step(rig, text::ConvertToFootsteps);
-    UpdatePostMatrices(rig, *rig.records.record);
-    const WaitCursor wait;
-    SkeletonRecord& record = *rig.records.record;
-    UpdateMotionRange(record);
-    // Keys at every frame hold no foot: the keys before them tell where one stands.
-    SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
-    KeyEveryFrame(rig);
-    if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
-    SetDisplayFootsteps(rig, 1);
-    ShowConvertedMotion(rig);
-    if (record.footsteps.count == 0) ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
+    const bool isOwnStep = !theHold.Holding();
+    if (isOwnStep) theHold.Begin();
+    {
+        const RigEdit step(rig, text::ConvertToFootsteps);
+        UpdatePostMatrices(rig, *rig.records.record);
+        const WaitCursor wait;
+        SkeletonRecord& record = *rig.records.record;
+        UpdateMotionRange(record);
+        // Keys at every frame hold no foot: the keys before them tell where one stands.
+        SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
+        KeyEveryFrame(rig);
+        if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
+        SetDisplayFootsteps(rig, 1);
+        ShowConvertedMotion(rig);
+    }
+    const bool isConverted = rig.records.record->footsteps.count > 0;
+    if (!isConverted) ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
+    if (isOwnStep && isConverted) theHold.Accept(LoadResourceCStr(text::ConvertToFootsteps).Data());
+    if (isOwnStep && !isConverted) theHold.Cancel();
     return 1;
 }
 

@@ -341,7 +341,7 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
             return !track.separateTracks ||
                    track.IsKeyInLinkTrack(key, GetLinkTrackIndex(record, id, link, false));
         });
-        if (keyed.part >= 0) KeySelectedParts(master, false, t, keyed.part, keyed.link);
+        if (keyed.part >= 0) KeyPartsAt(master, t, keyed.part, keyed.link);
     }
     RedrawNow();
 }

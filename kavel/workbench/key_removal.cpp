@@ -16,8 +16,7 @@ namespace {
 // Whether a key that was removed there can be set again.
 bool MayKeyAgain(const KavSlaveControl& track, int t) {
     return t % GetTicksPerFrame() == 0 && !IsMotionFromClips(*track.master) &&
-           MayKeyAtTimeWithFootsteps(*track.master, t, false) &&
-           MayKeyLimbOnLayer(*track.master, track.part, false);
+           MayKeyPart(*track.master, track.part, t, false);
 }
 
 // The keys around all marks that lie within the width of a given one.

@@ -241,6 +241,9 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
         });
 }
 
+// Clips of a shared flow read a new file only when the scene is opened.
+inline bool hasUnreadClips = false;
+
 inline void ExamineFiles(const Scene& scene) {
     constexpr int TICKS_PER_SECOND = 4800, USUAL_RATE = 30;
     Interface* core = GetCOREInterface();
@@ -264,7 +267,7 @@ inline void ExamineFiles(const Scene& scene) {
         std::string error;
         if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
     }
-    if (!isKept) return;  // by files
+    if (!isKept || hasUnreadClips) return;  // by files
     if (Wants("8 own motion") && !scene.rigs.empty()) {
         const pid_t child = fork();
         if (child == 0) {

@@ -86,6 +86,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         std::set<std::string> edited;
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
+        hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const Outcome outcome = Do(line);
@@ -101,10 +102,11 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
                 label != "time" && label != "rate" && label != "share" && before.modes == after.modes;
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isMove = label == "undo" || label == "redo";
+            const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
             if (outcome.refused && steps && Wants("7 refused"))
                 Tell("7 refused, but a step", label,
                      OneLine(outcome.answer) + ": " + std::to_string(steps) + " undo steps");
-            else if (steps && isComparable && difference.empty() && outcome.warned && Wants("7 refused"))
+            else if (steps && isComparable && difference.empty() && outcome.warned && !staysWithoutKeys && Wants("7 refused"))
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);

@@ -195,4 +195,10 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
     KeyComHeights(record, heights);
 }
 
+void WalkWithoutFootsteps(SkeletonRecord& record) {
+    InsertMidStepLegKeys(record);
+    RegenerateLegFootstepKeys(record);
+    record.footsteps.Clear();
+}
+
 }  // namespace kavel

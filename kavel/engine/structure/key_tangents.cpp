@@ -351,6 +351,15 @@ void TurnPathTangents(SkeletonRecord& record, const Matrix& matrix, int firstKey
     }
 }
 
+void ScalePathTangents(SkeletonRecord& record, int part, float factor) {
+    const std::optional<LinkKeys> keys = FindLinkKeys(record, part, 0);
+    for (int key = 0; keys && key < keys->track.GetNumKeys(); ++key) {
+        KeyTangents& tangents = keys->EditTangentsOf(key);
+        for (auto* handle : {tangents.inHandle, tangents.outHandle})
+            for (int axis = 0; axis < 3; ++axis) handle[axis][1] *= factor;
+    }
+}
+
 static void RefreshAngles(SkeletonRecord& record, int part, const NewKeys& newKeys) {
     KeyTrack* track = GetPartKeyTrack(record, part);
     if (!track) return;

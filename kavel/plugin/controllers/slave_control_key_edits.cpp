@@ -167,7 +167,7 @@ int ClampedTime(double t) {
 
 static bool MayAddKey(KavMaster& rig, int part, int t) {
     const bool isTold = ScriptedChange::IsRunning();
-    if (!MayKeyAtTimeWithFootsteps(rig, t, isTold) || !MayKeyLimbOnLayer(rig, part, isTold)) return false;
+    if (!MayKeyPart(rig, part, t, isTold)) return false;
     if (isTold ? IsMovedByMixer(rig) : IsMotionFromClips(rig)) return false;
     if (t % GetTicksPerFrame() == 0) return true;
     if (isTold) ShowResourceMessage(text::KeysLieOnFrames, AS_WARNING);
@@ -201,7 +201,7 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
 void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
     const NodeKeys keys(*this);
     if (!keys || !MayEditKeys(*this) || IsMotionFromClips(*master) ||
-        !MayKeyAtTimeWithFootsteps(*master, to, true) || !MayKeyLimbOnLayer(*master, part, true))
+        !MayKeyPart(*master, part, to, true))
         return;
     kavel::SaveUndo(*master, 0);
     if (HasNoFootsteps(*master)) EnterFreeForm(*master);

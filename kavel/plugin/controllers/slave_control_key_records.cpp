@@ -129,6 +129,17 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
     SetLinkValue(master, move, time, part, 0);
 }
 
+// Then the key is set anew, from where the body's node is.
+bool MovesBody(KavSlaveControl& control, const SkeletonRecord& record, int i, const RigKeyPayload& in) {
+    if (!IsBodyTrackPartId(control.part)) return false;
+    RigKeyPayload shown{};
+    ReadPayload(control, record, i, GetPartKeyTrack(record, control.part)->keys[i].time, shown);
+    if (control.part == part::Vertical) return shown.vertical.z != in.vertical.z;
+    if (control.part == part::Horizontal)
+        return shown.horizontal.x != in.horizontal.x || shown.horizontal.y != in.horizontal.y;
+    return !std::equal(std::begin(shown.turn), std::end(shown.turn), std::begin(in.turn));
+}
+
 void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload& in) {
     KavMaster& master = *control.master;
     SkeletonRecord& record = *master.records.record;
@@ -222,6 +233,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
         master->edits.linksSynced = 1;  // the end of the edit tells
         return;
     }
+    if (MovesBody(*this, *keys.record, i, in.payload) && !MayKeyPart(*master, part, in.time, true)) return;
     kavel::SaveUndo(*master, 0);
     if (isMoved) {
         BeginTimeEdit(*master, *keys.track);

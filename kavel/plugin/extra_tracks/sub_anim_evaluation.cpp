@@ -327,8 +327,7 @@ class SubAnimApplication {
     bool HasKeys(Control* control, int part, int link) {
         const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
         if (isMixed || !control || control->NumKeys() != 0) return true;
-        if (!MayKeyAtTimeWithFootsteps(master, t, false) || !MayKeyLimbOnLayer(master, part, false))
-            return false;
+        if (!MayKeyPart(master, part, t, false)) return false;
         SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
     }

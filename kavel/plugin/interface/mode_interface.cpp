@@ -13,12 +13,12 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/buffer_mode.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/undo/rig_undo.h"
-#include "kavel/ui/editing_aids.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
@@ -224,8 +224,7 @@ void KavMaster::SetTalentFigMode(int on) {
     record.talentFigMode = on;
     if (!shapesCapture) return;
     if (GetMotionPanel().pages[PageMotionCapture].window) {
-        UpdateLocalCoordsFlagFromSelection(*this);
-        ApplyLocalCoordsFlag();
+        UpdateLocalCoordinates(*this);
         UpdateMocapRolloutButtons(*this);
     }
     if (on) return;

@@ -53,6 +53,10 @@ bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage) {
     return Refuse(text::RetargetedLimbLocked, showMessage);
 }
 
+bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage) {
+    return MayKeyAtTimeWithFootsteps(rig, t, showMessage) && MayKeyLimbOnLayer(rig, part, showMessage);
+}
+
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused) {
     bool anyLeft = false, anyRefused = false;
     for (int part = 0; part < part::StandardCount; ++part) {

@@ -13,5 +13,6 @@ bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
 bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage);
+bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage);  // all of this
 
 }  // namespace kavel

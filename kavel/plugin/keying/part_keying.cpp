@@ -157,13 +157,12 @@ int SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
     return result;
 }
 
-int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link) {
+bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
-    if (useCurrentTime) ShowPostureOf(rig, t = GetCOREInterface()->GetTime());
     KeyRequest request;
     if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, {part, link}, request) ||
         !FilterKeyableParts(rig, request.parts, true, true))
-        return 0;
+        return false;
     SkeletonRecord& record = *rig.records.record;
     if (HasNoFootsteps(rig)) EnterFreeForm(rig);
     if (LinkTrackSet* mask = request.masks.Of(part)) {
@@ -178,8 +177,15 @@ int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int l
     Evaluate(record, t);
     if (hasExtraTracks) ForgetPose(rig);
     TellKeysChanged(rig, t);
-    if (useCurrentTime) GetCOREInterface()->Redraw(t);
-    return 1;
+    return true;
+}
+
+bool KeySelectedParts(KavMaster& rig, int part, int link) {
+    const int now = GetCOREInterface()->GetTime();
+    ShowPostureOf(rig, now);
+    if (!KeyPartsAt(rig, now, part, link)) return false;
+    GetCOREInterface()->Redraw(now);
+    return true;
 }
 
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {

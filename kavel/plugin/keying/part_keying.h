@@ -17,7 +17,9 @@ struct KeyCommand {
 int SetPartKey(KavMaster& rig, int t, const KeyCommand& command);
 bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now
 int SetPartKeyNow(KavMaster& rig, const KeyCommand& command = {});  // and shows it
-int KeySelectedParts(KavMaster& rig, bool useCurrentTime, int t, int part, int link);
+// After an edit on a page or in the views, which has a step of undo: false when the posture may not be keyed.
+bool KeyPartsAt(KavMaster& rig, int t, int part, int link);
+bool KeySelectedParts(KavMaster& rig, int part = -1, int link = -1);  // and shows it
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link);
 void BuildLinkSelectionMasks(KavMaster& rig, const int (&selection)[part::StandardCount][kMaxLinks],
                              LinkTrackSet (&masks)[part::StandardCount]);

@@ -87,11 +87,6 @@ void ShowFootstepsAgain(KavMaster& master) {
     if (node && !master.figure.footstepsHidden) node->SetHidden(false);
 }
 
-void UpdateLocalCoordinates(KavMaster& master) {
-    UpdateLocalCoordsFlagFromSelection(master);
-    ApplyLocalCoordsFlag();
-}
-
 void SwayNewTail(SkeletonRecord& record, bool hadTail) {
     if (!hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         GenerateTailSwayKeys(record);

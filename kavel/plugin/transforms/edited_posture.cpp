@@ -121,7 +121,7 @@ bool IsMirroredEdit(KavMaster& master, int part) {
 bool MayKeyEdit(KavMaster& master, int part, int t) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
     return Animating() && !movesRig && !master.records.record->figureMode && !master.modes.mixerMode &&
-           MayKeyAtTimeWithFootsteps(master, t, false) && MayKeyLimbOnLayer(master, part, false);
+           MayKeyPart(master, part, t, false);
 }
 
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {

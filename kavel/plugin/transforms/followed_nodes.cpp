@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -363,7 +364,7 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
-    if (!DoesAnyRigFollow()) return;
+    if (fileReading.readingFile || !DoesAnyRigFollow()) return;  // a loaded rig is followed when it is whole
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     for (KavMaster* rig : CollectSceneRigs()) {
         for (int i = 0; i < 4; ++i) {

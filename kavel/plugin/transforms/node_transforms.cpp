@@ -52,8 +52,7 @@ bool MayKeyNode(KavMaster& rig, int t, INode* node) {
     int part = 0, link = 0;
     if (IsMovedByMixer(rig) || !rig.records.record || !GetNodePartLink(rig, node, part, link)) return false;
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
-    return rig.records.record->figureMode || movesRig ||
-           (MayKeyAtTimeWithFootsteps(rig, t, true) && MayKeyLimbOnLayer(rig, part, true));
+    return rig.records.record->figureMode || movesRig || MayKeyPart(rig, part, t, true);
 }
 
 // As it is shown. The keys of a layer hold what it adds to the ones below, but for limbs that are solved

@@ -5,26 +5,23 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copy_collections.h"
+#include "kavel/copypaste/copy_undo.h"
 #include "kavel/curves/value_curve_undo.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/panel_editing.h"
 #include "kavel/figure/panel_refresh.h"
-#include "kavel/figure/structure_pages.h"
-#include "kavel/footsteps/creation_settings.h"
-#include "kavel/keytools/host_tool.h"
+#include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
@@ -32,40 +29,11 @@
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
-#include "kavel/ui/editing_aids.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
 namespace {
-
-// Which copies of the scene's collections there are.
-class CopyCollectionsRest : public RestoreObj {
-  public:
-    void Restore(int isUndo) override {
-        if (isUndo) after = State();
-        before.Apply();
-    }
-    void Redo() override { after.Apply(); }
-
-  private:
-    struct State {
-        State() : active(GetCopyCollections().activeCollection) {
-            RestoreList(collections, GetCopyCollections().copyCollections);
-        }
-        void Apply() const {
-            CopyCollections& scene = GetCopyCollections();
-            RestoreList(scene.copyCollections, collections);
-            scene.activeCollection = active;
-            AskPanelRefresh();
-        }
-
-        std::vector<std::unique_ptr<CopyCollection>> collections;
-        int active;
-    };
-    State before;
-    State after;
-};
 
 // Which layer is current.
 class LayerStepRest : public RestoreObj {
@@ -182,15 +150,6 @@ void DropPendingEdits(KavMaster& master) {
     DropRetimedMarks(master);
 }
 
-void ShowInPanel(KavMaster& master, bool withOtherPages) {
-    if (!IsInPanel(master)) return;
-    if (withOtherPages) RebuildMotionPanel(master);
-    RefreshStructureRollout(master);
-    UpdateLocalCoordsFlagFromSelection(master);
-    ApplyLocalCoordsFlag();
-    AskPanelRefresh();
-}
-
 // A rig that the running step has given another state. Others are told when all records have run: until then
 // what the rig follows may still have its new place, and whoever poses the rig spoils what was restored.
 struct RestoredRig {
@@ -240,14 +199,9 @@ void TellCancelled(KavMaster& master, const RestoredRig& restored) {
 
 void ShowRestored(KavMaster& master, const RestoredRig& restored) {
     const bool hasOtherPages = Look(master).HasOtherPages(restored.former);
-    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) ShowInPanel(master, hasOtherPages);
-    if (restored.cause == RestoredRig::Cancelled) return;
-    IObjParam* panel = GetMotionPanel().panelInterface;
-    if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP && panel) {
-        const char* text =
-            GetString(GetFootstepCreationSettings().nextSide ? text::ClickLeftFootstep : text::ClickRightFootstep);
-        panel->ReplacePrompt(text ? text : "");
-    }
+    if (restored.cause != RestoredRig::Cancelled || hasOtherPages) ShowRestoredRig(master, hasOtherPages);
+    if (restored.cause == RestoredRig::Undone && restored.flags & UNDO_PROMPT_FOOTSTEP)
+        ShowNextFootstepSide(false);
 }
 
 void FinishRestoring() {
@@ -365,7 +319,7 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     AskPanelRefresh();
     BeginScriptedStep();
     if (!theHold.Holding()) return;
-    if (flags & UNDO_COPY_COLLECTIONS) return theHold.Put(new CopyCollectionsRest);
+    if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
     if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {
         if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;

@@ -11,6 +11,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/controllers/control.h"
@@ -388,6 +389,31 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
             Paste(rig, *GetActiveCollection()->GetCopy(TrackCopy, Collection().NumCopies(TrackCopy) - 1)));
         EXPECT_LT(FarthestApart(Motion(rig), Motion(source)), betweenKeys);
     }
+}
+
+TEST_F(Pasting, AHalfHeldHandReachesAsFarOnATallerRig) {
+    KavMaster& rig = MakeWalkingRig();
+    for (int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::LeftArm, 3));
+    const int time = rig.records.record->arms[1].keys.track->keys[1].time;
+    rig.records.record->arms[1].keys.records.Edit(1).ikBlend = 0.5f;
+    rig.SetKavelPosition({10, 0, 85}, time, rig.GetNode(part::Horizontal, 0), 1);
+    KavMaster& tall = MakeRig({.height = 360});
+    EXPECT_TRUE(Paste(tall, Copy(rig, TrackCopy)));
+    const auto fromBody = [time](KavMaster& of) {
+        return of.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation() -
+               of.GetNode(part::Horizontal, 0)->WorldMatrix(time).Translation();
+    };
+    EXPECT_LT(Length(fromBody(tall) - fromBody(rig) * 2), 1);
+}
+
+TEST_F(Pasting, ARunFliesAsHighWithoutFootsteps) {
+    KavMaster& rig = MakeRig();
+    rig.SetFSGaitMode(Running);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    KavMaster& other = MakeRig();
+    EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
+    EXPECT_LT(FarthestApart(Motion(other), Motion(rig)), 2);
 }
 
 TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {

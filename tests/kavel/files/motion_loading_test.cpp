@@ -46,6 +46,7 @@ class MotionFiles : public RigTest {
 TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
     for (const bool walks : {false, true}) {
         KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        if (walks) model.SetEulerActive(part::Turn, 1);  // its path has handles
         if (walks) model.CreateLayer(1, "upper");
         Save(model);
         const SeenMotion wanted(model);

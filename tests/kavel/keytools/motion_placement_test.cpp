@@ -1,10 +1,10 @@
 // Move-all mode places a whole rig; its keys can take the placement over.
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
-#include "kavel/ui/editing_aids.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 

@@ -159,6 +159,14 @@ TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
         KavMaster& rig = seed % 2 ? MakeWalkingRig(6) : MakeMovingRig();
         const Places base = see(rig);
         for (int i = Any(1, 2); i > 0; --i) AddMovingLayer(rig);
+        if (seed == 3) {  // its feet stay where the base has them
+            for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetLimbRetargetState(leg, true);
+            rig.RetargetToBaseLayer(false);
+        }
+        if (seed == 4) {
+            AddMovingLayer(rig);
+            rig.SetLayerActive(rig.NumLayers(), false);
+        }
         const std::string motion = SaveMotion(rig);
         const Places own = see(rig);
         ASSERT_GT(Farthest(base, own), 5);
@@ -173,7 +181,7 @@ TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
         for (const int keyPerFrame : {1, 0}) {
             ASSERT_TRUE(mixer.Mixdown(keyPerFrame, 0, 6, 0, 2.9f));
             mixer.SetMode(Mixer::MixdownMode);
-            EXPECT_LT(Farthest(own, see(other)), keyPerFrame ? 0.01f : 2);
+            EXPECT_LT(Farthest(own, see(other)), keyPerFrame ? 0.01f : 3);
         }
         ExitMixerMode(other, true);
         mixer.CopyClipSourceToKavel(track.rowA[0].get());

@@ -5,12 +5,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "platform/host/controllers/control.h"
-#include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -91,7 +88,7 @@ TEST_F(PartKeying, KeysThePoseOfTheTimeWhicheverWasShownLast) {
     SetPartKeyNow(*rig, {.withUndo = true});
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
     hand->WorldMatrix(0);
-    KeySelectedParts(*rig, true, 0, -1, -1);
+    KeySelectedParts(*rig);
     EXPECT_TRUE(hand->WorldMatrix(10 * FRAME).Equals(now, 0.01f));
 }
 
@@ -149,77 +146,6 @@ TEST_F(PartKeying, SaysWhyAKeyCannotBeSet) {
     record.figureMode = 0;
     EXPECT_EQ(rig->SetKey(record.footsteps.GetEndTime(), nullptr, 0, 0, 0), 1) << "the last moment counts";
     EXPECT_EQ(User::log.size(), 1u);
-}
-
-TEST_F(PartKeying, RepeatsTheLastMoveAtEverySelectedKey) {
-    rig = &MakeRig({}, {0, 0, 100});
-    SkeletonRecord& record = *rig->records.record;
-    record.freeForm = record.footsteps.allFreeForm = 1;
-    for (int frame : {0, 10, 20, 30}) KeyAllParts(record, frame * FRAME);
-    rig->evaluation.evalValid = 0;
-    INode* hand = rig->GetNode(part::RightArm, 3);
-    const Point3 start = PlaceOf(hand);
-    core->Select(hand);
-    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{3, 2, 7}}));
-    KeyTrack& track = *GetPartKeyTrack(record, part::RightArm);
-    for (int key : {1, 3}) track.SetKeySelected(key, true);
-    EXPECT_EQ(rig->SetMultipleKeys(), 1);
-    for (int frame : {0, 10, 20, 30}) {
-        const Point3 place = hand->WorldMatrix(frame * FRAME).Translation();
-        const Point3 moved = frame % 20 ? start + Point3(3, 2, 7) : start;
-        for (int i = 0; i < 3; ++i) EXPECT_NEAR(place[i], moved[i], 0.05f) << frame;
-    }
-    ASSERT_TRUE(theHold.Undo());
-    for (int i = 0; i < 3; ++i) EXPECT_NEAR(hand->WorldMatrix(10 * FRAME).Translation()[i], start[i], 0.05f);
-
-    const std::string step = theHold.UndoName();
-    for (int key : {1, 3}) GetPartKeyTrack(record, part::RightArm)->SetKeySelected(key, false);
-    EXPECT_EQ(rig->SetMultipleKeys(), 0);
-    EXPECT_EQ(theHold.UndoName(), step) << "nothing was done";
-}
-
-TEST_F(PartKeying, MakesAllLinksOfTheTailSwayMore) {
-    rig = &MakeMovingRig({.tailLinks = 3});
-    ChainKeyList& tail = rig->records.record->tail.keys;
-    const ChainKeyRecord before = tail.records[1];
-    tail.track->SetKeySelected(1, true);
-    ScaleTailKeys(*rig, 2, 0);
-    for (int i = 0; i < 9; ++i)
-        EXPECT_FLOAT_EQ(tail.records[1].eulers[i], (i % 3 == 0 ? 2 : 1) * before.eulers[i]) << i;
-}
-
-// What lies below a layer, and what extra tracks add to it, stays out of the layer's keys.
-TEST_F(PartKeying, RepeatsTheLastTurnOnALayer) {
-    rig = &MakeRig({}, {0, 0, 100});
-    SkeletonRecord& base = *rig->records.record;
-    base.freeForm = base.footsteps.allFreeForm = 1;
-    INode* spine = rig->GetNode(part::Spine, 1);
-    core->Select(spine);
-    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 40}}));
-    KeyAllParts(base, 0);
-    const std::unique_ptr<Control> extra{CreateInterpRotation()};
-    rig->CreateRotSubAnims(extra.get(), false);
-    rig->SetRotSubAnim(QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, spine, false);
-    rig->evaluation.evalValid = 0;
-    const Matrix3 bent = spine->WorldMatrix(0);
-    rig->CreateLayer(1, nullptr);
-    rig->UpdateAfterLayerChange();
-    EXPECT_TRUE(spine->WorldMatrix(0).Equals(bent, 0.001f)) << "a new layer adds nothing";
-
-    const AnimateScope animate(true);
-    std::vector<Quat> before;
-    for (int frame : {0, 10, 20}) {
-        core->SetTime(frame * FRAME, 0);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 10}}));
-    }
-    for (int frame : {0, 10, 20}) before.push_back(Quat(spine->WorldMatrix(frame * FRAME)));
-    for (int key : {0, 1}) GetPartKeyTrack(*rig->records.record, part::Spine)->SetKeySelected(key, true);
-    EXPECT_EQ(rig->SetMultipleKeys(), 1);
-    for (int i : {0, 1, 2}) {
-        const Quat turn = Quat(spine->WorldMatrix(i * 10 * FRAME)) * Inverse(before[i]);
-        const float expected = i < 2 ? 10 : 0;
-        EXPECT_NEAR(2 * std::acos(std::min(std::abs(turn.w), 1.0f)) * 57.29578f, expected, 0.1f) << i;
-    }
 }
 
 // A layer's key that adds nothing, between two that do.

@@ -2,8 +2,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "kavel/engine/gait/footstep_generation.h"
-#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -14,49 +12,17 @@
 #include "platform/host/edit/animate.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/figure.h"
-#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
-#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/plugin/transforms/drag_test.h"
 
 namespace {
 
 using namespace kavel;
 
-constexpr float NEARLY = 0.02f;
 constexpr int FRAME = 160;
 
-void ExpectNear(const Point3& a, const Point3& b, const std::string& what) {
-    for (int i = 0; i < 3; ++i)
-        EXPECT_NEAR(a[i], b[i], NEARLY) << what << (i == 0 ? " x" : i == 1 ? " y" : " z");
-}
-
-Quat Turn(const Point3& degrees) {
-    Quat turn;
-    const Point3 angles = degrees * (std::numbers::pi_v<float> / 180);
-    turn.SetEuler(angles.x, angles.y, angles.z);
-    return turn;
-}
-
-struct Link {
-    int part, link;
-    const char* name;
-};
-
-const Link BODY = {part::Horizontal, 0, "body"};
-const Link ENDS[] = {{part::LeftArm, 3, "left hand"},
-                     {part::RightArm, 3, "right hand"},
-                     {part::LeftLeg, 2, "left foot"},
-                     {part::RightLeg, 2, "right foot"}};
-
-class Drags : public RigTest {
+class Drags : public DragTest {
   protected:
-    INode* Node(const Link& l) { return rig->GetNode(l.part, l.link); }
-    Matrix3 Place(const Link& l) { return Node(l)->WorldMatrix(core->GetTime()); }
-    Point3 At(const Link& l) { return Place(l).Translation(); }
-    bool Drag(const Link& l, int tool, Point3 change) {
-        core->Select(Node(l));
-        return HostUser::Drag(tool, {change * 0.3f, change});
-    }
     // The rig hangs from a box that has been turned and moved.
     void CarryRig() {
         INode* box = AddBox("Raft", {0, 0, 0});
@@ -65,31 +31,10 @@ class Drags : public RigTest {
         place.SetTranslation({100, 50, 7});
         box->SetWorldMatrix(0, place);
     }
-    // The point on which a foot stands, or about which a held hand turns.
-    Point3 Pivot(int limb) {
-        rig->GetNode(part::Horizontal, 0)->WorldMatrix(core->GetTime());
-        SkeletonRecord& record = *rig->records.record;
-        Point pivot;
-        Vec toEnd;
-        GetLimbPivotWorldPosition(record, *GetLimbRecordOfPart(record, limb), pivot, toEnd);
-        return {pivot.x, -pivot.z, pivot.y};
-    }
-    // Hands on a wall and feet on the ground, held by their keys of a second apart.
-    void HoldAllEnds() {
-        SkeletonRecord& record = *rig->records.record;
-        record.freeForm = record.footsteps.allFreeForm = 1;
-        for (const Link& end : ENDS) {
-            ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {3, 0, 9}));
-            HoldEnd(record, end.part);
-        }
-        for (int frame : {0, 20}) KeyAllParts(record, frame * FRAME);
-        rig->evaluation.evalValid = 0;
-    }
-    KavMaster* rig = nullptr;
 };
 
 // Every link that a joint lets turn freely.
-const Link FREE_LINKS[] = {
+const DraggedLink FREE_LINKS[] = {
     {part::LeftArm, 1, "left upper arm"},
     {part::RightArm, 1, "right upper arm"},
     {part::LeftArm, 3, "left hand"},
@@ -121,7 +66,7 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
         rig = &MakeRig({.tailLinks = 3, .ponytailLinks = {2, 2}, .props = {1, 0}}, {10, 20, 100}, 0.7f);
         const bool isLocal = std::string(how) == "in its own axes";
         if (std::string(how) == "carried") CarryRig();
-        for (const Link& link : FREE_LINKS) {
+        for (const DraggedLink& link : FREE_LINKS) {
             const Matrix3 before = Place(link);
             core->SetTool(Interface::TOOL_ROTATE);
             core->SetRefSystem(isLocal ? Interface::REF_LOCAL : Interface::REF_WORLD);
@@ -140,7 +85,7 @@ TEST_F(Drags, ANodeTurnsAsItIsToldAndStaysInItsPlace) {
 TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
     rig = &MakeRig({}, {10, 20, 100}, 0.7f);
     CarryRig();
-    for (const Link& end : ENDS) {
+    for (const DraggedLink& end : ENDS) {
         const Point3 start = At(end);
         const Matrix3 head = Place({part::Head, 0, ""});
         for (const Point3 move : {Point3(8, -5, 12), Point3(-6, 4, -3)}) {
@@ -156,11 +101,11 @@ TEST_F(Drags, AHandOrFootGoesWhereItIsDragged) {
 TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
     rig = &MakeRig({}, {0, 0, 100});
     const SkeletonRecord& record = *rig->records.record;
-    const Link hand = {part::LeftArm, 3, "left hand"}, body = {part::Horizontal, 0, "body"},
-               spine = {part::Spine, 1, "spine"};
+    const DraggedLink hand = {part::LeftArm, 3, "left hand"}, body = {part::Horizontal, 0, "body"},
+                      spine = {part::Spine, 1, "spine"};
     core->SetTime(1600, 0);
     core->SetAxisLimit(Interface::AXIS_YZ);
-    for (const Link& link : {hand, body, spine}) {
+    for (const DraggedLink& link : {hand, body, spine}) {
         const Matrix3 before = Place(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {20, 10, 5}));
@@ -172,7 +117,7 @@ TEST_F(Drags, KeysAreSetOnlyWhileAnimating) {
         EXPECT_FALSE(Place(link).Equals(before, 0.05f)) << link.name;
     }
     SetAnimating(1);
-    for (const Link& link : {hand, body, spine}) {
+    for (const DraggedLink& link : {hand, body, spine}) {
         const Matrix3 before = Place(link);
         if (link.part != part::Spine) {
             ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {3, 4, 5}));
@@ -237,15 +182,16 @@ TEST_F(Drags, SeparateTracksKeepAllLinksThatADragChanges) {
 // In their own axes: z bends, and x swings the joint around the line from the first link to the end.
 TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
     rig = &MakeRig({.legLinks = 4}, {10, 20, 100}, 0.7f);
-    const Link HINGES[] = {{part::LeftArm, 2, "left forearm"},    {part::RightArm, 2, "right forearm"},
-                           {part::LeftLeg, 1, "left calf"},       {part::RightLeg, 1, "right calf"},
-                           {part::LeftLeg, 2, "left horse link"}, {part::RightLeg, 2, "right horse link"},
-                           {part::LeftFingers, 4, "left finger"}, {part::RightFingers, 5, "right finger"},
-                           {part::LeftToes, 1, "left toe"},       {part::RightToes, 2, "right toe"},
-                           {part::LeftArm, 0, "left clavicle"},   {part::RightArm, 0, "right clavicle"}};
+    const DraggedLink HINGES[] = {
+        {part::LeftArm, 2, "left forearm"},    {part::RightArm, 2, "right forearm"},
+        {part::LeftLeg, 1, "left calf"},       {part::RightLeg, 1, "right calf"},
+        {part::LeftLeg, 2, "left horse link"}, {part::RightLeg, 2, "right horse link"},
+        {part::LeftFingers, 4, "left finger"}, {part::RightFingers, 5, "right finger"},
+        {part::LeftToes, 1, "left toe"},       {part::RightToes, 2, "right toe"},
+        {part::LeftArm, 0, "left clavicle"},   {part::RightArm, 0, "right clavicle"}};
     for (int foot : {part::LeftLeg, part::RightLeg})
         ASSERT_TRUE(Drag({foot, 3, "foot"}, Interface::TOOL_MOVE, {0, 0, 15}));
-    for (const Link& link : HINGES) {
+    for (const DraggedLink& link : HINGES) {
         core->SetTool(Interface::TOOL_ROTATE);
         core->SetRefSystem(Interface::REF_LOCAL);
         Matrix3 before = Place(link);
@@ -260,7 +206,7 @@ TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
         }
         if (!IsLimbPartId(link.part) || isClavicle || (link.part >= part::LeftLeg && link.link == 2))
             continue;
-        const Link end = {link.part, 3, ""};
+        const DraggedLink end = {link.part, 3, ""};
         const Point3 start = At(end), joint = At(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {25, 0, 0}));
         ExpectNear(At(end), start, std::string(link.name) + " end");
@@ -268,43 +214,16 @@ TEST_F(Drags, HingesBendAboutTheirOwnAxis) {
     }
 }
 
-// Steps of a walk, in which one foot or both are on the ground.
-TEST_F(Drags, PlantedFeetStayWhenTheBodyMoves) {
-    rig = &MakeRig({.height = 180});
-    SkeletonRecord& record = *rig->records.record;
-    SetFootsteps(record, Walking, 6);
-    GenerateFootstepAnimation(record);
-    rig->evaluation.evalValid = 0;
-    const Link body = {part::Horizontal, 0, "body"};
-    core->SetAxisLimit(Interface::AXIS_YZ);
-    for (int animating : {0, 1}) {
-        SetAnimating(animating);
-        for (int frame = 20; frame < 80; frame += 7) {
-            core->SetTime(frame * FRAME, 0);
-            const Point3 soles[2] = {Pivot(part::RightLeg), Pivot(part::LeftLeg)};
-            const Point3 centre = At(body);
-            ASSERT_TRUE(Drag(body, Interface::TOOL_MOVE, {1, 2, -6}));
-            const std::string when = "frame " + std::to_string(frame) + (animating ? " animating " : " ");
-            ExpectNear(At(body), centre + Point3(1, 2, -6), when + "body");
-            for (int side = 0; side < 2; ++side) {
-                if (record.footsteps.GetPhaseAt(side, frame * FRAME) == 3) continue;
-                ExpectNear(Pivot(side ? part::LeftLeg : part::RightLeg), soles[side],
-                           when + (side ? "left" : "right"));
-            }
-        }
-    }
-}
-
 TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
     rig = &MakeRig({.tailLinks = 2}, {0, 0, 100});
     core->SetTime(320, 0);
-    const Link LINKS[] = {{part::RightArm, 3, "hand"},
-                          {part::LeftLeg, 2, "foot"},
-                          {part::Horizontal, 0, "body"},
-                          {part::Spine, 2, "spine"}};
+    const DraggedLink LINKS[] = {{part::RightArm, 3, "hand"},
+                                 {part::LeftLeg, 2, "foot"},
+                                 {part::Horizontal, 0, "body"},
+                                 {part::Spine, 2, "spine"}};
     for (int animating : {0, 1}) {
         SetAnimating(animating);
-        for (const Link& link : LINKS) {
+        for (const DraggedLink& link : LINKS) {
             for (int tool : {Interface::TOOL_MOVE, Interface::TOOL_ROTATE}) {
                 SCOPED_TRACE(std::string(link.name) + (tool == Interface::TOOL_MOVE ? " moved" : " turned"));
                 core->Select(Node(link));
@@ -324,35 +243,17 @@ TEST_F(Drags, AreUndoneAndGivenUpWithoutATrace) {
     }
 }
 
-// Planted: each key joins the pivot of the one before it.
-TEST_F(Drags, APlantedHandMovesOnlyWithTheFirstOfItsKeys) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    LimbKeyList& keys = GetLimbRecordOfPart(*rig->records.record, part::LeftArm)->keys;
-    keys.records.Edit(1).ikJoinedPivot = 1;
-    SetAnimating(1);
-    const Point3 place = At(ENDS[0]);
-    for (int frame : {20, 0}) {
-        core->SetTime(frame * FRAME, 0);
-        ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_MOVE, {1, 2, 3}));
-        const Point3 expected = frame == 20 ? place : place + Point3(1, 2, 3);
-        for (int later : {0, 5, 20})
-            ExpectNear(Node(ENDS[0])->WorldMatrix(later * FRAME).Translation(), expected,
-                       std::to_string(later));
-    }
-}
-
 TEST_F(Drags, BothSidesAreEditedAsMirrorImages) {
     rig = &MakeRig({}, {0, 0, 100});
-    const Link PAIRS[][2] = {{{part::LeftArm, 1, "upper arms"}, {part::RightArm, 1, ""}},
-                             {{part::LeftArm, 2, "forearms"}, {part::RightArm, 2, ""}},
-                             {{part::LeftArm, 3, "hands"}, {part::RightArm, 3, ""}},
-                             {{part::LeftArm, 0, "clavicles"}, {part::RightArm, 0, ""}},
-                             {{part::LeftLeg, 0, "thighs"}, {part::RightLeg, 0, ""}},
-                             {{part::LeftLeg, 1, "calves"}, {part::RightLeg, 1, ""}},
-                             {{part::LeftLeg, 2, "feet"}, {part::RightLeg, 2, ""}},
-                             {{part::LeftFingers, 3, "fingers"}, {part::RightFingers, 3, ""}},
-                             {{part::LeftToes, 6, "toes"}, {part::RightToes, 6, ""}}};
+    const DraggedLink PAIRS[][2] = {{{part::LeftArm, 1, "upper arms"}, {part::RightArm, 1, ""}},
+                                    {{part::LeftArm, 2, "forearms"}, {part::RightArm, 2, ""}},
+                                    {{part::LeftArm, 3, "hands"}, {part::RightArm, 3, ""}},
+                                    {{part::LeftArm, 0, "clavicles"}, {part::RightArm, 0, ""}},
+                                    {{part::LeftLeg, 0, "thighs"}, {part::RightLeg, 0, ""}},
+                                    {{part::LeftLeg, 1, "calves"}, {part::RightLeg, 1, ""}},
+                                    {{part::LeftLeg, 2, "feet"}, {part::RightLeg, 2, ""}},
+                                    {{part::LeftFingers, 3, "fingers"}, {part::RightFingers, 3, ""}},
+                                    {{part::LeftToes, 6, "toes"}, {part::RightToes, 6, ""}}};
     // The figure faces along x: its sides lie at +y and -y.
     const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
     for (const auto& [left, right] : PAIRS) {
@@ -369,165 +270,11 @@ TEST_F(Drags, BothSidesAreEditedAsMirrorImages) {
     }
 }
 
-TEST_F(Drags, HeldHandsAndFeetStayWhateverMovesTheBody) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    core->SetAxisLimit(Interface::AXIS_YZ);
-    const Link MOVED[] = {{part::Horizontal, 0, "body"},
-                          {part::Spine, 1, "spine"},
-                          {part::Pelvis, 0, "pelvis"},
-                          {part::LeftArm, 0, "clavicle"},
-                          {part::Head, 0, "head"}};
-    for (int frame : {0, 10, 20}) {
-        for (int animating : {0, 1}) {
-            SetAnimating(animating);
-            core->SetTime(frame * FRAME, 0);
-            for (const Link& moved : MOVED) {
-                Matrix3 places[4];
-                for (int i = 0; i < 4; ++i) places[i] = Place(ENDS[i]);
-                const Matrix3 before = Place(moved);
-                core->SetTool(Interface::TOOL_ROTATE);
-                core->SetRefSystem(Interface::REF_WORLD);
-                ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
-                if (moved.part == part::Horizontal) {
-                    ASSERT_TRUE(Drag(moved, Interface::TOOL_MOVE, {1, 1, -2}));
-                }
-                EXPECT_FALSE(Place(moved).Equals(before, 0.02f)) << moved.name;
-                for (int i = 0; i < 4; ++i) {
-                    const std::string what = std::string(ENDS[i].name) + ", moved " + moved.name + " frame " +
-                                             std::to_string(frame) + (animating ? " keyed" : "");
-                    ExpectNear(At(ENDS[i]), places[i].Translation(), what);
-                    ExpectNear(Place(ENDS[i]).Row(0) * 5, places[i].Row(0) * 5, what + " turn");
-                }
-            }
-        }
-    }
-}
-
-TEST_F(Drags, HandsAndFeetStayOnTheirObjectsWhenALayerMovesTheBody) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    INode* wall = AddBox("Wall", {30, 20, 120});
-    for (const Link& end : {ENDS[0], ENDS[3]}) {
-        core->SetTime(0, 0);
-        core->Select(Node(end));
-        rig->SetOsObject(wall);
-        rig->SetPlantedKey(0, Node(end));
-    }
-    rig->CreateLayer(1, "above");
-    core->SetTool(Interface::TOOL_ROTATE);
-    core->SetRefSystem(Interface::REF_WORLD);
-    core->SetAxisLimit(Interface::AXIS_YZ);
-    const auto expectStay = [&](const std::string& what) {
-        for (const Link& end : {ENDS[0], ENDS[3]}) {
-            const Point3 place = At(end);
-            for (const Link& moved : {BODY, Link{part::Spine, 1, "spine"}, Link{part::Pelvis, 0, "pelvis"}}) {
-                ASSERT_TRUE(Drag(moved, Interface::TOOL_ROTATE, {4, 3, 6}));
-                ExpectNear(At(end), place, std::string(end.name) + ", turned " + moved.name + what);
-            }
-            ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {1, 1, -2}));
-            ExpectNear(At(end), place, std::string(end.name) + ", moved body" + what);
-        }
-    };
-    SetAnimating(1);
-    expectStay(" while animating");
-    SetAnimating(0);
-    expectStay("");
-    for (const Link& end : {ENDS[0], ENDS[3]}) ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, 2, 1}));
-    expectStay(" after a pose without a key");
-}
-
-// Before a key is set for all of them together.
-TEST_F(Drags, HeldHandsAndFeetStayWhereTheyWerePosedWithoutAKey) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    core->SetTime(10 * FRAME, 0);
-    core->SetTool(Interface::TOOL_ROTATE);
-    core->SetRefSystem(Interface::REF_WORLD);
-    const Link POSED[] = {{part::LeftArm, 1, "upper arm"},
-                          {part::RightArm, 3, "hand"},
-                          {part::LeftLeg, 0, "thigh"},
-                          {part::RightLeg, 2, "foot"}};
-    for (const Link& link : POSED) ASSERT_TRUE(Drag(link, Interface::TOOL_ROTATE, {4, -6, 5}));
-    ASSERT_TRUE(Drag(ENDS[3], Interface::TOOL_MOVE, {1, 2, 1}));
-    const Link TURNED[] = {{part::LeftFingers, 0, "thumb"},
-                           {part::LeftToes, 0, "left toe"},
-                           {part::RightToes, 1, "right toe"},
-                           {part::LeftArm, 2, "forearm"},
-                           {part::Spine, 0, "spine"},
-                           {part::Pelvis, 0, "pelvis"},
-                           BODY};
-    for (const Link& turned : TURNED) {
-        Matrix3 places[4];
-        for (int i = 0; i < 4; ++i) places[i] = Place(ENDS[i]);
-        ASSERT_TRUE(Drag(turned, Interface::TOOL_ROTATE, {2, 3, -4}));
-        for (int i = 0; i < 4; ++i) {
-            const std::string what = std::string(ENDS[i].name) + ", turned " + turned.name;
-            if (turned.part != ENDS[i].part) ExpectNear(At(ENDS[i]), places[i].Translation(), what);
-            ExpectNear(Place(ENDS[i]).Row(0) * 5, places[i].Row(0) * 5, what + " turn");
-        }
-    }
-}
-
-TEST_F(Drags, AHeldHandIsBackInItsPlaceAsSoonAsTheArmReachesIt) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    core->SetTime(10 * FRAME, 0);
-    core->SetAxisLimit(Interface::AXIS_YZ);
-    ASSERT_TRUE(Drag(ENDS[0], Interface::TOOL_MOVE, {1, 2, 1}));  // without a key
-    const Point3 posed = At(ENDS[0]);
-    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, 40}));
-    EXPECT_GT(At(ENDS[0]).z, posed.z + 5) << "out of reach";
-    ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, {0, 0, -40}));
-    ExpectNear(At(ENDS[0]), posed, "after the body");
-    for (int drag = 0; drag < 3; ++drag) theHold.Undo();
-
-    // The clavicle alone would take the hand away.
-    core->SetTool(Interface::TOOL_ROTATE);
-    core->SetRefSystem(Interface::REF_LOCAL);
-    core->SelectNodes(Nodes({Node({part::LeftArm, 0, ""}), Node({part::Spine, 0, ""})}), true);
-    for (int animating : {0, 1}) {
-        SetAnimating(animating);
-        const Point3 place = At(ENDS[0]);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{16, -8, 16}}));
-        ExpectNear(At(ENDS[0]), place, animating ? "keyed" : "not keyed");
-        theHold.Undo();
-    }
-}
-
-TEST_F(Drags, AHeldHandOrFootTurnsAboutItsPivotAndCanBeMoved) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
-    for (int animating : {0, 1}) {
-        SetAnimating(animating);
-        for (int frame : {10, 20}) {
-            core->SetTime(frame * FRAME, 0);
-            for (const Link& end : ENDS) {
-                const std::string what =
-                    std::string(end.name) + " frame " + std::to_string(frame) + (animating ? " keyed" : "");
-                const Point3 pivot = Pivot(end.part);
-                const Matrix3 before = Place(end);
-                core->SetTool(Interface::TOOL_ROTATE);
-                core->SetRefSystem(Interface::REF_WORLD);
-                ASSERT_TRUE(Drag(end, Interface::TOOL_ROTATE, {5, 8, 12}));
-                ExpectNear(Pivot(end.part), pivot, what + " pivot");
-                const Matrix3 expected = before * Matrix3(Turn({5, 8, 12}));
-                for (int row = 0; row < 3; ++row)
-                    ExpectNear(Place(end).Row(row) * 20, expected.Row(row) * 20,
-                               what + " row " + std::to_string(row));
-                const Point3 place = At(end);
-                ASSERT_TRUE(Drag(end, Interface::TOOL_MOVE, {1, -2, 1}));
-                ExpectNear(At(end), place + Point3(1, -2, 1), what + " moved");
-            }
-        }
-    }
-}
-
 TEST_F(Drags, WithTheTabKeyTheBodyMovesAboutThePart) {
     rig = &MakeRig({}, {0, 0, 100});
     core->SetTool(Interface::TOOL_ROTATE);
     core->SetRefSystem(Interface::REF_WORLD);
-    for (const Link& end : {ENDS[0], ENDS[3]}) {
+    for (const DraggedLink& end : {ENDS[0], ENDS[3]}) {
         const Matrix3 before = Place(end), body = Place(BODY);
         User::Key(VK_TAB, true);
         ASSERT_TRUE(Drag(end, Interface::TOOL_ROTATE, {0, 0, 20}));
@@ -557,7 +304,7 @@ TEST_F(Drags, MoveAllModeMovesTheWholeRig) {
     EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn * TranslationMatrix({5, 6, 0}), 0.05f));
     ASSERT_TRUE(theHold.Undo());
     EXPECT_TRUE(Place(ENDS[0]).Equals(hand * turn, 0.05f));
-    for (const Link& link : {BODY, ENDS[3]}) {
+    for (const DraggedLink& link : {BODY, ENDS[3]}) {
         const Point3 place = At(ENDS[0]);
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {5, 6, 7}));
         ExpectNear(At(ENDS[0]), place + Point3(5, 6, 7), std::string("by its ") + link.name);
@@ -567,7 +314,7 @@ TEST_F(Drags, MoveAllModeMovesTheWholeRig) {
 
 TEST_F(Drags, AFingerTakesTheHandAlong) {
     rig = &MakeRig({}, {0, 0, 100});
-    const Link finger = {part::RightFingers, 7, "finger"};
+    const DraggedLink finger = {part::RightFingers, 7, "finger"};
     const Point3 hand = At(ENDS[1]), tip = At(finger);
     ASSERT_TRUE(Drag(finger, Interface::TOOL_MOVE, {4, 2, 6}));
     ExpectNear(At(ENDS[1]), hand + Point3(4, 2, 6), "hand");
@@ -578,22 +325,22 @@ TEST_F(Drags, InFigureModeTheBodyGetsOtherProportions) {
     rig = &MakeRig({}, {0, 0, 100}, 0.3f);
     rig->records.record->figureMode = 1;
     modeSwitches.rubberBandMode = 1;
-    const Link MOVED[] = {{part::Spine, 0, "spine"},
-                          {part::Neck, 0, "neck"},
-                          {part::Head, 0, "head"},
-                          {part::LeftArm, 0, "left clavicle"},
-                          {part::RightArm, 0, "right clavicle"},
-                          {part::LeftArm, 2, "left elbow"},
-                          {part::RightLeg, 1, "right knee"},
-                          {part::RightArm, 3, "right hand"},
-                          {part::LeftFingers, 3, "finger"},
-                          {part::RightToes, 0, "toe"},
-                          BODY};
-    for (const Link& link : MOVED) {
+    const DraggedLink MOVED[] = {{part::Spine, 0, "spine"},
+                                 {part::Neck, 0, "neck"},
+                                 {part::Head, 0, "head"},
+                                 {part::LeftArm, 0, "left clavicle"},
+                                 {part::RightArm, 0, "right clavicle"},
+                                 {part::LeftArm, 2, "left elbow"},
+                                 {part::RightLeg, 1, "right knee"},
+                                 {part::RightArm, 3, "right hand"},
+                                 {part::LeftFingers, 3, "finger"},
+                                 {part::RightToes, 0, "toe"},
+                                 BODY};
+    for (const DraggedLink& link : MOVED) {
         const Point3 before = At(link);
         // A joint is moved through the link that ends there.
-        const Link dragged = {link.part, IsLimbPartId(link.part) && link.link > 0 ? link.link - 1 : link.link,
-                              ""};
+        const DraggedLink dragged = {
+            link.part, IsLimbPartId(link.part) && link.link > 0 ? link.link - 1 : link.link, ""};
         ASSERT_TRUE(Drag(dragged, Interface::TOOL_MOVE, {1, -2, 1.5f}));
         ExpectNear(At(link), before + Point3(1, -2, 1.5f), link.name);
     }
@@ -623,7 +370,7 @@ TEST_F(Drags, LinksOfAChainTurnTogetherOnDemand) {
     rig->SetSeparateTracks(part::Tail, 1);
     rig->evaluation.evalValid = 0;
     SetAnimating(1);
-    const Link second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};
+    const DraggedLink second = {part::Tail, 1, "tail"}, last = {part::Tail, 3, "tail end"};
     // How far the link that is turned and the last one turn in the world.
     struct {
         ChainLinkMode mode;
@@ -695,7 +442,7 @@ TEST_F(Drags, ABodyTurnsAboutAPointBesideIt) {
 
 TEST_F(Drags, APropStaysInTheHandAndCanBeMovedThere) {
     rig = &MakeRig({.props = {1, 1}}, {0, 0, 100});
-    const Link prop = {part::Prop1, 0, "prop"};
+    const DraggedLink prop = {part::Prop1, 0, "prop"};
     Point3 place = At(prop);
     for (int animating : {0, 1}) {
         SetAnimating(animating);
@@ -717,16 +464,17 @@ TEST_F(Drags, ALayerKeepsWhatItAdds) {
     rig->evaluation.evalValid = 0;
     SetAnimating(1);
     core->SetAxisLimit(Interface::AXIS_YZ);
-    const Link MOVED[] = {ENDS[0], ENDS[3], BODY};
-    for (const Link& link : MOVED) {
+    const DraggedLink MOVED[] = {ENDS[0], ENDS[3], BODY};
+    for (const DraggedLink& link : MOVED) {
         const Point3 before = At(link);
         ASSERT_TRUE(Drag(link, Interface::TOOL_MOVE, {2, 3, 4}));
         ExpectNear(At(link), before + Point3(2, 3, 4), link.name);
         EXPECT_EQ(GetPartKeyTrack(*rig->records.record, link.part)->GetNumKeys(), 1);
         EXPECT_EQ(GetPartKeyTrack(base, link.part)->GetNumKeys(), 1);
     }
-    for (const Link& link :
-         {Link{part::Spine, 1, "spine"}, Link{part::LeftArm, 1, "arm"}, Link{part::Head, 0, "head"}}) {
+    for (const DraggedLink& link :
+         {DraggedLink{part::Spine, 1, "spine"}, DraggedLink{part::LeftArm, 1, "arm"},
+          DraggedLink{part::Head, 0, "head"}}) {
         core->SetTool(Interface::TOOL_ROTATE);
         core->SetRefSystem(Interface::REF_WORLD);
         const Matrix3 before = Place(link), expected = before * Matrix3(Turn({10, 5, 20}));
@@ -755,7 +503,7 @@ TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
     rig = &MakeRig({}, {0, 0, 100});
     rig->records.record->figureMode = 1;
     AddXtraChain(*rig, 3, part::Head, 0);
-    const Link left = {part::FirstXtra, 0, "horn"}, right = {part::FirstXtra + 1, 0, "other horn"};
+    const DraggedLink left = {part::FirstXtra, 0, "horn"}, right = {part::FirstXtra + 1, 0, "other horn"};
     ASSERT_TRUE(Drag(left, Interface::TOOL_MOVE, {0, 8, 5}));
     AddOppositeXtra(*rig, 0);
     UpdateAllNodeObjectScales(*rig, true);  // as at the end of figure mode
@@ -763,7 +511,7 @@ TEST_F(Drags, ExtraChainsAreMovedAndTurnedLikeTheRest) {
     const auto mirrored = [](Point3 p) { return Point3(p.x, -p.y, p.z); };
     ASSERT_TRUE(Node(right));
     ExpectNear(At(right), mirrored(At(left)), "partner");
-    for (const Link& horn : {left, right}) {
+    for (const DraggedLink& horn : {left, right}) {
         const Matrix3 before = Place(horn);
         core->SetRefSystem(Interface::REF_WORLD);
         ASSERT_TRUE(Drag(horn, Interface::TOOL_MOVE, {1, 2, 3}));

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motion_loading.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
@@ -27,6 +29,13 @@ class FollowedNodes : public RigTest {
         rig.SetPlantedKey(4800, hand);
         Point3 aside(6, 5, -4);
         place->SetValue(0, &aside);
+    }
+
+    static void LoadItsMotion(KavMaster& loads) {
+        const std::string path = testing::TempDir() + "held_hand.kav";
+        ASSERT_TRUE(loads.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        // With ZeroFootHeight the feet would come down to the ground.
+        ASSERT_TRUE(LoadMotionFile(loads, path.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
     }
 
     KavMaster &carrier, &rig;
@@ -63,6 +72,8 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
         {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
+        {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
+        {"it loads one", false, [&] { LoadItsMotion(rig); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
     };
     for (const Edit& edit : edits) {

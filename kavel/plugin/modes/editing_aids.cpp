@@ -1,5 +1,5 @@
 // Modes for all rigs that leave their motion alone: moving whole rigs, and longer strides for longer legs.
-#include "kavel/ui/editing_aids.h"
+#include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/figure/body_kinds.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/com_track_selection.h"
@@ -19,11 +19,6 @@ void ShowMoveAllModeOnRigs() {
         ShowMoveAllMode(*rig);
         TellCentreOfMassChanged(*rig);
     }
-}
-
-void UpdateLocalCoordinates(KavMaster& master) {
-    UpdateLocalCoordsFlagFromSelection(master);
-    ApplyLocalCoordsFlag();
 }
 
 }  // namespace
