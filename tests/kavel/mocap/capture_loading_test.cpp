@@ -443,8 +443,9 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
     import.loop = 1;
     import.loopFrameCount = 2;
     KavMaster& rig = MakeRig();
-    for (int conversion = 0; conversion < 2; ++conversion) {
+    for (int conversion = 0; conversion < 3; ++conversion) {
         SCOPED_TRACE(conversion);
+        if (conversion == 2) import.endFrame = 0;                            // to the end of the file
         ASSERT_TRUE(conversion == 0 ? Load(rig) : rig.ConvertFromBuffer());  // the same range again
         EXPECT_EQ(rig.records.record->motionEndFrame, 91 * TICKS);
         EXPECT_EQ(import.endFrame, 92 * TICKS);
