@@ -9,6 +9,7 @@
 #include "kavel/mixer/reservoir_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -39,10 +40,14 @@ class MixState {
     void Restore() const {
         BaseMixer* mixer = FindMixer();
         if (!mixer) return;
+        // The rig's own record, which is restored next, takes the pose for redo.
+        auto* const rigOfMix = static_cast<KavMaster*>(master.Get());
+        const std::optional<ShownState> shown = rigOfMix ? std::optional<ShownState>(*rigOfMix) : std::nullopt;
         mixer->CopyMixFrom(copy, true);
         GetMixerMain().selectionChanged = true;
         if (auto* rig = dynamic_cast<Mixer*>(mixer)) rig->SetMode(copy.mode);
         mixer->SetDirty(true);
+        if (shown) shown->PutBack(*rigOfMix);
     }
 
   private:
