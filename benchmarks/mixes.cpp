@@ -2,14 +2,10 @@
 // no share of the mix.
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-#include <string>
-
+#include "benchmarks/empty_host.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
-#include "platform/host/core/core_interface.h"
-#include "platform/host/core/startup.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/script/parser.h"
 
@@ -28,13 +24,7 @@ kavel.saveKavFile rig "/tmp/mixes_walk.kav"
 
 // A rig that walks through so many clips of one track.
 Mixer* Walk(benchmark::State& state) {
-    std::string error;
-    const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    if (!HostIsRunning() && !StartHost((folder / "kavel.dlc").string(), error)) {
-        state.SkipWithError(error.c_str());
-        return nullptr;
-    }
-    GetCOREInterface()->ResetScene();
+    if (!StartEmptyHost(state)) return nullptr;
     run_script(kWalk);
     KavMaster& rig = *CollectSceneRigs().at(0);
     Mixer& mixer = *rig.sources.mixer;

@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/files/motion_refit.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
@@ -45,6 +46,7 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     if (!HasFigureChanged(motion, former)) return;
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
+    for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
     const HeldLimbs held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
     RegenerateLegFootstepKeys(motion);

@@ -50,7 +50,7 @@ void ForEachGhost(const KavMaster& master, Action action) {
     for (; layer->layerBelow && -distance < before; --distance) layer = layer->layerBelow;
     for (; layer && distance <= after; layer = layer->layerAbove, ++distance) {
         if (layer == current) continue;
-        RunForwardKinematics(*layer, true);
+        RunForwardKinematics(*layer, false);
         action(*layer, GhostColour(*layer, distance, before, after));
     }
 }

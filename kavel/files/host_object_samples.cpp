@@ -68,7 +68,7 @@ float GetCarryingSize(KavMaster& master, int part, int link, float without) {
     if (part == part::Pelvis) return record.pelvisDims[PelvisLength];
     const ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
     const bool hasLink = chain && link >= 0 && 3 * link + 2 < chain->entryCount;
-    return hasLink ? chain->entries[3 * link + 2].width : without;
+    return hasLink ? chain->links[link].width : without;
 }
 
 int CountCarryingLinks(KavMaster& master, int part) {

@@ -30,11 +30,11 @@ constexpr int kHeadAndPelvisSizes[] = {HeadBase,     HeadWidth,   HeadDepth,  He
 constexpr int kPropSizes[] = {1, 2, 0};
 
 void WriteChain(const ChainRecord& chain) {
-    for (int e = 2; e < chain.entryCount; e += 3) WriteChainLinkWidthDepth(chain.entries[e]);
+    for (int link = 0; link < chain.entryCount / 3; ++link) WriteChainLinkWidthDepth(chain.links[link]);
 }
 
 void ReadChain(ChainRecord& chain) {
-    for (int e = 2; e < chain.entryCount; e += 3) ReadChainLinkWidthDepth(chain.entries[e]);
+    for (int link = 0; link < chain.entryCount / 3; ++link) ReadChainLinkWidthDepth(chain.links[link]);
 }
 
 void WriteLimb(const LimbRecord& limb) {

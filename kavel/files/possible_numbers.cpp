@@ -46,8 +46,9 @@ bool IsPossible(const LimbRecord& limb) {
 }
 
 bool IsPossible(const ChainRecord& chain) {
-    return std::ranges::all_of(std::span(chain.entries, std::size_t(std::max(chain.entryCount, 0))),
-                               [](const ChainLinkEntry& entry) { return IsPossible(entry.length); });
+    for (int link = 0; link < chain.entryCount / 3; ++link)
+        if (!IsPossible(chain.links[link].length)) return false;
+    return true;
 }
 
 bool IsPossible(const FootprintTrack& footsteps) {

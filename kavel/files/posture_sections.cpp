@@ -3,6 +3,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/chain_key_files.h"
 #include "kavel/engine/posture/chain_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_key_files.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
@@ -244,7 +245,7 @@ SectionResult ReadFigurePose(SkeletonRecord& record, int tag) {
             for (LimbRecord& leg : record.Legs()) {
                 leg.second.footstepPhase = InAir;
                 for (DigitChain& toe : leg.hand.digits)
-                    for (DigitLink& link : toe.links) link.SetLinkBendAngle(0, record.scaledDisplay != 0);
+                    for (DigitLink& link : toe.links) UpdateLinkBoxMatrix(link, record.scaledDisplay != 0);
             }
             break;
     }

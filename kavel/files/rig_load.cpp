@@ -74,8 +74,8 @@ RigLoad::~RigLoad() {
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     ForgetPose(master);
-    if (succeeded && HasExtraTracks(master)) {  // keys that hold on to something have been solved without them
-        UpdateKeysOfFollowingLimbs(master);
+    if (succeeded) {
+        if (HasExtraTracks(master)) UpdateKeysOfFollowingLimbs(master);  // they have been solved without these
         UpdateDependentIKObjectKeys(master, 0, true);
     }
     if (undo && succeeded) {
@@ -135,7 +135,6 @@ void AfterLoadRefresh(KavMaster& master, SkeletonRecord& record, bool quiet) {
     {
         const FollowingNothing following(master);
         GetFootstepRange(master, master.footsteps.footstepRange);
-        UpdateDependentIKObjectKeys(master, 0, true);
         UpdateEditedClip(master);
         NotifyAllControllersChanged(master);
         if (quiet) return;

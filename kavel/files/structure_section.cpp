@@ -58,12 +58,12 @@ void ReadSizes(float* sizes, const int (&order)[count]) {
 // Chains
 
 void WriteLinks(const ChainRecord& chain) {
-    for (int e = 2; e < chain.entryCount; e += 3) FileStream.WriteFloat(chain.entries[e].length);
+    for (int link = 0; link < chain.entryCount / 3; ++link) FileStream.WriteFloat(chain.links[link].length);
     FileStream.WriteMatrix(chain.baseOffset.Floats());
 }
 
 void ReadLinks(ChainRecord& chain, bool hasBase) {
-    for (int e = 2; e < chain.entryCount; e += 3) FileStream.ReadFloat(&chain.entries[e].length);
+    for (int link = 0; link < chain.entryCount / 3; ++link) FileStream.ReadFloat(&chain.links[link].length);
     if (hasBase) FileStream.ReadMatrix(chain.baseOffset.Floats());
 }
 

@@ -45,7 +45,14 @@ class MixState {
         const std::optional<ShownState> shown = rigOfMix ? std::optional<ShownState>(*rigOfMix) : std::nullopt;
         mixer->CopyMixFrom(copy, true);
         GetMixerMain().selectionChanged = true;
-        if (auto* rig = dynamic_cast<Mixer*>(mixer)) rig->SetMode(copy.mode);
+        if (auto* rig = dynamic_cast<Mixer*>(mixer)) {
+            rig->SetMode(copy.mode);
+            // A pose without keys is still there for the rig's own record, which brings it back with redo.
+            if (rig->master && ShowsEditedPose(*rig->master)) {
+                rig->dirty = 1;
+                return InvalidateTrackPane(GetMixerMain());
+            }
+        }
         mixer->SetDirty(true);
         if (shown) shown->PutBack(*rigOfMix);
     }

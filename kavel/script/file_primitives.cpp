@@ -167,12 +167,14 @@ Value* saveTalentPoseFile(Value** args, int count) {
 
 Value* loadCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()), args[1]);
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->LoadCopyPasteFile(args[1]->as_file_name()),
+                          args[1]);
 }
 
 Value* saveCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()), args[1]);
+    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()),
+                          args[1]);
 }
 
 RigPrimitive primitives[] = {
@@ -187,7 +189,8 @@ RigPrimitive primitives[] = {
      "The same without twist links and poses."},
     {"loadFigJustTwists", "kavel", loadFigJustTwists, 0, "rig \"file\" #noRedraw", "Loads those alone."},
     {"saveFigFile", "kavel", saveFigFile, 0, "rig \"file\"", "Saves the figure. In figure mode."},
-    {"saveStpFile", "kavel", saveStpFile, 0, "rig \"file\"", "Saves the footsteps."},
+    {"saveStpFile", "kavel", saveStpFile, 0, "rig \"file\"",
+     "Saves the footsteps. The name ends with `.stp`."},
     {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0, "rig \"file\" number",
      "Saves one layer."},
     {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0, "rig \"file\" number",

@@ -111,12 +111,13 @@ Value* moveKeys(Value** args, int count) {
 
 RigPrimitive primitives[] = {
     {"deleteKeys", "kavel", deleteKeys, 0, "controller #allKeys #selection #slide #rightToLeft",
-     "Deletes all keys, or with #selection those selected. #slide and #rightToLeft have no effect."},
+     "Deletes all keys of a part, or with #selection those selected. Of a whole rig: `clearAllAnimation`. "
+     "#slide and #rightToLeft have no effect."},
     {"selectKeys", "kavel", selectKeys, 0, "controller start end",
      "Selects all keys, those at one time, or those in a range."},
     {"deselectKeys", "kavel", deselectKeys, 0, "controller start end", "Does the opposite."},
     {"moveKeys", "kavel", moveKeys, 0, "controller time #selection",
-     "Moves all keys, or those selected, by so much time."},
+     "Moves all keys of a part, or those selected, by so much time. Of a whole rig: see Times above."},
 };
 
 const ReferenceChapter help("Many keys at once", primitives);

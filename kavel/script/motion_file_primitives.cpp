@@ -301,8 +301,10 @@ Value* saveKavFileSegment(Value** args, int count) {
 
 RigPrimitive primitives[] = {
     {"loadKavFile", "kavel", loadKavFile, 0, "rig \"file\" options",
-     "Loads a motion with all its layers; the uppermost one becomes current, unless the rig had as many. The rig "
-     "goes where it was made: see `moveAllMode`. Options: `#matchFileStruct` takes on the figure, too; `#zeroHgt` puts feet on the "
+     "Loads a motion with all its layers; the uppermost one becomes current, unless the rig had as many. The "
+     "rig "
+     "goes where it was made: see `moveAllMode`. Options: `#matchFileStruct` takes on the figure, too; "
+     "`#zeroHgt` puts feet on the "
      "ground; `#retargetHeight` or `#retargetLimbSizes` fit the motion to the rig's size; "
      "`#scaleIKObjectSize` scales what hands hold; `#loadTavoObjects` loads objects that go with it, "
      "`#loadSelectedTavoObjects` those of the names that follow; `#loadSubAnimControllers` loads extra "
@@ -313,7 +315,8 @@ RigPrimitive primitives[] = {
      "rig \"file\" firstFrame lastFrame #keyPerFrame options",
      "Saves a part of the motion; the options are those of `saveKavFile`."},
     {"saveKavFile", "kavel", saveKavFile, 0, "rig \"file\" options",
-     "Saves the motion. Options: `#saveTavoObjects` for objects that the rig uses, "
+     "Saves the motion. The name ends with `.kav`. Options: `#saveTavoObjects` for objects that the rig "
+     "uses, "
      "`#saveSelectedTavoObjects` followed by nodes; `#saveSubAnimControllers` for extra tracks, "
      "`#saveSelectedSubAnimControllers` followed by nodes and kinds (0 position, 1 rotation, 2 scale)."},
     {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0, "rig \"file\" options",

@@ -80,11 +80,10 @@ void UpdateChainCentre(ChainRecord& chain) {
     chain.centre = {0, 0, 0, 0};
     if (links == 0) return;
     for (int link = 0; link < links; ++link) {
-        ChainLinkEntry& entry = chain.entries[3 * link + 2];
-        entry.local = Matrix();
-        SetTurn(entry.local, QuatToMatrix(chain.current.rotations[link]));
-        entry.local.origin = entry.local.y * entry.length;
-        chain.accumulated = chain.accumulated * entry.local;
+        Matrix local;
+        SetTurn(local, QuatToMatrix(chain.current.rotations[link]));
+        local.origin = local.y * chain.links[link].length;
+        chain.accumulated = chain.accumulated * local;
         chain.centre += chain.accumulated.origin;
     }
     chain.endWorld = chain.baseWorld * chain.accumulated;

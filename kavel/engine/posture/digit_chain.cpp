@@ -10,12 +10,17 @@ namespace kavel {
 namespace {
 
 // The matrix of a link relative to the one before it. Links run along their x axis.
-void PoseLink(DigitLink& link, const DigitRecord& pose, int i, bool isToe) {
-    if (i == 0 || isToe) return link.UpdateLinkBendMatrix(i == 0 ? 0 : pose.GetBendAngle(i));
+Matrix PoseLink(const DigitLink& link, const DigitRecord& pose, int i, bool isToe) {
+    if (i == 0 || isToe) {
+        const float angle = i == 0 ? 0 : pose.GetBendAngle(i);
+        const float c = std::cos(angle), s = std::sin(angle);
+        return {{c, s, 0, 0}, {-s, c, 0, 0}, {0, 0, 1, 0}, {link.length * c, link.length * s, 0, 1}};
+    }
     const Vec end = {link.length, 0, 0};
-    link.local = Matrix();
-    SetTurn(link.local, QuatToMatrix(pose.links[i].rotation));
-    link.local.origin = AffineTransformPoint(end, link.local);
+    Matrix local;
+    SetTurn(local, QuatToMatrix(pose.links[i].rotation));
+    local.origin = AffineTransformPoint(end, local);
+    return local;
 }
 
 void StartChain(DigitChain& digit, const DigitRecord& pose) {
@@ -24,31 +29,20 @@ void StartChain(DigitChain& digit, const DigitRecord& pose) {
 }
 
 void AddLink(DigitChain& digit, const DigitRecord& pose, int i, bool isToe) {
-    PoseLink(digit.links[i], pose, i, isToe);
-    digit.chain = digit.chain * digit.links[i].local;
+    digit.chain = digit.chain * PoseLink(digit.links[i], pose, i, isToe);
 }
 
 }  // namespace
 
-void DigitLink::UpdateLinkBendMatrix(float angle) {
-    const float c = std::cos(angle), s = std::sin(angle);
-    const Matrix bent = {{c, s, 0, 0},
-                         {-s * tiltCosine, c * tiltCosine, tiltSine, 0},
-                         {s * tiltSine, -c * tiltSine, tiltCosine, 0},
-                         {length * c, length * s, 0, 1}};
-    local = bent;
-}
-
-void DigitLink::SetLinkBendAngle(float angle, bool scaledDisplay) {
-    tiltSine = 0;
-    tiltCosine = 1;
-    UpdateLinkBendMatrix(angle);
-    UpdateLinkBoxMatrix(*this, scaledDisplay);
+Matrix DigitLink::GetBox() const {
+    Matrix box = AffineScale(boxSize.x, boxSize.y, boxSize.z);
+    box.origin.x = boxShift;
+    return box;
 }
 
 void DigitChain::ResetPose(bool scaledDisplay) {
     base = worldBase = Matrix();
-    for (DigitLink& link : links) link.SetLinkBendAngle(0, scaledDisplay);
+    for (DigitLink& link : links) UpdateLinkBoxMatrix(link, scaledDisplay);
 }
 
 void DigitChain::RotateBase(int axis, float angle) {

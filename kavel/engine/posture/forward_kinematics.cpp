@@ -46,9 +46,8 @@ void RunDigit(const Frame& hand, const DigitRecord& pose, bool isToe, DigitChain
         DigitLink& link = digit.links[k];
         if (k > 0) end = isToe ? Bent(end, pose.GetBendAngle(k)) : Turned(end, pose.links[k].rotation);
         end.origin += end.x * link.length;
-        const Matrix& box = link.box;  // sizes and a shift along the link, no turn
-        StoreFrame(InHostAxes({end.x * box.x.x, end.y * box.y.y, end.z * box.z.z,
-                               end.origin + end.x * box.origin.x}),
+        const Vec& size = link.boxSize;
+        StoreFrame(InHostAxes({end.x * size.x, end.y * size.y, end.z * size.z, end.origin + end.x * link.boxShift}),
                    link.node);
     }
     StoreFrame(end, digit.linkEnd);
@@ -144,10 +143,10 @@ void UpdatePelvisMatrix(SkeletonRecord& record) {
 void RunChainForwardKinematics(ChainRecord& chain) {
     chain.centre = Point();
     Frame end = LoadFrame(chain.baseWorld);
-    for (int e = 2; e < chain.entryCount; e += 3) {
-        ChainLinkEntry& link = chain.entries[e];
+    for (int k = 0; k < chain.entryCount / 3; ++k) {
+        ChainLinkEntry& link = chain.links[k];
         if (!(link.length > 0)) continue;
-        end = Turned(end, chain.current.rotations[e / 3]);
+        end = Turned(end, chain.current.rotations[k]);
         end.origin += end.y * link.length;  // runs along y
         StoreFrame(end, link.world);
         StoreNode(end, link.box, link.node);
@@ -240,10 +239,8 @@ void RunXtraForwardKinematics(SkeletonRecord& record) {
 }
 
 void UpdateLinkBoxMatrix(DigitLink& link, bool scaledDisplay) {
-    link.box = AffineTranslation(-link.length, 0, 0);
-    if (!scaledDisplay) return;
-    const Matrix scale = AffineScale(link.length, link.width, link.depth);
-    link.box = AffineMultiply(scale, link.box);
+    link.boxShift = -link.length;
+    link.boxSize = scaledDisplay ? Vec{link.length, link.width, link.depth} : Vec{1, 1, 1};
 }
 
 void UpdateHandFootBaseMatrix(HandFootRecord& hand, bool scaledDisplay) {

@@ -37,7 +37,7 @@ bool HasHeadTarget(const SkeletonRecord& record) {
 
 void TurnHeadToTarget(SkeletonRecord& record) {
     if (!HasHeadTarget(record) || !(record.headCurrent.headBlend > 0)) return;
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     Rotation& rotation = record.headCurrent.rotation;
     const Rotation keyed = rotation;
     if (AimHead(record)) rotation = SlerpAligned(keyed, rotation, record.headCurrent.headBlend);
@@ -47,7 +47,7 @@ Rotation GetHeadWithoutTarget(SkeletonRecord& record) {
     const HeadKeyRecord shown = record.headCurrent;
     const float blend = shown.headBlend;
     if (record.layerBelow || !HasHeadTarget(record) || !(blend > 0 && blend < 1)) return shown.rotation;
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     Rotation rotation = shown.rotation;
     if (AimHead(record))
         rotation = SlerpAligned(shown.rotation, record.headCurrent.rotation, -blend / (1 - blend));

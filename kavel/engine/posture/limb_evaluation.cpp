@@ -258,11 +258,11 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
 void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
     PoseLegs(record, time, mode, pass);
     PoseArms(record, time, pass);
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
 }
 
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
-    if (PoseLegs(record, time, mode, pass)) RunForwardKinematics(record, true);
+    if (PoseLegs(record, time, mode, pass)) RunForwardKinematics(record, false);
 }
 
 void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbPass pass) {
@@ -274,7 +274,7 @@ void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbP
 }
 
 void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass) {
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     for (LimbRecord& arm : record.Arms()) {
         if (IsInPass(record, arm, pass) && IsHeldInObjectSpace(arm))
             EvaluateLimbInObjectSpace(record, arm, time, kKeepPivots);
@@ -288,7 +288,7 @@ void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int tim
     }
     UpdateWorldBase(record, limb);
     HoldLimb(record, limb, time, mode);
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
 }
 
 void UpdateClavicleMatrices(SkeletonRecord& record) {

@@ -91,7 +91,7 @@ Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digit
 }
 
 void GetLimbPivotWorldPosition(SkeletonRecord& record, LimbRecord& limb, Point& pivot, Vec& offset) {
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     GetCurrentPivot(limb, pivot, offset);
 }
 
@@ -132,7 +132,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
                         &former = limb.keys.records[GetPrevLimbKeyIndex(record, part, i)];
     LimbKeyRecord& pose = limb.current;
     const auto toLocal = [&](Point& point) { point = LimbPointToLocal(limb, record.rootMatrix, point); };
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
     if (i > 0 && key.ikJoinedPivot && IsHeld(former)) {
@@ -156,7 +156,7 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (formerKey >= i || !IsHeld(list.records[i])) return;
     const LimbKeyRecord& former = list.records[formerKey];
     EvaluatePosture(record, list.track->keys[i].time, 1);
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     const Point pivot = LimbPointToLocal(limb, record.rootMatrix, GetPivotOf(limb, former));
     const bool isElsewhere = IsHeld(former) && Distance(pivot, former.firstPivot) > STAYS * limb.totalLength;
     LimbKeyRecord& key = list.records.Edit(i);

@@ -50,7 +50,7 @@ LinkSizeFields FindDigitLinkSizes(SkeletonRecord& record, int part, int link) {
 LinkSizeFields FindChainLinkSizes(SkeletonRecord& record, int part, int link) {
     ChainRecord* chain = GetChainRecord(record, part);
     if (!chain || link < 0 || link >= chain->entryCount / 3) return {};
-    return FieldsOf(chain->entries[3 * link + 2]);
+    return FieldsOf(chain->links[link]);
 }
 
 }  // namespace
@@ -112,7 +112,7 @@ void SetLinkBaseOffset(SkeletonRecord& record, int part, int link, int t, const 
     ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
     if (!chain) return;
     store(chain->baseOffset.origin.Floats());
-    if (chain->entryCount > 0) BuildLinkMatrix(chain->entries[2], record.scaledDisplay);
+    if (chain->entryCount > 0) BuildLinkMatrix(chain->links[0], record.scaledDisplay);
     if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
         EvaluateComAndSpine(record, t);
 }

@@ -83,7 +83,7 @@ const Matrix* FindNodeMatrix(const SkeletonRecord& record, int id, int link) {
     }
     if (IsChainPartId(id)) {
         const ChainRecord* chain = GetChainRecord(record, id);
-        return link < GetLinkCount(record, id) ? &chain->entries[3 * link + 2].node : nullptr;
+        return link < GetLinkCount(record, id) ? &chain->links[link].node : nullptr;
     }
     switch (id) {
         case part::LeftArm:
@@ -311,7 +311,7 @@ Matrix GetLinkEngineMatrix(const SkeletonRecord& record, int id, int link) {
     Matrix out;
     link = std::clamp(link, 0, std::max(GetLinkCount(record, id) - 1, 0));
     if (IsChainPartId(id) && GetChainRecord(record, id)) {
-        out = GetChainRecord(record, id)->entries[3 * link + 2].world;
+        out = GetChainRecord(record, id)->links[link].world;
         return out;
     }
     const LimbRecord* limb = GetLimbRecordOfPart(record, id);

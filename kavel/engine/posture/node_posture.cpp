@@ -89,11 +89,11 @@ void SetLimbLinkFromNodeMatrix(LimbRecord& limb, int link, const Matrix& node) {
 void SetChainLinkFromNodeMatrix(ChainRecord& chain, int link, const Matrix& node) {
     Matrix start = chain.baseWorld, local;
     for (int k = 0; k < link; ++k) {
-        if (!(chain.entries[3 * k + 2].length > 0)) continue;
+        if (!(chain.links[k].length > 0)) continue;
         SetTurn(local, QuatToMatrix(chain.current.rotations[k]));
         start = start * local;
     }
-    local = InverseRigid(start) * LinkOfNode(node, chain.entries[3 * link + 2].box);
+    local = InverseRigid(start) * LinkOfNode(node, chain.links[link].box);
     chain.current.rotations[link] = MatrixToQuat(local);
 }
 
@@ -114,7 +114,7 @@ void SetHandFootFromNodeMatrix(LimbRecord& limb, const Matrix& parent, const Mat
 
 void SetDigitLinkFromNodeMatrix(HandFootRecord& hand, DigitChain& digit, int link, DigitRecord& pose,
                                 const Matrix& node) {
-    const Matrix world = LinkOfNode(node, digit.links[link].box);
+    const Matrix world = LinkOfNode(node, digit.links[link].GetBox());
     Matrix start = digit.worldBase;
     if (link > 0) {
         digit.UpdateTransforms(pose, link, hand.kind);

@@ -173,7 +173,7 @@ void DropUnkeyedValues(LimbRecord& limb) {
 void ShowLayerBelow(SkeletonRecord& record) {
     CopySkeletonPosture(record, *record.layerBelow, false);
     record.comOffset = record.layerBelow->comOffset;
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
 }
 
 void AddToLayersBelow(SkeletonRecord& record) {
@@ -237,7 +237,7 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     AddToLayersBelow(record);
     for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
     FollowTargetAboveLayers(record, time);
-    RunForwardKinematics(record, true);
+    RunForwardKinematics(record, false);
     EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
     return true;
 }
@@ -251,7 +251,7 @@ void FinishComMove(SkeletonRecord& record, int time) {
 
 float ChainLength(const ChainRecord& chain) {
     float length = 0;
-    for (int e = 2; e < chain.entryCount; e += 3) length += chain.entries[e].length;
+    for (int link = 0; link < chain.entryCount / 3; ++link) length += chain.links[link].length;
     return length;
 }
 

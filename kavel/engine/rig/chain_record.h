@@ -2,6 +2,9 @@
 // (0, length, 0).
 #pragma once
 
+#include <cstddef>
+#include <vector>
+
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/values.h"
@@ -9,7 +12,6 @@
 namespace kavel {
 
 struct ChainLinkEntry {
-    Matrix local;
     Matrix node;
     Matrix box;
     Matrix world;
@@ -18,9 +20,26 @@ struct ChainLinkEntry {
     float depth = 0;
 };
 
+// Most chains are short, and each rig has many: there is memory only for links that somebody has written to. The
+// others read as new ones.
+class ChainLinks {
+  public:
+    ChainLinkEntry& operator[](std::size_t link) {
+        if (link >= links.size()) links.resize(link + 1);
+        return links[link];
+    }
+    const ChainLinkEntry& operator[](std::size_t link) const {
+        static constexpr ChainLinkEntry kNew;
+        return link < links.size() ? links[link] : kNew;
+    }
+
+  private:
+    std::vector<ChainLinkEntry> links;
+};
+
 struct ChainRecord {
-    int entryCount = 0;                          // 3 x links
-    ChainLinkEntry entries[3 * kMaxChainLinks];  // entry 3k + 2 stands for link k
+    int entryCount = 0;  // 3 x links
+    ChainLinks links;
     ChainKeyRecord current;
     ChainKeyRecord second;  // figure pose
     ChainKeyList keys;

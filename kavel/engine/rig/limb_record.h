@@ -10,15 +10,11 @@ namespace kavel {
 
 // One link of a finger or toe.
 struct DigitLink {
-    // Bends the link about its z axis. The first makes it straight otherwise and renews its box.
-    void SetLinkBendAngle(float angle, bool scaledDisplay);
-    void UpdateLinkBendMatrix(float angle);
+    Matrix GetBox() const;
 
-    Matrix local;
     Matrix node;
-    Matrix box;
-    float tiltSine = 0;
-    float tiltCosine = 1;
+    Vec boxSize = {1, 1, 1};
+    float boxShift = 0;  // along the link
     float length = 0;
     float width = 0;
     float depth = 0;

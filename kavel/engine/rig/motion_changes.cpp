@@ -162,8 +162,8 @@ bool IsSameLimb(const LimbRecord& a, const LimbRecord& b, bool isBase) {
 
 bool AreSameLinks(const ChainRecord& a, const ChainRecord& b) {
     if (!SameIn(a, b, &ChainRecord::entryCount, &ChainRecord::baseOffset)) return false;
-    for (int e = 2; e < a.entryCount; e += 3)
-        if (a.entries[e].length != b.entries[e].length) return false;
+    for (int link = 0; link < a.entryCount / 3; ++link)
+        if (a.links[link].length != b.links[link].length) return false;
     return true;
 }
 

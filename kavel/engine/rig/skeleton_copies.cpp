@@ -218,7 +218,7 @@ void CopyLimbStructure(LimbRecord& destination, const LimbRecord& source) {
 
 void CopyChainStructure(ChainRecord& destination, const ChainRecord& source) {
     destination.entryCount = source.entryCount;
-    for (int e = 2; e < source.entryCount; e += 3) destination.entries[e] = source.entries[e];
+    for (int link = 0; link < source.entryCount / 3; ++link) destination.links[link] = source.links[link];
     destination.current = source.current;
     destination.second = source.second;
     destination.baseOffset = source.baseOffset;

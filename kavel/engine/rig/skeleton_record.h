@@ -214,6 +214,7 @@ inline char baseLayerName[sizeof RigState::layerName] = "";
 
 struct SkeletonRecord : RigState, FlowState {
     SkeletonRecord();  // without links and digits
+    SkeletonRecord(const RigState& state, const FlowState& flow);  // with copies of both
     // With a figure; structure/ builds these. The default one in its rest pose.
     SkeletonRecord(bool createTracks, bool scaledDisplay);
     // A rig that stands at a place, in host axes, and is turned by the heading. The parameters give its

@@ -21,8 +21,8 @@ void SetLinkSize(ChainLinkEntry& link, float length, float depth, float width) {
 
 void InitChainRecord(ChainRecord& chain, int entryCount, float length, float depth, float width) {
     chain.entryCount = std::clamp(entryCount, 0, kMaxEntries);
-    for (int e = 2; e < std::max(chain.entryCount, 3); e += 3)
-        SetLinkSize(chain.entries[e], length, depth, width);
+    for (int link = 0; link < std::max(chain.entryCount / 3, 1); ++link)
+        SetLinkSize(chain.links[link], length, depth, width);
     for (ChainKeyRecord* pose : {&chain.current, &chain.second}) {
         *pose = ChainKeyRecord();
         std::fill_n(pose->eulers, kMaxEntries, 0.0f);
@@ -32,18 +32,18 @@ void InitChainRecord(ChainRecord& chain, int entryCount, float length, float dep
 }
 
 void InitChainLinkSizes(ChainRecord& chain, float length, float depth, float width, bool scaledDisplay) {
-    for (int e = 2; e < chain.entryCount; e += 3) SetLinkSize(chain.entries[e], length, depth, width);
+    for (int link = 0; link < chain.entryCount / 3; ++link) SetLinkSize(chain.links[link], length, depth, width);
     RebuildChainLinkMatrices(chain, scaledDisplay);
 }
 
 void RebuildChainLinkMatrices(ChainRecord& chain, bool scaledDisplay) {
     chain.current.valueCount = chain.second.valueCount = chain.entryCount;
-    for (int e = 2; e < chain.entryCount; e += 3) BuildLinkMatrix(chain.entries[e], scaledDisplay);
+    for (int link = 0; link < chain.entryCount / 3; ++link) BuildLinkMatrix(chain.links[link], scaledDisplay);
 }
 
 float GetChainEndSizes(const ChainRecord& chain, float* width, float* depth) {
     if (chain.entryCount < 3) return 0;
-    const ChainLinkEntry& end = chain.entries[chain.entryCount / 3 * 3 - 1];
+    const ChainLinkEntry& end = chain.links[chain.entryCount / 3 - 1];
     *width = end.width;
     *depth = end.depth;
     return end.length;

@@ -123,14 +123,16 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
     SkeletonRecord* copy = &GetBaseLayer(destination);
     const SkeletonRecord* layer = &GetBaseLayer(source);
 
+    static_cast<RigState&>(*copy) = *layer;
     SkeletonRecord* answer = copy;
-    for (;; copy = copy->layerAbove, layer = layer->layerAbove) {
-        static_cast<RigState&>(*copy) = *layer;
+    while (layer->layerAbove) {
+        layer = layer->layerAbove;
+        if (copy->layerAbove)
+            static_cast<RigState&>(*copy->layerAbove) = *layer;
+        else
+            Link(*copy, *new SkeletonRecord(*layer, *layer));
+        copy = copy->layerAbove;
         if (layer == &source) answer = copy;
-        if (!layer->layerAbove) break;
-        if (copy->layerAbove) continue;
-        Link(*copy, *new SkeletonRecord);
-        static_cast<FlowState&>(*copy->layerAbove) = *layer->layerAbove;
     }
     DeleteLayersAbove(*copy);
     return *answer;

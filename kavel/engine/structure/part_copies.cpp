@@ -219,10 +219,9 @@ void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int lin
 }
 
 void CopyChainLinkSize(ChainRecord& destination, const ChainRecord& source, int link, bool scaledDisplay) {
-    const int entry = 3 * link + 2;
-    if (link < 0 || entry >= std::min(destination.entryCount, source.entryCount)) return;
-    ChainLinkEntry& to = destination.entries[entry];
-    const ChainLinkEntry& from = source.entries[entry];
+    if (link < 0 || link >= std::min(destination.entryCount, source.entryCount) / 3) return;
+    ChainLinkEntry& to = destination.links[link];
+    const ChainLinkEntry& from = source.links[link];
     to.length = from.length;
     to.width = from.width;
     to.depth = from.depth;

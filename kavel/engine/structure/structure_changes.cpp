@@ -26,7 +26,7 @@ constexpr float kSpineUnits = 104;  // length of the spine in figure units
 
 float SpineLength(const SkeletonRecord& record) {
     float length = 0;
-    for (int e = 2; e < record.spine.entryCount; e += 3) length += record.spine.entries[e].length;
+    for (int link = 0; link < record.spine.entryCount / 3; ++link) length += record.spine.links[link].length;
     return length;
 }
 
@@ -69,7 +69,7 @@ void SetArms(SkeletonRecord& record, bool exist) {
     record.armCount = exist ? 2 : 0;
     if (!exist || existed) return;
     const int spineLinks = record.spine.entryCount / 3;
-    const float depth = record.spine.entries[record.spine.entryCount - 1].depth;
+    const float depth = record.spine.links[record.spine.entryCount / 3 - 1].depth;
     for (int i = 0; i < 2; ++i)
         BuildNewArm(record, i, SpineLength(record) / kSpineUnits, depth * spineLinks / kSpineUnits);
     UpdateLimbLinkBoxes(record);
@@ -137,7 +137,7 @@ void SetTailLinks(SkeletonRecord& record, ChainRecord& chain, int& exists, int l
 
 void SetNeckLinks(SkeletonRecord& record, int links) {
     ChainRecord& neck = record.neck;
-    const ChainLinkEntry& size = neck.entries[std::max(neck.entryCount, 3) - 1];
+    const ChainLinkEntry& size = neck.links[std::max(neck.entryCount / 3, 1) - 1];
     SetTurn(neck.baseOffset, EulerToMatrix(0, 0, 0));
     neck.curvature = Vec();
     SetChainLinks(record, neck, links, size.length, size.depth, size.width);

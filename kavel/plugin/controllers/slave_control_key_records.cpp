@@ -226,6 +226,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const NodeKeys keys(*this);
     const int i = keys && key ? keys.FromHost(n) : -1;
     if (i < 0 || !AcceptsEdit(*this)) return;
+    if (IsBodyTrackPartId(part) && !MayKeyInCurrentMode(*master, true)) return;  // it is keyed anew
     const auto& in = *static_cast<const RigKeyRecord*>(key);
     const bool isMoved = in.time != keys.TimeOf(keys.track->keys[i]);
     if (isMoved && HasSelectedFootsteps(*keys.record)) {

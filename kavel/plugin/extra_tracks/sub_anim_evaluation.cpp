@@ -58,7 +58,7 @@ bool HasExtraEntries(KavSlaveControl& control) {
 
 // Nothing was edited since no extra track had anything to add.
 bool IsPlain(const KavMaster& master) {
-    return master.evaluation.evalValid && master.evaluation.postMatrices->plainAt == CountListEntryChanges();
+    return master.evaluation.postMatrices->plainAt == CountListEntryChanges();
 }
 
 // What an extra track says at a time. One without entries says nothing.

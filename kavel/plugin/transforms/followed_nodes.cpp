@@ -8,6 +8,7 @@
 
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -113,12 +114,18 @@ class ExtraTracksCount {
 // Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
 // that hold on to that would be damaged if they went along.
 Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
-    const Matrix3 shown = node.WorldMatrix(t);
+    constexpr int MOST_CARRIERS = 8;  // of each other; rigs may also hang from one another in a circle
+    Matrix3 place = node.WorldMatrix(t);
     KavMaster* carrier = FindRigMasterAbove(&node);
-    if (!carrier || !IsInPlaceMode(*carrier)) return shown;
-    const SkeletonRecord& record = *carrier->records.record;
-    if (record.figureMode || record.clipEditActive) return shown;
-    return shown * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
+    for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
+        const SkeletonRecord& record = *carrier->records.record;
+        if (IsInPlaceMode(*carrier) && !record.figureMode && !record.clipEditActive)
+            place = place * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
+        const INode* centre = carrier->GetNode(part::Horizontal, 0);
+        KavMaster* next = centre ? FindRigMasterAbove(centre->Parent()) : nullptr;
+        carrier = next == carrier ? nullptr : next;
+    }
+    return place;
 }
 
 // The head's target as the rig sees it. False when it is where it was.
@@ -363,7 +370,7 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
-    if (!DoesAnyRigFollow()) return;
+    if (fileReading.readingFile || !DoesAnyRigFollow()) return;  // a loaded rig is followed when it is whole
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     for (KavMaster* rig : CollectSceneRigs()) {
         for (int i = 0; i < 4; ++i) {

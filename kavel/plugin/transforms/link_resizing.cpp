@@ -92,7 +92,7 @@ class Resizing {
     }
 
     void FollowChain() {
-        BuildLinkMatrix(GetChainRecord(record, part)->entries[3 * link + 2], record.scaledDisplay);
+        BuildLinkMatrix(GetChainRecord(record, part)->links[link], record.scaledDisplay);
         if (IsTopOfSpine(record, part, link) && record.armCount > 0) {
             for (LimbRecord& arm : record.arms)
                 Scale(arm.baseOffset.Floats(), factors.z, factors.z, factors.z);

@@ -63,26 +63,82 @@ void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
     }
 }
 
-// The host asks for one node after another, and would wait for the memory of each where many rigs play. It comes
-// while the rig is posed. Nothing here looks at what is fetched: that would wait as well.
-void FetchNodes(const RigNodes& nodes) {
-    const auto fetch = [](const void* object, size_t field) {
-        __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(object) + field));
+// Where many rigs play, most of what a rig needs has left the processor's caches. Evaluation and the host would wait
+// for the memory of one key and one node after another; it comes sooner when all is asked for at once.
+void Fetch(const void* object, size_t field) {
+    __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(object) + field));
+}
+
+// Keeps the compiler from leaving out a function that only fetches.
+void KeepFetching() { asm volatile(""); }
+
+template <typename Action>
+void ForEachNode(const RigNodes& nodes, Action action) {
+    const auto visit = [&action](const auto& parts) {
+        for (const auto& part : parts)
+            for (const INode* node : part) {
+                if (!node) break;
+                action(node);
+            }
     };
-    for (const auto& part : nodes.partNodes) {
-        for (const INode* node : part) {
-            if (!node) break;
-            const Control* control = node->Controller();
-            fetch(node, sizeof(ReferenceTarget));
-            fetch(control, 0);
-            fetch(control, sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect));  // which link it drives
+    visit(nodes.partNodes);
+    visit(nodes.dummyNodes);
+    KeepFetching();
+}
+
+void FetchNodes(const RigNodes& nodes) {
+    ForEachNode(nodes, [](const INode* node) {
+        Fetch(node, sizeof(ReferenceTarget));
+        Fetch(node, sizeof(ReferenceTarget) + 2 * sizeof(void*));
+    });
+}
+
+void FetchControllers(const RigNodes& nodes) {
+    constexpr size_t kLink = sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect);  // which one it drives
+    ForEachNode(nodes, [](const INode* node) {
+        const Control* control = node->Controller();
+        Fetch(control, 0);
+        Fetch(control, kLink);
+        Fetch(control, kLink + sizeof(void*));
+    });
+}
+
+template <typename Action>
+void ForEachKeyList(const SkeletonRecord& record, Action action) {
+    action(record.verticalKeys);
+    action(record.horizontalKeys);
+    action(record.turnKeys);
+    action(record.pelvisKeys);
+    for (const LimbRecord& leg : record.Legs()) action(leg.keys);
+    action(record.spine.keys);
+    action(record.headKeys);
+    for (const LimbRecord& arm : record.Arms()) action(arm.keys);
+    KeepFetching();
+}
+
+// Those around the key that was found last.
+void FetchKeys(const SkeletonRecord& record) {
+    constexpr size_t kLine = 64;
+    ForEachKeyList(record, [](const auto& list) {
+        Fetch(list.track.get(), 0);
+        Fetch(list.track.get(), kLine);
+    });
+    ForEachKeyList(record, [](const auto& list) {
+        if (!list.track) return;
+        const int count = int(std::min(list.track->keys.size(), list.records.size()));
+        const int first = std::max(list.track->lastFound - 2, 0), end = std::min(first + 4, count);
+        for (int i = first; i < end; ++i) {
+            Fetch(&list.track->keys[i], 0);
+            for (size_t at = 0; at < sizeof list.records[i]; at += kLine) Fetch(&list.records[i], at);
         }
-    }
+    });
 }
 
 void PoseRig(KavMaster& master, int t, bool follows) {
     EvaluationState& evaluation = master.evaluation;
     FetchNodes(master.nodes);
+    FetchKeys(*master.records.record);
+    FetchControllers(master.nodes);
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     if (follows) ReadFollowedNodes(master, t);

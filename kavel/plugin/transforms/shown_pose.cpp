@@ -3,12 +3,14 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 
 namespace kavel {
 
 void ForgetPose(KavMaster& rig) {
     rig.evaluation.evalValid = 0;
+    rig.evaluation.postMatrices->plainAt.reset();
 }
 
 ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {

@@ -1,21 +1,29 @@
 #include "platform/host/core/notify.h"
 
-#include <algorithm>
-#include <vector>
+#include <climits>
+#include <cstdint>
+#include <map>
+#include <tuple>
 
 #include "platform/host/scene/references.h"
 
 namespace {
 
-struct Registration {
+struct Receiver {
     NotifyHandler handler;
     void* parameter;
-    int code;
-    unsigned number;  // tells a handler that left and came back from one that stayed
 };
 
+// Each rig listens to many codes, and scenes have many rigs: nothing here looks at all registrations.
 struct Registry {
-    std::vector<Registration> registrations;
+    using Place = std::tuple<std::uintptr_t, std::uintptr_t, int>;  // parameter, handler, code
+    static Place PlaceOf(NotifyHandler handler, void* parameter, int code) {
+        return {reinterpret_cast<std::uintptr_t>(parameter), reinterpret_cast<std::uintptr_t>(handler), code};
+    }
+
+    std::map<int, std::map<unsigned, Receiver>>
+        receivers;                      // of each code, by number: in order of registration
+    std::map<Place, unsigned> numbers;  // one that left and came back has another
     unsigned nextNumber = 0;
 };
 
@@ -24,41 +32,39 @@ Registry& TheRegistry() {
     return *registry;
 }
 
+void UnRegisterCodes(NotifyHandler handler, void* parameter, int first, int last) {
+    Registry& registry = TheRegistry();
+    const auto begin = registry.numbers.lower_bound(Registry::PlaceOf(handler, parameter, first));
+    const auto end = registry.numbers.upper_bound(Registry::PlaceOf(handler, parameter, last));
+    for (auto i = begin; i != end; ++i) registry.receivers[std::get<int>(i->first)].erase(i->second);
+    registry.numbers.erase(begin, end);
+}
+
 }  // namespace
 
 void RegisterNotification(NotifyHandler handler, void* parameter, int code) {
     if (!handler) return;
     Registry& registry = TheRegistry();
-    for (const Registration& r : registry.registrations) {
-        if (r.handler == handler && r.parameter == parameter && r.code == code) return;
-    }
-    registry.registrations.push_back({handler, parameter, code, registry.nextNumber++});
+    const auto place = Registry::PlaceOf(handler, parameter, code);
+    if (!registry.numbers.try_emplace(place, registry.nextNumber).second) return;
+    registry.receivers[code].emplace(registry.nextNumber++, Receiver{handler, parameter});
 }
 
 void UnRegisterNotification(NotifyHandler handler, void* parameter) {
-    std::erase_if(TheRegistry().registrations,
-                  [=](const Registration& r) { return r.handler == handler && r.parameter == parameter; });
+    UnRegisterCodes(handler, parameter, INT_MIN, INT_MAX);
 }
 
 void UnRegisterNotification(NotifyHandler handler, void* parameter, int code) {
-    std::erase_if(TheRegistry().registrations, [=](const Registration& r) {
-        return r.handler == handler && r.parameter == parameter && r.code == code;
-    });
+    UnRegisterCodes(handler, parameter, code, code);
 }
 
 void BroadcastNotification(int code, void* callParameter) {
-    std::vector<Registration> called;
-    for (const Registration& r : TheRegistry().registrations) {
-        if (r.code == code) called.push_back(r);
-    }
-    for (const Registration& r : called) {
-        const auto& now = TheRegistry().registrations;
-        if (std::none_of(now.begin(), now.end(),
-                         [&](const Registration& n) { return n.number == r.number; })) {
-            continue;
-        }
+    const std::map<unsigned, Receiver>& now = TheRegistry().receivers[code];
+    const std::map<unsigned, Receiver> called = now;
+    for (const auto& [number, receiver] : called) {
+        if (!now.contains(number)) continue;
         NotifyRecord record{code, callParameter};
         PluginCall call;
-        r.handler(r.parameter, &record);
+        receiver.handler(receiver.parameter, &record);
     }
 }

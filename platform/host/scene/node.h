@@ -146,9 +146,9 @@ class INode : public ReferenceTarget {
     Matrix3 Evaluate(int t, const Matrix3& parentWorld, Interval& valid);
 
     // What each frame reads lies side by side.
-    Place place;
     INode* parent = nullptr;
     Control* controller = nullptr;
+    Place place;
     std::vector<INode*> children;
     std::string name;
     int handle;

@@ -130,11 +130,11 @@ TEST(FootstepFile, OldVersionsAreRead) {
 
 TEST(FigureFile, TheFigureComesBack) {
     const auto written = StandingFigure();
-    written->spine.entries[5].length *= 1.5f;
+    written->spine.links[1].length *= 1.5f;
     ASSERT_TRUE(WriteFigureFile(*written, path.c_str()));
     const auto read = StandingFigure();
     ASSERT_TRUE(ReadFigureFile(*read, path.c_str(), true, true));
-    EXPECT_NEAR(read->spine.entries[5].length, written->spine.entries[5].length, 1e-4f);
+    EXPECT_NEAR(read->spine.links[1].length, written->spine.links[1].length, 1e-4f);
     EXPECT_NEAR(ComputeFigureHeight(*read), ComputeFigureHeight(*written), 1e-3f);
 }
 

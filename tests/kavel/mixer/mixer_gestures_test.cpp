@@ -13,6 +13,7 @@
 #include "kavel/mixer/picking.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/structure_commands.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -317,6 +318,25 @@ TEST_F(MixerGestures, CommandsOnTheSelectionAreOneStepEach) {
         if (theHold.StepsMade() != steps) theHold.Undo();
         EXPECT_EQ(State(), before);
     }
+}
+
+TEST_F(MixerGestures, ACommandThatMovesNothingKeepsAPoseWithoutKeys) {
+    KavMaster& rig = *first->master;
+    rig.EnterMode(ModeMixer, 0);
+    const int now = GetCOREInterface()->GetTime();
+    INode *spine = rig.GetNode(part::Spine, 1), *head = rig.GetNode(part::Head, 0);
+    const Matrix3 mixed = head->WorldMatrix(now);
+    spine->SetWorldMatrix(now, RotateYMatrix(0.6f) * spine->WorldMatrix(now));
+    const Matrix3 posed = head->WorldMatrix(now);
+    ASSERT_FALSE(posed.Equals(mixed, 1));
+    first->selected = 1;
+    ASSERT_TRUE(HandleCommand(editor, mixer_menu::NewTrackgroup));
+    EXPECT_TRUE(head->WorldMatrix(now).Equals(posed, 0.01f));
+    theHold.Undo();
+    EXPECT_TRUE(head->WorldMatrix(now).Equals(posed, 0.01f)) << "undone";
+    theHold.Redo();
+    EXPECT_TRUE(head->WorldMatrix(now).Equals(posed, 0.01f)) << "redone";
+    rig.ExitMode(ModeMixer, 0);
 }
 
 TEST_F(MixerGestures, ASelectionWithANameIsFoundAgain) {

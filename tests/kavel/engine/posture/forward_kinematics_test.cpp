@@ -57,7 +57,7 @@ TEST(ForwardKinematics, PlacesTheNodesOfAStandingFigure) {
 
 TEST(ForwardKinematics, ALinkWithoutLengthPassesItsPlaceOn) {
     const auto figure = StandingFigure();
-    figure->spine.entries[5].length = 0;
+    figure->spine.links[1].length = 0;
     figure->spine.current.rotations[1] = {0, 0, 1, 0};  // would turn the rest upside down
     RunForwardKinematics(*figure, false);
     ExpectNear(NodePosition(*figure, part::Spine, 2), {0, 271, 0}, 0.1f);

@@ -33,7 +33,7 @@ class LinkTransforms : public testing::Test {
         figure->scaledDisplay = 1;
         for (ChainRecord* chain :
              {&figure->spine, &figure->neck, &figure->tail, &figure->ponytails[0], &figure->ponytails[1]})
-            for (int e = 2; e < chain->entryCount; e += 3) BuildLinkMatrix(chain->entries[e], true);
+            for (int link = 0; link < chain->entryCount / 3; ++link) BuildLinkMatrix(chain->links[link], true);
         for (LimbRecord* limb : {&figure->legs[0], &figure->legs[1], &figure->arms[0], &figure->arms[1]}) {
             for (LimbLinkRecord& link : limb->links) link.width = link.depth = 30;
             UpdateHandFootBaseMatrix(limb->hand, true);
@@ -128,7 +128,7 @@ TEST_F(LinkTransforms, CarrySizesInScaledDisplay) {
         EXPECT_NEAR(Length(transform.Row(1)), link.width, 1e-3);
         EXPECT_NEAR(Length(transform.Row(2)), link.depth, 1e-3);
     };
-    expectSizes({part::Spine, 1}, figure->spine.entries[5]);
+    expectSizes({part::Spine, 1}, figure->spine.links[1]);
     expectSizes({part::LeftLeg, 1}, figure->legs[1].links[1]);
     expectSizes({part::RightFingers, 4}, figure->arms[0].hand.digits[1].links[1]);
 

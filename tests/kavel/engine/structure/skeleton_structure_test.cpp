@@ -65,7 +65,7 @@ TEST(RestPose, DefaultFigureStandsOnItsFeet) {
     }
     ExpectAt(figure->spine.baseWorld.origin.Floats(), {0, 245, 0}, "spine");
     for (int link = 0; link < 4; ++link)
-        ExpectAt(figure->spine.entries[3 * link + 2].world.origin.Floats(), {0, 271.0f + 26 * link, 0},
+        ExpectAt(figure->spine.links[link].world.origin.Floats(), {0, 271.0f + 26 * link, 0},
                  "spine link");
     ExpectAt(figure->neck.endWorld.origin.Floats(), {0, 364, 0}, "neck");
     ExpectAt(figure->tail.baseWorld.origin.Floats(), {-15, 207, 0}, "tail");
@@ -105,8 +105,8 @@ void ExpectRotation(const Matrix& m, const std::string& what) {
 void ExpectJoined(const ChainRecord& chain, const std::string& what) {
     ExpectRotation(chain.baseWorld, what);
     const float* end = chain.baseWorld.origin.Floats();
-    for (int e = 2; e < chain.entryCount; e += 3) {
-        const ChainLinkEntry& link = chain.entries[e];
+    for (int k = 0; k < chain.entryCount / 3; ++k) {
+        const ChainLinkEntry& link = chain.links[k];
         ExpectRotation(link.world, what);
         ExpectRotation(link.node, what);
         EXPECT_GT(link.length, 0) << what;
@@ -205,7 +205,7 @@ TEST(RestPose, ScaledDisplayPutsTheSizesIntoTheNodes) {
     const auto length = [](const Matrix& node) { return Length(node.x); };
     EXPECT_NEAR(length(plain->legs[0].links[0].node), 1, 1e-4);
     EXPECT_NEAR(length(scaled->legs[0].links[0].node), 100, 0.01);
-    EXPECT_NEAR(length(scaled->spine.entries[2].node), 26, 0.1);
+    EXPECT_NEAR(length(scaled->spine.links[0].node), 26, 0.1);
     EXPECT_NEAR(length(plain->legs[0].hand.node), 1, 1e-4);
 }
 

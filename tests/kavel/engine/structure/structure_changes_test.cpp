@@ -18,7 +18,7 @@ struct StructureChanges : testing::Test {
 
     float SpineLength() const {
         float length = 0;
-        for (int e = 2; e < rig.spine.entryCount; e += 3) length += rig.spine.entries[e].length;
+        for (int link = 0; link < rig.spine.entryCount / 3; ++link) length += rig.spine.links[link].length;
         return length;
     }
 };
@@ -67,8 +67,8 @@ TEST_F(StructureChanges, ChainsTakeAnyCountThatTheyCanHold) {
         EXPECT_EQ(GetLinkCount(rig, c.part), c.links);
         EXPECT_NEAR(SpineLength(), 104, 0.01);
         RunForwardKinematics(rig, false);
-        EXPECT_NEAR(rig.neck.entries[2].length, 15, 0.01);
-        EXPECT_NEAR(rig.tail.entries[2].length, 26, 0.01);
+        EXPECT_NEAR(rig.neck.links[0].length, 15, 0.01);
+        EXPECT_NEAR(rig.tail.links[0].length, 26, 0.01);
     }
     EXPECT_FALSE(ChangePartStructure(rig, 201, 3));
 }

@@ -72,7 +72,7 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"the figure moves again", false, [&] { ExitFigureMode(carrier, true); }},
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
         {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
-        {"what it holds loads a motion", false, [&] { LoadItsMotion(carrier); }},
+        {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
         {"it loads one", false, [&] { LoadItsMotion(rig); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
     };
