@@ -301,7 +301,7 @@ void Paste::ShowPosture(bool isKeyed) {
     }
     if (!isKeyed && !record.figureMode) AddExtraTracks();
     record.evaluatedAtTime = !isKeyed;
-    master.evaluation.evalValid = !isKeyed;
+    master.evaluation.evalValid = master.evaluation.isEdited = !isKeyed;
     master.evaluation.evalTime = now;
     if (isKeyed) {
         TellRigChanged(master, RigChange::Motion);

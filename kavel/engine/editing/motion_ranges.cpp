@@ -84,18 +84,42 @@ void MergeKeys(List& out, const List& former, const List& regenerated, const Foo
     for (int i = 0; i < int(regenerated.records.size()); ++i) TakeKey(out, regenerated, i, range);
 }
 
-// Where the leg swings, the animator's pose stays.
+// The keys of a leg from a lift-off to the next touch-down, and when it swings.
+struct Swing {
+    Swing(const LimbKeyList& list, int key) : first(key), last(key) {
+        const auto isInAir = [&](int k) { return list.records[k].footstepPhase == InAir; };
+        const int count = int(list.records.size());
+        while (first > 0 && isInAir(first - 1)) --first;
+        while (last + 1 < count && isInAir(last + 1)) ++last;
+        start = list.track->keys[std::max(first - 1, 0)].time;
+        end = list.track->keys[std::min(last + 1, count - 1)].time;
+    }
+    float PartAt(int time) const { return float(time - start) / float(std::max(end - start, 1)); }
+
+    int first, last;
+    int start, end;
+};
+
+// Where the leg swings, the animator's pose stays: the one that it had as far on its way.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const FootstepChangeRange& range) {
     MergeKeys(out, former, regenerated, range);
     if (former.records.empty()) return;
-    for (std::size_t i = 0; i < out.records.size(); ++i) {
+    for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;
         if (!range.Contains(time) || out.records[i].footstepPhase != InAir) continue;
-        const int before = former.track->FindKeyAtOrBeforeTime(time);
-        const int after = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
-        for (int k : {after, before})
-            if (former.records[k].footstepPhase == InAir) out.records.Edit(i) = former.records[k];
+        int same = former.track->FindKeyAtOrBeforeTime(time);
+        if (former.records[same].footstepPhase != InAir)
+            same = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
+        if (former.records[same].footstepPhase != InAir) continue;
+        const Swing swing(former, same);
+        const float part = Swing(out, i).PartAt(time);
+        const auto distance = [&](int k) {
+            return std::abs(swing.PartAt(former.track->keys[k].time) - part);
+        };
+        for (int k = swing.first; k <= swing.last; ++k)
+            if (distance(k) < distance(same)) same = k;
+        out.records.Edit(i) = former.records[same];
     }
 }
 

@@ -6,7 +6,9 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "tests/fixtures/figure.h"
@@ -127,6 +129,30 @@ TEST(MotionRanges, RegeneratedFootstepsMergeWithKeysMadeByHand) {
     merged->motionEndFrame = walker->motionEndFrame;
     for (int time = 0; time < walker->motionEndFrame; time += 5 * kFrame)
         EXPECT_LT(Distance(SnapshotAt(*walker, time), SnapshotAt(*merged, time)), 0.5f) << time / kFrame;
+}
+
+// A foot that has less time for its step still goes through all the poses that it had on its way.
+TEST(MotionRanges, ShorterSwingsKeepTheirPosesInOrder) {
+    constexpr int kGap = 30 * kFrame;
+    const auto walker = Walker(10), late = KeylessFigure(), regenerated = KeylessFigure(),
+               merged = KeylessFigure();
+    late->footsteps.allFreeForm = 0;
+    late->footsteps.CopyFrom(walker->footsteps);
+    for (StepList& steps : late->footsteps.sideLists)
+        for (StepEntry& step : steps)
+            if (step.step > 4) step.start += kGap;
+    GenerateFootstepAnimation(*late);
+    for (SkeletonRecord* figure : {&*regenerated, &*merged}) CopyStructureAndPosture(*figure, *walker, true);
+    late->footsteps.CopyFrom(walker->footsteps);
+    merged->changeRange = {0, walker->motionEndFrame, 1};
+    MergeRegeneratedMotion(*late, *regenerated, *merged, true, true);
+    for (const LimbRecord& leg : merged->legs)
+        for (std::size_t k = 1; k < leg.keys.records.size(); ++k) {
+            const LimbKeyRecord &before = leg.keys.records[k - 1], &key = leg.keys.records[k];
+            if (before.footstepPhase != InAir || key.footstepPhase != InAir) continue;
+            EXPECT_GT(Length(Vec(key.endPosition) - before.endPosition), 0.1f)
+                << "at frame " << leg.keys.track->keys[k].time / kFrame;
+        }
 }
 
 TEST(MotionRanges, MotionRebuiltFromATimeOnKeepsWhatIsBefore) {
