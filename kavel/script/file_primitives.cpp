@@ -114,7 +114,7 @@ Value* loadKavelAnimationLayer(Value** args, int count) {
     return FileAnswer(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
 }
 
-// loadMocapFile rig "take.csm" #prompt #noRedraw
+// loadMocapFile rig "take.qmr" #prompt #noRedraw
 Value* loadMocapFile(Value** args, int count) {
     ExpectBetween(__func__, 2, 4, count);
     bool redraw = true, prompt = false;
@@ -197,7 +197,7 @@ RigPrimitive primitives[] = {
     {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0, "rig \"file\" number",
      "Loads a file of a single layer into a layer."},
     {"loadMocapFile", "kavel", loadMocapFile, 0, "rig \"file\" #prompt #noRedraw",
-     "Loads a recorded motion (.bvh, .csm or a motion file) with the settings of `mocap`. The rig takes on "
+     "Loads a recorded motion (.bvh, .qmr or a motion file) with the settings of `mocap`. The rig takes on "
      "the performer's size and proportions. With #prompt the conversion dialog comes first."},
     {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
      "Takes what the posture differs from the recorded one as a correction for whole recordings."},
