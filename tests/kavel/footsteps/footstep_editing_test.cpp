@@ -144,6 +144,16 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     ExpectScaled(after, before, 1, 10);  // a foot may swing higher than it did
 }
 
+// All is fitted to the footsteps once more when a leg's key gets another time.
+TEST_F(WalkingRig, StaysAsItIsWhenItIsFittedAgain) {
+    Select(2, 2);
+    HostUser::DragKeys(&Control(), {4 * FRAME});
+    const SeenMotion before(rig, 0, 90);
+    UpdateAllFootstepMotion(*rig.records.record);
+    rig.evaluation.evalValid = 0;
+    ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 2);
+}
+
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {
     const float turn = 0.15f;
     const Edit edits[] = {
