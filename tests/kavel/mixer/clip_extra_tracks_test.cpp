@@ -140,7 +140,9 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     EnterMixerMode(rig, false);
 
     constexpr int kSwinging = 3360, kStanding[] = {1600, 0, 2400};
-    const auto placeOf = [&rig](int part, int link, int t) { return rig.GetNode(part, link)->WorldMatrix(t).Translation(); };
+    const auto placeOf = [&rig](int part, int link, int t) {
+        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+    };
     std::vector<Point3> feet;
     for (int t : kStanding) feet.push_back(placeOf(part::LeftLeg, 2, t));
     const std::unique_ptr<Control> track(CreateInterpPosition());
