@@ -2,7 +2,7 @@
 // a motion. Four times as much work should take four times as long: "growth" tells how long it takes.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <ctime>
 #include <string>
 
 #include "benchmarks/empty_host.h"
@@ -10,10 +10,11 @@
 
 namespace {
 
+// In seconds of this processor: what other programs take meanwhile doesn't count.
 double MeasureScript(const std::string& script) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     run_script(script.c_str());
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
 template <class Measure>

@@ -245,7 +245,7 @@ void Paste::HoldFeetHere() {
 
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
-    if (!Animating() || record.figureMode || record.talentFigMode ||
+    if (!Animating() || record.figureMode || record.talentFigMode || IsMovedByMixer(master) ||
         !MayKeyAtTimeWithFootsteps(master, now, true))
         return false;
     PartFlags flags;
@@ -301,7 +301,7 @@ void Paste::ShowPosture(bool isKeyed) {
     }
     if (!isKeyed && !record.figureMode) AddExtraTracks();
     record.evaluatedAtTime = !isKeyed;
-    master.evaluation.evalValid = !isKeyed;
+    master.evaluation.evalValid = master.evaluation.isEdited = !isKeyed;
     master.evaluation.evalTime = now;
     if (isKeyed) {
         TellRigChanged(master, RigChange::Motion);

@@ -40,6 +40,9 @@ class MixState {
     void Restore() const {
         BaseMixer* mixer = FindMixer();
         if (!mixer) return;
+        // The rig's own record, which is restored next, takes the pose for redo.
+        auto* const rigOfMix = static_cast<KavMaster*>(master.Get());
+        const std::optional<ShownState> shown = rigOfMix ? std::optional<ShownState>(*rigOfMix) : std::nullopt;
         mixer->CopyMixFrom(copy, true);
         GetMixerMain().selectionChanged = true;
         if (auto* rig = dynamic_cast<Mixer*>(mixer)) {
@@ -51,6 +54,7 @@ class MixState {
             }
         }
         mixer->SetDirty(true);
+        if (shown) shown->PutBack(*rigOfMix);
     }
 
   private:

@@ -382,10 +382,11 @@ TEST_F(RandomEdits, BreakNoRule) {
                 printf("-- %s, line %d: %s\n", finding.Signature().c_str(), finding.line,
                        lines[size_t(finding.line)].c_str()),
                     fflush(stdout);
-            const Lines fewest = Shrink(lines, finding);
-            if (fewest.empty())
-                finding.detail =
-                    "(not again when run alone; seed " + std::to_string(seed + i) + ") " + detail;
+            Lines fewest = Shrink(lines, finding);
+            if (fewest.empty()) {
+                finding.detail = "(only after looks at the lines before, seed " + std::to_string(seed + i) + ") " + detail;
+                fewest = {lines.begin(), lines.begin() + finding.line + 1};
+            }
             tell(finding, fewest);
         }
     }
