@@ -52,12 +52,12 @@ class Filter : public IFilter {
         reducer.keySpacing = keySpacing;
         reducer.COMTolerance = COMTolerance;
         reducer.COMKeySpacing = WholeFrames(COMKeySpacing);
-        ReduceTracks(reducer, CollectTracksOfNodes(nodes), &range);
+        ReduceTracks(reducer, CollectTracksToChange(nodes), &range);
     }
     void keyPerFrame(NodeTab& nodes) override {
         KeyReducerFilter reducer;
         reducer.mode = 1;
-        ReduceTracks(reducer, CollectTracksOfNodes(nodes), nullptr);
+        ReduceTracks(reducer, CollectTracksToChange(nodes), nullptr);
     }
 
     void enablePosSubAnim(NodeTab& nodes, int enable) override {
@@ -87,17 +87,17 @@ class Filter : public IFilter {
 
     void DoKneeWobbleFilter(NodeTab& nodes, float frames, float fluctuation, Interval range) override {
         KneeWobbleFilter filter({WholeFrames(frames), fluctuation});
-        FilterTracks(filter, CollectTracksOfNodes(nodes), &range);
+        FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }
     void DoKneeExtensionFilter(NodeTab& nodes, float kneeAngle, Interval range) override {
         KneeExtensionFilter filter({kneeAngle});
-        FilterTracks(filter, CollectTracksOfNodes(nodes), &range);
+        FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }
 
   private:
     static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping, const Interval& range) {
         FilterTracks(*MakeSmoothingFilter(kind, width, damping, FilteredValues::Own),
-                     CollectTracksOfNodes(nodes), &range);
+                     CollectTracksToChange(nodes), &range);
     }
     template <class Set>
     static void Enable(const NodeTab& nodes, Set set, bool on) {

@@ -37,6 +37,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -120,8 +121,9 @@ bool IsMirroredEdit(KavMaster& master, int part) {
 
 bool MayKeyEdit(KavMaster& master, int part, int t) {
     const bool movesRig = modeSwitches.moveAllMode && IsBodyTrackPartId(part);
-    return Animating() && !movesRig && !master.records.record->figureMode && !master.modes.mixerMode &&
-           MayKeyPart(master, part, t, false);
+    if (!Animating() || movesRig || master.records.record->figureMode) return false;
+    const bool isTold = ScriptedChange::IsRunning();
+    return !(isTold ? IsMovedByMixer(master) : master.modes.mixerMode) && MayKeyPart(master, part, t, isTold);
 }
 
 LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link) {
