@@ -320,7 +320,8 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
-    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {
+    const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose;  // else it has to be kept
+    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys) {
         if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;
     }
