@@ -393,7 +393,11 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     SaveUndo(rig, 0);
     const Matrix3 world = rig.records.record ? GetPlacement(*rig.records.record) : Matrix3();
     rig.placement.axisMatrix = world * Inverse(newParent);
-    for (Interval& solved : rig.ik.ikObjectValidity) solved.SetEmpty();  // it passes what its limbs hold elsewhere
+    // It passes what its limbs hold elsewhere, and takes those along that hold on to it.
+    std::vector<KavMaster*> unsolved = CollectRigsThatHoldOn(rig);
+    unsolved.push_back(&rig);
+    for (KavMaster* holding : unsolved)
+        for (Interval& solved : holding->ik.ikObjectValidity) solved.SetEmpty();
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;
