@@ -212,16 +212,17 @@ void Mixer::EvaluateMix(int t) {
     };
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    TakePosture(*rest, std::not_fn(isDriven), mix);
-    const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
             if (!isStale || !isPlayed(*track)) continue;
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
+            TakePosture(*rest, [](int) { return true; }, mix);
             BuildTrackPath(*this, mix, *group, *track);
         }
+    TakePosture(*rest, std::not_fn(isDriven), mix);
+    const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
     for (const auto& group : trackgroups)

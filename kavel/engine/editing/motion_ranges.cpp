@@ -348,7 +348,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RefreshEulerParts(record, {time});
     BuildAirbornePeriods(record);
-    RecomputeFootstepMotion(record, false, 0, footsteps.GetEndTime());
+    AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
 }
 
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,
