@@ -11,6 +11,8 @@
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -22,7 +24,10 @@ namespace {
 
 // Appends a copy of the controller to that track of every node.
 void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
-    if (!IsSubAnimControllerAllowed(kind, controller)) return;
+    if (!IsSubAnimControllerAllowed(kind, controller)) {
+        ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
+        return;
+    }
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
     if (subAnimOptions.enableSubAnims) return;
