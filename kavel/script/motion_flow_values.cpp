@@ -190,6 +190,7 @@ Value* TSMoFlow::deleteScript(Value** args, int count) {
         flow.DeleteScript(Position(args[0], flow.NumScripts()));
     }
     flow.RefreshDialogs();
+    ShowChanges();
     return &ok;
 }
 
