@@ -324,7 +324,8 @@ RigPrimitive primitives[] = {
     {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0, "rig \"file\" options",
      "Saves the base layer alone; options as for `saveKavFile`."},
     {"loadKavelBaseAnimationLayer", "kavel", loadKavelBaseAnimationLayer, 0, "rig \"file\" options",
-     "Loads a motion into the base layer and leaves those above; options as for `loadKavFile`."},
+     "Loads a motion of a single layer into the base layer and leaves those above; options as for "
+     "`loadKavFile`."},
 };
 
 const ReferenceChapter help("Motion files", primitives);
