@@ -166,7 +166,7 @@ Value* TSMoFlow::save(Value** args, int count) {
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
     Flow().PutUndo(1, 0);  // with the motions that the clips had
-    Flow().LoadSnippetFiles(true, 1, true);
+    if (Flow().LoadSnippetFiles(true, 1, true)) Warn(text::ClipFilesMissing);
     UpdateMotionFlowGraph();
     return &ok;
 }
@@ -190,6 +190,7 @@ Value* TSMoFlow::deleteScript(Value** args, int count) {
         flow.DeleteScript(Position(args[0], flow.NumScripts()));
     }
     flow.RefreshDialogs();
+    ShowChanges();
     return &ok;
 }
 

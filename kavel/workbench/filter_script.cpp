@@ -2,6 +2,8 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
@@ -116,7 +118,11 @@ class Filter : public IFilter {
     }
     static void Create(const NodeTab& nodes, ExtraTrack kind, Control* control, bool onlyIfMissing) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
-        if (!IsSubAnimControllerAllowed(kind, control) || tracks.empty()) return;
+        if (!IsSubAnimControllerAllowed(kind, control)) {
+            ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
+            return;
+        }
+        if (tracks.empty()) return;
         const WorkbenchEdit step(text::FilterTracks);
         for (KavSlaveControl* track : tracks) AppendExtraTrack(*track, kind, *control, onlyIfMissing);
     }

@@ -14,6 +14,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -281,6 +282,7 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     rig.ik.limbMoved[index] = false;
     EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
     RunForwardKinematics(*rig.records.record, true);
+    if (rig.records.record->footsteps.count == 0) ComputeGroundLevel(*rig.records.record, t);
 }
 
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
@@ -402,6 +404,11 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     SaveUndo(rig, 0);
     const Matrix3 world = rig.records.record ? GetPlacement(*rig.records.record) : Matrix3();
     rig.placement.axisMatrix = world * Inverse(newParent);
+    // It passes what its limbs hold elsewhere, and takes those along that hold on to it.
+    std::vector<KavMaster*> unsolved = CollectRigsThatHoldOn(rig);
+    unsolved.push_back(&rig);
+    for (KavMaster* holding : unsolved)
+        for (Interval& solved : holding->ik.ikObjectValidity) solved.SetEmpty();
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;
