@@ -281,7 +281,7 @@ void RunCommand(KavMaster& master, HWND page, int id) {
                 DialogBoxParam(resourceLibrary, copy_options::Dialog, page, OptionsProc, 0);
                 break;
             case copy_page::Copy:
-                CopyIntoActiveCollection(master);
+                CopyIntoActiveCollection(master, CurrentType());
                 break;
             case copy_page::Paste:
                 PasteCurrentCopy(master, false);

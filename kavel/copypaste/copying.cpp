@@ -124,13 +124,17 @@ CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyT
     return added;
 }
 
-CopyInfo* CopyIntoActiveCollection(KavMaster& rig) {
+CopyInfo* CopyIntoActiveCollection(KavMaster& rig, int copyType) {
     CopyCollection* active = GetActiveCollection();
     if (!active) return nullptr;
-    CopyInfo* copy = CopyToCollection(rig, *active, GetCopyCollections().currentCopyType, nullptr,
-                                      copyPasteOptions.copyMode, true);
+    CopyInfo* copy = CopyToCollection(rig, *active, copyType, nullptr, copyPasteOptions.copyMode, true);
     if (copy) UpdateCopyPasteRollout(rig, true);
     return copy;
+}
+
+const char* KavMaster::CopyPosture(int copyType, bool, bool, bool) {
+    const CopyInfo* copy = CopyIntoActiveCollection(*this, copyType);
+    return copy ? copy->name.c_str() : nullptr;
 }
 
 namespace {

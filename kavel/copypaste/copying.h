@@ -8,6 +8,6 @@ namespace kavel {
 
 CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
                            int snapshotType, bool beginHold);
-CopyInfo* CopyIntoActiveCollection(KavMaster& rig);
+CopyInfo* CopyIntoActiveCollection(KavMaster& rig, int copyType);
 
 }  // namespace kavel

@@ -14,6 +14,7 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -66,6 +67,7 @@ void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
     SaveUndo(master, undoFlag);
+    LeaveLayer(master);
     master.records.record = layer;
     GetFootstepRange(master, master.footsteps.footstepRange);
     AcceptUndo(text::ChangeLayer);
@@ -104,6 +106,7 @@ bool MayChangeLayers(const KavMaster& master) {
 // The owner takes the layer. What follows an IK object keeps doing so on top of it.
 void InsertLayerAboveCurrent(KavMaster& rig) {
     if (!rig.records.record) return;
+    LeaveLayer(rig);
     SkeletonRecord& below = *rig.records.record;
     SkeletonRecord* layer = CreateLayerRecord(below).release();
     layer->layerBelow = &below;

@@ -245,7 +245,7 @@ void Paste::HoldFeetHere() {
 
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
-    if (!Animating() || record.figureMode || record.talentFigMode ||
+    if (!Animating() || record.figureMode || record.talentFigMode || IsMovedByMixer(master) ||
         !MayKeyAtTimeWithFootsteps(master, now, true))
         return false;
     PartFlags flags;

@@ -202,6 +202,7 @@ void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on) {
         if (record.layerBelow) marked.keys.ClearLinkTracks(GetPartAllLinkTracksMask(record, limb));
         marked.retargetState = 0;
     }
+    MarkIKObjectLimbsRetargeted(rig);
     TellRigChanged(rig, RigChange::Motion);
 }
 

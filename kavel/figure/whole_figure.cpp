@@ -3,8 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "kavel/copypaste/copy_collection.h"
-#include "kavel/copypaste/copying.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -78,12 +76,6 @@ void RefreshHeightSpinner(KavMaster& rig) {
     const bool isOpen =
         panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
     if (isOpen && rig.records.record) ShowHeight(ComputeFigureHeight(*rig.records.record));
-}
-
-// The copy and paste page says what kind of copy is made.
-const char* KavMaster::CopyPosture(int, bool, bool, bool) {
-    const CopyInfo* copy = CopyIntoActiveCollection(*this);
-    return copy ? copy->name.c_str() : nullptr;
 }
 
 }  // namespace kavel

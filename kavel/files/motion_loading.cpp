@@ -70,6 +70,7 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     SkeletonRecord& record = *master.records.record;
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
+    UpdateKeysOfFollowingLimbs(master);
     return true;
 }
 

@@ -138,6 +138,11 @@ void Correct() {
     filedSettings.MessageBoxesStatus.resize(std::min(filedSettings.MessageBoxesStatus.size(), kMessageBoxes));
     for (int* frames : {&displayOptions.BeforeTraj, &displayOptions.AfterTraj})
         *frames = std::clamp(*frames, 0, kMostTrajectoryFrames);
+    IKKeyDefaults& keys = ikKeyDefaults;
+    for (float* value : {&keys.PlantedTension, &keys.PlantedContinuity, &keys.PlantedBias, &keys.SlidingTension,
+                         &keys.SlidingContinuity, &keys.SlidingBias, &keys.FreeTension, &keys.FreeContinuity,
+                         &keys.FreeBias})
+        *value = std::clamp(*value, 0.0f, 50.0f);
 }
 
 bool WriteSettings() {

@@ -233,14 +233,21 @@ int KavMaster::AddFootprint(Point3 position, float heading, Matrix3 matrix, int 
     if (where == BY_CURRENT_TIME) settings.insertIndex = FindFootstepInsertIndex(*this);
     if (where == AT_END) settings.insertIndex = track.count;
     const int index = settings.insertIndex = std::clamp(settings.insertIndex, 0, track.count);
+    const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * KavGetTicksPerFrame());
+    const auto findStart = [&](bool adjust) {
+        const bool startsNow = settings.createAtCurrentTime && where != AT_END;
+        const int start = startsNow ? -1 : FindNextFootstepStart(track, gait, adjust, false);
+        return RoundToFrame(start < 0 ? std::max(Host().GetTime(), 0) : start);
+    };
+    if (where == BY_CURRENT_TIME || where == AT_END) {  // else the click was checked
+        const int start = findStart(false);
+        if (!track.CanPlaceFootstep(start, start + ground - 1, index, settings.nextSide == 1)) return 0;
+    }
     SaveUndo(*this, UNDO_PROMPT_FOOTSTEP);
 
-    const bool startsNow = settings.createAtCurrentTime && where != AT_END;
-    int start = startsNow ? -1 : FindNextFootstepStart(track, gait, true, false);
-    if (start < 0) start = std::max(Host().GetTime(), 0);
+    const int start = findStart(true);
     const Point place = {position.x, position.z, -position.y, 1};
-    const int ground = std::max(FootstepTimingInFrames(gait).ground, 2 * KavGetTicksPerFrame());
-    track.InsertStep(index, settings.nextSide == 1, RoundToFrame(start), ground, place, heading);
+    track.InsertStep(index, settings.nextSide == 1, start, ground, place, heading);
     // The matrix decides, since it can be tilted too.
     track.matrices[index] = matrix;
     UpdateFootstepHeading(track, index);

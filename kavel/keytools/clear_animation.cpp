@@ -19,6 +19,7 @@
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/scene/node.h"
@@ -70,7 +71,7 @@ void FollowMotionBelow(KavMaster& master) {
 
 // A layer that is cleared adds nothing. What the rig follows, and its extra tracks, belong to the base layer.
 void KavMaster::ClearAllAnimation() {
-    if (!records.record) return;
+    if (!records.record || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearAllAnimation);
     ClearPartAnimation(record, part::Footprints, 0);
@@ -88,7 +89,7 @@ void KavMaster::ClearAllAnimation() {
 }
 
 void KavMaster::ClearSelectedAnimation() {
-    if (!records.record) return;
+    if (!records.record || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearSelectedAnimation);
     std::vector<int> cleared;

@@ -89,7 +89,7 @@ class Baking {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
             const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
-            if (isEnd && (isMix || options.from == BakeSource::ShownSegment)) MarkAllParts();
+            if (isEnd && isDriven) MarkAllParts();
             MarkLimbs();
             CopySkeletonPosture(keyed, source, options.applyMoveAll);
             keyed.rootMatrix = Matrix();

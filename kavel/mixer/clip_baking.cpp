@@ -83,20 +83,24 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     if (!master || !clip.IsPlayable()) return false;
     SkeletonRecord posed(true, false), keys(true, false);
     CopyStructureAndPosture(posed, clip.Motion(), true);
-    BakeOptions options;
-    options.from = BakeSource::Clip;
-    options.trackgroup = &trackgroup;
-    options.clip = &clip;
-    if (!Bake(posed, *master, keys, clip.globstart, clip.globend, options)) return false;
+    BakeOptions baking;
+    baking.from = BakeSource::Clip;
+    baking.trackgroup = &trackgroup;
+    baking.clip = &clip;
+    if (!Bake(posed, *master, keys, clip.globstart, clip.globend, baking)) return false;
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::ClipToFile, UndoSources);
-    if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), OptionsOf(clip), true)) {
+    const ClipLoadOptions former = OptionsOf(clip);
+    ClipLoadOptions options = former;
+    options.loadOption1 = 0;  // its feet are as high as they were played
+    if (!ApplyFileToClip(*this, clip, ClipAlone, ClipFile(path), options, true)) {
         step.Cancel();
         return false;
     }
+    if (former.loadOption1) GetReservoir().ReloadMotionGroupsOfFile(ClipFile(path), former);  // those of other clips
     clip.TakeSourceRange();  // it may have been written into its own file
     clip.timeWarpActive = 0;
     SetDirty(true);

@@ -113,7 +113,7 @@ void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
     if (!tracks) return;
     std::vector<ExtraTrackEffect> added;
     for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
-        ExtraTrackEffect effect{control->part, control->link};
+        ExtraTrackEffect effect{control->part, control->link, {}, {}};
         for (const SlaveControl* slave : master->slaves) {
             const bool isOfLink = slave && slave->filterIndex == control->part &&
                                   slave->node == rig.GetNode(control->part, control->link);

@@ -151,11 +151,10 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
         KeyTrack* to = GetPartKeyTrack(mix, part);
         if (!from || !to || !trackgroup.filter.Get(part)) continue;
         MarkKeyAcrossRange(clip, part, *to, at.time, at.before);
-        const bool isLimb = part <= part::RightArm || part == part::LeftLeg || part == part::RightLeg;
-        if (isLimb && to->keyHere) {
+        if (IsLimbPartId(part)) {
             const LimbRecord& source = *GetLimbRecordOfPart(clip, part);
             LimbKeyRecord& limb = GetLimbRecordOfPart(mix, part)->current;
-            if (&posture != &clip)
+            if (&posture != &clip || !to->keyHere)
                 CarryLimbState(GetLimbRecordOfPart(posture, part)->current, limb);
             else if (!source.keys.records.empty())
                 CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)], limb);
@@ -212,16 +211,17 @@ void Mixer::EvaluateMix(int t) {
     };
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    TakePosture(*rest, std::not_fn(isDriven), mix);
-    const ChainKeyRecord undrivenSpine = mix.spine.current;
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
             if (!isStale || !isPlayed(*track)) continue;
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
+            TakePosture(*rest, [](int) { return true; }, mix);
             BuildTrackPath(*this, mix, *group, *track);
         }
+    TakePosture(*rest, std::not_fn(isDriven), mix);
+    const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
     for (const auto& group : trackgroups)
@@ -295,7 +295,10 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Bala
     const SkeletonRecord& motion = PoseClip(*clip, clip->GlobalToSourceTime(held).time, false);
     if (isHeld(part::Spine)) balance.See(trackgroup);
     ForEachPartBodyFirst(mix, [&](int part) {
-        if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
+        if (!isHeld(part)) return;
+        BlendPartPosture(part, mix, motion, 1, mix);
+        if (IsLimbPartId(part))
+            CarryLimbState(GetLimbRecordOfPart(motion, part)->current, GetLimbRecordOfPart(mix, part)->current);
     });
     if (!isHeld(part::Horizontal)) return;
     mix.balanceFactor = motion.balanceFactor;

@@ -109,9 +109,10 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     }
     mixdown.rootMatrix = Matrix();
     if (settings.preserveIK) {
+        constexpr int kMostFrames = 100;
+        const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
         ForEachTrack([&](MXtrack& track) {
-            FixLegsAcrossClipTransitions(mixdown, GetTransitionFeet(track),
-                                         settings.continuityRange * KavGetTicksPerFrame());
+            FixLegsAcrossClipTransitions(mixdown, GetTransitionFeet(track), held);
         });
         ResolveLegKeys(mixdown);
     }

@@ -112,6 +112,7 @@ class Conversion {
     // former one until the user changes it.
     void ChooseFrames() {
         ConvertedRange& range = import.convertedRange;
+        if (import.endFrame <= 0) import.endFrame = frame * import.capture->frameCount;
         const bool isFormer = range.capture == import.capture && range.shownStart == import.startFrame &&
                               range.shownEnd == import.endFrame;
         if (!isFormer) range = {import.capture, import.startFrame / frame, import.endFrame / frame};

@@ -98,8 +98,9 @@ bool SaveTalentPoseFileWithDialog(MocapImport& import) {
     return Save(import, TALENT_POSE, [&](const char* path) { return WriteTalentPoseFile(import, path); });
 }
 
-bool SaveTalentFigureFileWithDialog(MocapImport& import) {
-    return Save(import, TALENT_FIGURE, WriteTalentFigureFile);
+bool SaveTalentFigureFileWithDialog(MocapImport& import, const SkeletonRecord& rig) {
+    return CanBeTalentFigure(rig) &&
+           Save(import, TALENT_FIGURE, [&](const char* path) { return WriteTalentFigureFile(rig, path); });
 }
 
 bool SaveMocapParametersWithDialog(MocapImport& import) {

@@ -5,9 +5,10 @@
 namespace kavel {
 
 class MocapImport;
+struct SkeletonRecord;
 
 bool SaveTalentPoseFileWithDialog(MocapImport& import);
-bool SaveTalentFigureFileWithDialog(MocapImport& import);
+bool SaveTalentFigureFileWithDialog(MocapImport& import, const SkeletonRecord& rig);
 bool SaveMocapParametersWithDialog(MocapImport& import);
 bool LoadMocapParametersWithDialog(MocapImport& import);
 

@@ -6,7 +6,6 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/motion_panel.h"
 #include "kavel/figure/page_controls.h"
@@ -100,13 +99,6 @@ void AdjustTalentPose(KavMaster& master) {
     ShowChange(master);
 }
 
-void SaveTalentFigure(const KavMaster& master) {
-    SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
-    CopyStructureAndPosture(figure, *master.records.record, true);
-    RestoreFigurePose(figure);
-    SaveTalentFigureFileWithDialog(GetMocapImport());
-}
-
 void Command(KavMaster& master, int button) {
     const PluginCall keepsRig;  // the user can delete it during a conversion
     MocapImport& import = GetMocapImport();
@@ -138,7 +130,8 @@ void Command(KavMaster& master, int button) {
             SaveTalentPoseFileWithDialog(import);
             return;
         case capture_page::SaveFigure:
-            return SaveTalentFigure(master);
+            SaveTalentFigureFileWithDialog(import, *master.records.record);
+            return;
         case capture_page::AdjustPose:
             return AdjustTalentPose(master);
         case capture_page::TalentMode:

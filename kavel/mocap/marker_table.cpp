@@ -49,7 +49,7 @@ MarkerGroups::MarkerGroups(const Capture& capture) {
     innerMetatarsals = hasBoth(LMTI, RMTI);
     sacrum = capture.HasMarker(SACR);
     outerWrists = capture.HasMarker(LWRE) || capture.HasMarker(RWRE);
-    wristPairs = outerWrists ? hasBoth(LWRI, RWRI) : hasBoth(LWRB, RWRB);
+    wristPairs = outerWrists ? hasBoth(LWRI, RWRI) : hasBoth(LWRA, RWRA) && hasBoth(LWRB, RWRB);
 }
 
 std::vector<int> LinkMarkers(const Capture& capture, int part, int link) {

@@ -13,6 +13,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/files/figure_file.h"
 #include "kavel/files/kept_rig.h"
@@ -198,17 +199,21 @@ int LoadTalentPoseFile(MocapImport& import) {
     return 1;
 }
 
+bool CanBeTalentFigure(const SkeletonRecord& figure) {
+    constexpr int LINKS = 3;
+    const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
+                                          [&](int part) { return GetLinkCount(figure, part) == LINKS; });
+    if (!fits) TellOfFile(LoadResourceCStr(text::TalentFigureStructure).Data());
+    return fits;
+}
+
 int LoadTalentFigureFile(MocapImport& import) {
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
     KeptRig former(figure);
     figure.figureMode = 1;
     const bool isRead = ReadFigureFile(figure, import.talentFigStrucFile, true, false);
     figure.figureMode = 0;
-    constexpr int LINKS = 3;
-    const bool fits = std::ranges::all_of(std::array{part::Spine, part::LeftLeg, part::RightLeg},
-                                          [&](int part) { return GetLinkCount(figure, part) == LINKS; });
-    if (isRead && !fits) TellOfFile(LoadResourceCStr(text::TalentFigureStructure).Data());
-    if (!isRead || !fits) return Refuse(import.talentFigureChanged);
+    if (!isRead || !CanBeTalentFigure(figure)) return Refuse(import.talentFigureChanged);
     former.Forget();
     import.useTalentFigStrucFile = import.talentFigureChanged = 1;
     return 1;
@@ -230,15 +235,18 @@ int WriteTalentPoseFile(const MocapImport& import, const char* fileName) {
     return WriteFigureFile(pose, fileName);
 }
 
-int WriteTalentFigureFile(const char* fileName) {
+int WriteTalentFigureFile(const SkeletonRecord& rig, const char* fileName) {
     SkeletonRecord& figure = GetWorkRecord(WorkRecord::TalentFigure);
     const KeptRig kept(figure);
+    CopyStructureAndPosture(figure, rig, true);
+    RestoreFigurePose(figure);
     figure.figureMode = 1;
     return WriteFigureFile(figure, fileName);
 }
 
 int KavMaster::SaveTalentFigFile(const char* fileName) {
-    return fileName && WriteTalentFigureFile(fileName);
+    const SkeletonRecord* rig = records.record;
+    return fileName && rig && CanBeTalentFigure(*rig) && WriteTalentFigureFile(*rig, fileName);
 }
 
 int KavMaster::SaveTalentPoseFile(const char* fileName) {

@@ -25,6 +25,8 @@ bool LoadTalentFiles(MocapImport& import);  // those that the settings want
 
 // Nonzero on success.
 int WriteTalentPoseFile(const MocapImport& import, const char* fileName);
-int WriteTalentFigureFile(const char* fileName);
+int WriteTalentFigureFile(const SkeletonRecord& rig, const char* fileName);
+// Captures need certain links. The user hears when a figure doesn't have them.
+bool CanBeTalentFigure(const SkeletonRecord& figure);
 
 }  // namespace kavel

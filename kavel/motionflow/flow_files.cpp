@@ -120,6 +120,7 @@ bool MoFlow::LoadSceneChunk(ILoad& load) {
     if (chunk == flowtag::Scripts && isRead) {
         content.clips = std::exchange(loadedClips, {});
         TakeContent(std::move(content), false);
+        for (const auto& clip : ownClips) clip->SetMotion(nullptr);  // made when the rig has all its layers
     }
     return true;
 }

@@ -239,6 +239,8 @@ class MoFlow : public IMoFlow {
   private:
     bool IsPathCurrent() const;
     void ComputePath();
+    void PosePartsWithoutKeys();                      // in the clips
+    std::shared_ptr<const SkeletonRecord> posedFor;  // the own posture at that time
 
     // While a scene is read.
     int sceneVersion = 1;

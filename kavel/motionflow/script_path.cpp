@@ -14,6 +14,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/posture/whole_motion.h"
@@ -25,6 +26,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -178,6 +180,15 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
     return print.Value();
 }
 
+// What a path depends on of a posture.
+std::uint64_t GetStance(const SkeletonRecord& record) {
+    Fingerprint print;
+    for (int i = 0; i < 16; ++i) print.Add(record.comMatrix[i]);
+    for (const LimbRecord& leg : record.legs)
+        for (int i = 0; i < 3; ++i) print.Add(leg.current.endPosition[i]);
+    return print.Value();
+}
+
 }  // namespace
 
 void TellPathChanged(KavMaster& rig) {
@@ -191,7 +202,22 @@ bool MoFlow::IsPathCurrent() const {
            record->flowPathSource == GetPathSource(activeScript, *record);
 }
 
+// They stand as the rig's own motion begins, which may have changed since the clips were read.
+void MoFlow::PosePartsWithoutKeys() {
+    if (!master || !master->modes.motionFlowMode || sharedFlow || editing) return;
+    if (std::exchange(posedFor, ownPosture) == ownPosture) return;
+    SkeletonRecord start(true, false);
+    CopyOwnStart(*master, start);
+    for (const auto& clip : ownClips) {
+        if (!clip->motion) continue;
+        const std::uint64_t before = GetStance(*clip->motion);
+        TakePostureWithoutKeys(start, *clip->motion);
+        if (GetStance(*clip->motion) != before) clip->motionId = NewRecordId();
+    }
+}
+
 void MoFlow::UpdatePath() {
+    PosePartsWithoutKeys();
     if (IsPathCurrent()) return;
     ComputePath();
     // A list of the items may ask before the rig is posed, which then still shows the former path.
@@ -237,6 +263,7 @@ void MoFlow::ComputePath() {
 }
 
 void MoFlow::ComputeScriptAnimation() {
+    PosePartsWithoutKeys();
     const SkeletonRecord* record = master ? GetOwnRecord(*master) : nullptr;
     const bool isSame = record && !record->keepEditedFlowKeys && IsPathCurrent();
     ComputePath();

@@ -2,8 +2,10 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
+#include "kavel/script/script_errors.h"
 #include "kavel/script/script_rig.h"
 
 namespace kavel {
@@ -46,9 +48,12 @@ Value* mirrorInPlace(Value** args, int count) {
 }
 
 // The chain that a node belongs to; -1 for other parts, which are told before anything else.
-int ChainToUntwist(const ScriptRig& rig) {
+int ChainToUntwist(const ScriptRig& rig, Value* node) {
     int part, link;
-    if (!rig->GetIdLink(rig.node, part, link) || !IsChainPartId(part)) return -1;
+    if (!rig->GetIdLink(rig.node, part, link) || !IsChainPartId(part)) {
+        Warn(text::ChainsOnly, node);
+        return -1;
+    }
     rig.RefuseWhenLocked();
     return part;
 }
@@ -56,7 +61,7 @@ int ChainToUntwist(const ScriptRig& rig) {
 Value* zeroTwist(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    const int chain = ChainToUntwist(rig);
+    const int chain = ChainToUntwist(rig, args[0]);
     if (chain < 0) return &undefined;
     rig->ZeroTwist(chain);
     return &ok;
@@ -65,7 +70,7 @@ Value* zeroTwist(Value** args, int count) {
 Value* zeroAll(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    const int chain = ChainToUntwist(rig);
+    const int chain = ChainToUntwist(rig, args[0]);
     if (chain < 0) return &undefined;
     rig->ZeroAll(chain);
     return &ok;
@@ -75,7 +80,7 @@ Value* zeroAll(Value** args, int count) {
 Value* smoothTwist(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
-    const int chain = ChainToUntwist(rig);
+    const int chain = ChainToUntwist(rig, args[0]);
     if (chain < 0) return &undefined;
     rig->SmoothTwist(chain, args[1]->as_float());
     return &ok;

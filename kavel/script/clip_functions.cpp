@@ -44,7 +44,9 @@ Value* TSMXclip::loadFile(Value** args, int count) {
     MXclip& clip = Get();
     const bool zeroFootHeight =
         SwitchArgument("loadFile <loadOption:string> <filename:string> <ZeroFootHgt:boolean>", args[2]);
-    return Changed(clip.LoadFile(LoadOption(args[0]), args[1]->as_file_name(), zeroFootHeight));
+    const int option = LoadOption(args[0]);
+    return FileAnswer(Changed(clip.LoadFile(option, args[1]->as_file_name(), zeroFootHeight)) == &true_value,
+                      args[1]);
 }
 
 // loadTavoAnimationFile clip #singleClip "box.tva", or with a map file behind
@@ -54,7 +56,8 @@ Value* TSMXclip::loadTavoAnimationFile(Value** args, int count) {
     if (count != 2 && count != 3) throw ArgCountError("loadTavoAnimationFile", 2, count);
     const int option = LoadOption(args[0]);
     const std::string map = count == 3 ? args[2]->as_file_name() : "", file = args[1]->as_file_name();
-    return Changed(clip.LoadTavoAnimationFile(option, file.c_str(), map.empty() ? nullptr : map.c_str()));
+    const char* mapFile = map.empty() ? nullptr : map.c_str();
+    return FileAnswer(Changed(clip.LoadTavoAnimationFile(option, file.c_str(), mapFile)) == &true_value, args[1]);
 }
 
 // ---- Times, in frames

@@ -114,7 +114,7 @@ Value* loadKavelAnimationLayer(Value** args, int count) {
     return FileAnswer(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
 }
 
-// loadMocapFile rig "take.csm" #prompt #noRedraw
+// loadMocapFile rig "take.qmr" #prompt #noRedraw
 Value* loadMocapFile(Value** args, int count) {
     ExpectBetween(__func__, 2, 4, count);
     bool redraw = true, prompt = false;
@@ -186,17 +186,18 @@ RigPrimitive primitives[] = {
     {"loadFigFile", "kavel", loadFigFile, 0, "rig \"file\" #noRedraw",
      "Loads a figure: proportions and structure. In figure mode."},
     {"loadFigNoTwists", "kavel", loadFigNoTwists, 0, "rig \"file\" #noRedraw",
-     "The same without twist links and poses."},
-    {"loadFigJustTwists", "kavel", loadFigJustTwists, 0, "rig \"file\" #noRedraw", "Loads those alone."},
+     "The same, but the twist poses stay as they are."},
+    {"loadFigJustTwists", "kavel", loadFigJustTwists, 0, "rig \"file\" #noRedraw",
+     "Loads the twist poses alone."},
     {"saveFigFile", "kavel", saveFigFile, 0, "rig \"file\"", "Saves the figure. In figure mode."},
     {"saveStpFile", "kavel", saveStpFile, 0, "rig \"file\"",
      "Saves the footsteps. The name ends with `.stp`."},
     {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0, "rig \"file\" number",
      "Saves one layer."},
     {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0, "rig \"file\" number",
-     "Loads a file into a layer."},
+     "Loads a file of a single layer into a layer."},
     {"loadMocapFile", "kavel", loadMocapFile, 0, "rig \"file\" #prompt #noRedraw",
-     "Loads a recorded motion (.bvh, .csm or a motion file) with the settings of `mocap`. The rig takes on "
+     "Loads a recorded motion (.bvh, .qmr or a motion file) with the settings of `mocap`. The rig takes on "
      "the performer's size and proportions. With #prompt the conversion dialog comes first."},
     {"adjustTalentPose", "kavel", adjustTalentPose, 0, "rig",
      "Takes what the posture differs from the recorded one as a correction for whole recordings."},

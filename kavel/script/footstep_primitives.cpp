@@ -1,7 +1,9 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_rows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/footstep_parameters_value.h"
 #include "kavel/script/resources.h"
@@ -56,7 +58,7 @@ Value* addFootprint(Value** args, int count) {
     return boolean(isAdded);
 }
 
-// addMultipleFootprints rig parameters: in the gait that the parameters are for.
+// addMultipleFootprints rig parameters: in the gait that the parameters are for. All of them or none.
 Value* addMultipleFootprints(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = RigOnFootsteps(args[0]);
@@ -66,10 +68,11 @@ Value* addMultipleFootprints(Value** args, int count) {
     auto* row = static_cast<TSMultFprintParams*>(args[1]);
     const int gait = rig->GetFSGaitMode();
     rig->SetFSGaitMode(row->gait);
-    rig->AddMultipleFootprints(*row->parameters);
+    const bool fits = ValidateMultipleFootprints(static_cast<KavMaster&>(*rig), *row->parameters);
+    if (fits) rig->AddMultipleFootprints(*row->parameters);
     rig->SetFSGaitMode(gait);
     script_thread().request_redraw();
-    return &ok;
+    return fits ? &ok : &false_value;
 }
 
 // getMultipleFSParams #walk
@@ -134,10 +137,11 @@ Value* scaleFootprints(Value** args, int count) {
 RigPrimitive primitives[] = {
     {"multipleFSDlg", "kavel", multipleFSDlg, 0, "rig", "Opens the dialog for a row of footsteps."},
     {"addFootprint", "kavel", addFootprint, 0, "rig matrix append:true",
-     "Adds a footstep at that place, after the last one, or with `append:false` at the script's time. False "
-     "where none fits."},
+     "Adds a footstep at that place, after the last one, or with `append:false` after those that have begun "
+     "by the script's time. False where none fits between them and the next."},
     {"addMultipleFootprints", "kavel", addMultipleFootprints, 0, "rig parameters",
-     "Adds a row of footsteps, as `getMultipleFSParams` gives and you changed it. They are selected then."},
+     "Adds a row of footsteps, as `getMultipleFSParams` gives and you changed it. They are selected then. "
+     "False where they find no place."},
     {"getMultipleFSParams", "kavel", getMultipleFSParams, Primitive::READS_ONLY, "gait",
      "The parameters of rows for `#walk`, `#run` or `#jump`. They are kept for the next row."},
     {"newFootprintKeys", "kavel", newFootprintKeys, 0, "rig",

@@ -80,6 +80,7 @@ Value* collapseAtLayer(Value** args, int count) {
     const int layer = LayerArgument(args[1], 0, rig->NumLayers());
     if (layer == rig->NumLayers()) RaiseError(text::NoLayerAbove, args[1]);
     const bool isCollapsed = rig->CollapseAtLayer(layer);
+    if (!isCollapsed) Warn(text::LayersNotCollapsed);
     rig->UpdateAfterLayerChange();
     return boolean(isCollapsed);
 }
@@ -187,9 +188,11 @@ Value* RetargetToBaseLayer(Value** args, int count) {
 Value* RetargetToReferenceKavel(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (!rig->GetRetargetRefKav())
+    if (!rig->GetRetargetRefKav()) {
         Warn(text::NoReferenceRig);
-    else if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
+        return &ok;
+    }
+    if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
         TellUnlessLimbChosen(rig);
     rig->RetargetToReferenceKavel(args[1]->as_bool());
     return &ok;

@@ -4,6 +4,7 @@
 // tracks are followed by what they choose: a single value or an array each.
 #include <algorithm>
 #include <cstdint>
+#include <string>
 
 #include "kavel/files/track_choices.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -292,6 +293,7 @@ Value* saveKavFileSegment(Value** args, int count) {
     const SaveOptions options = ReadSaveOptions(args, count, 4, true);
     const int start = FrameArgument(args[2]);
     const int end = FrameArgument(args[3]);
+    if (end < start) RaiseTooSmall("lastFrame", std::to_string(start).c_str());
     const bool isSaved = rig->SaveKavFileSegment(
         args[1]->as_file_name(), start, end, options.keyPerFrame, options.extraTracks, options.hostObjects,
         options.chooseExtraTracks ? &options.extraTrackNodes : nullptr,
@@ -322,7 +324,8 @@ RigPrimitive primitives[] = {
     {"saveKavelBaseAnimationLayer", "kavel", saveKavelBaseAnimationLayer, 0, "rig \"file\" options",
      "Saves the base layer alone; options as for `saveKavFile`."},
     {"loadKavelBaseAnimationLayer", "kavel", loadKavelBaseAnimationLayer, 0, "rig \"file\" options",
-     "Loads a motion into the base layer and leaves those above; options as for `loadKavFile`."},
+     "Loads a motion of a single layer into the base layer and leaves those above; options as for "
+     "`loadKavFile`."},
 };
 
 const ReferenceChapter help("Motion files", primitives);

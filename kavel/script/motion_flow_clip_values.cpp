@@ -242,7 +242,7 @@ constexpr Property<Snippet> clipProperties[] = {
          if (x < 0 || y < 0) throw RuntimeError("<mfsnippet>.pos cannot have -ve coordinate values");
          c.SetPos(x, y);
      }},
-    {&n_active, "boolean", "Whether it is loaded and can play.",
+    {&n_active, "boolean", "Whether it plays.",
      [](const Snippet& c) { return boolean(c.active); },
      [](Snippet& c, Value* v) { c.active = v->as_bool(); }},
     {&names::transitions, "array, read-only", "The transitions that leave it.", nullptr, nullptr},
@@ -285,6 +285,10 @@ Value* TSSnippet::get_property(Value** args, int count) {
 
 Value* TSSnippet::set_property(Value** args, int count) {
     Snippet& clip = Get();
+    if (args[1] == names::clipName) {  // scripts of the flow are saved with the names of their clips
+        const char* name = args[0]->as_text();
+        if (!*name || !Flow().Clips().IsClipNameFree(clip, name)) RaiseError(text::ClipNameTaken, args[0]);
+    }
     PutUndo();
     const auto* property = FindProperty(clipProperties, args[1]);
     if (!property) return Value::set_property(args, count);

@@ -166,7 +166,7 @@ Value* TSMoFlow::save(Value** args, int count) {
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
     Flow().PutUndo(1, 0);  // with the motions that the clips had
-    Flow().LoadSnippetFiles(true, 1, true);
+    if (Flow().LoadSnippetFiles(true, 1, true)) Warn(text::ClipFilesMissing);
     UpdateMotionFlowGraph();
     return &ok;
 }
@@ -190,6 +190,7 @@ Value* TSMoFlow::deleteScript(Value** args, int count) {
         flow.DeleteScript(Position(args[0], flow.NumScripts()));
     }
     flow.RefreshDialogs();
+    ShowChanges();
     return &ok;
 }
 
@@ -219,9 +220,11 @@ Value* TSMoFlow::newSnippet(Value** args, int count) {
     if (positional != 2) throw ArgCountError("newSnippet", 3, positional + 1);
     MoFlow& flow = Flow();
     const Point2 place = args[1]->as_point2();
-    const Snippet* clip = flow.NewSnippet(args[0]->as_file_name(), int(place.x), int(place.y),
-                                          BooleanKeyword(args, count, n_load, true),
-                                          BooleanKeyword(args, count, n_redraw, true));
+    const bool loads = BooleanKeyword(args, count, n_load, true);
+    const bool redraws = BooleanKeyword(args, count, n_redraw, true);
+    Snippet* clip = flow.NewSnippet(args[0]->as_file_name(), int(place.x), int(place.y), false, false);
+    if (loads && !flow.LoadSnippetMotion(*clip)) Warn(text::FileFailed, args[0]);
+    if (redraws) flow.UpdateGraph();
     return new TSSnippet(controller, clip->id);
 }
 

@@ -102,8 +102,9 @@ Value* TSMXtrackgroup::getTrack(Value** args, int count) {
 Value* TSMXtrackgroup::getFilter(Value** args, int count) {
     if (MXtrackgroup* group = Find()) RefuseHostMixer(*group->mixer);
     ExpectArguments("getFilter", 1, count);
-    if (!Get().GetFilter(PartFromName(args[0]))) RaiseError(text::NotNamed, args[0]);
-    return &true_value;
+    const int part = PartFromName(args[0]);
+    if (part < 0) RaiseError(text::NotNamed, args[0]);
+    return boolean(Get().GetFilter(part));
 }
 
 Value* TSMXtrackgroup::setFilter(Value** args, int count) {

@@ -47,6 +47,7 @@ Value* setTransform(Value** args, int count) {
     } else if (kind == n_rotation) {
         rig->SetKavelRotation(value->as_quat(), script_time(), node, setKey);
     } else if (kind == n_scale) {
+        if (!rig->GetManipSubAnims()) rig.RequireMode(ModeFigure);
         rig->SetKavelScale(0, ScaleValue(value->as_point3()), script_time(), node);
     } else {
         RaiseError(text::NoTransformKind, kind);

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <vector>
 
+#include "kavel/copypaste/copy_collections.h"
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copying.h"
 #include "kavel/copypaste/layers_page.h"
@@ -283,7 +284,8 @@ constexpr GeneralAction ACTIONS[] = {
      SelectFootstepEdges<footstep_track_dialog::WholeFootsteps>, nullptr, nullptr, true},
     {rig_actions::SelectEndOfFootsteps, text::SelectEndOfFootsteps,
      SelectFootstepEdges<footstep_track_dialog::EndEdges>, nullptr, nullptr, true},
-    {rig_actions::Copy, text::Copy, [](KavMaster& master, int) { CopyIntoActiveCollection(master); },
+    {rig_actions::Copy, text::Copy,
+     [](KavMaster& master, int) { CopyIntoActiveCollection(master, GetCopyCollections().currentCopyType); },
      MayCopyOrPaste, nullptr, true},
     {rig_actions::Paste, text::Paste, [](KavMaster& master, int) { PasteCurrentCopy(master, false); },
      MayCopyOrPaste, nullptr, true},

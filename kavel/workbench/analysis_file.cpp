@@ -10,9 +10,11 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/files/file_dialogs.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/analyses.h"
 #include "kavel/workbench/resources.h"
@@ -141,7 +143,15 @@ bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl
     return marks.has_value();
 }
 
+bool HasMarksToSave(const std::vector<NamedMarks>& tracks) {
+    const bool hasMarks =
+        std::any_of(tracks.begin(), tracks.end(), [](const NamedMarks& track) { return !track.times.empty(); });
+    if (!hasMarks) TellOfFile(GetText(text::NoMarks));
+    return hasMarks;
+}
+
 void SaveAnalysisFileDialog(const std::vector<NamedMarks>& tracks) {
+    if (!HasMarksToSave(tracks)) return;
     PrepareDialog(SAVE_FLAGS, text::SaveMarks);
     const char* path = GetFileDialogs().CurrentFilePath;
     if (ChooseFileToWrite("", kExtension) && !WriteAnalysisFile(path, tracks)) ReportFileError(path);

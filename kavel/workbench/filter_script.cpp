@@ -2,6 +2,8 @@
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/fixer_undo.h"
 #include "kavel/workbench/key_reducer.h"
@@ -52,12 +54,12 @@ class Filter : public IFilter {
         reducer.keySpacing = keySpacing;
         reducer.COMTolerance = COMTolerance;
         reducer.COMKeySpacing = WholeFrames(COMKeySpacing);
-        ReduceTracks(reducer, CollectTracksOfNodes(nodes), &range);
+        ReduceTracks(reducer, CollectTracksToChange(nodes), &range);
     }
     void keyPerFrame(NodeTab& nodes) override {
         KeyReducerFilter reducer;
         reducer.mode = 1;
-        ReduceTracks(reducer, CollectTracksOfNodes(nodes), nullptr);
+        ReduceTracks(reducer, CollectTracksToChange(nodes), nullptr);
     }
 
     void enablePosSubAnim(NodeTab& nodes, int enable) override {
@@ -87,17 +89,17 @@ class Filter : public IFilter {
 
     void DoKneeWobbleFilter(NodeTab& nodes, float frames, float fluctuation, Interval range) override {
         KneeWobbleFilter filter({WholeFrames(frames), fluctuation});
-        FilterTracks(filter, CollectTracksOfNodes(nodes), &range);
+        FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }
     void DoKneeExtensionFilter(NodeTab& nodes, float kneeAngle, Interval range) override {
         KneeExtensionFilter filter({kneeAngle});
-        FilterTracks(filter, CollectTracksOfNodes(nodes), &range);
+        FilterTracks(filter, CollectTracksToChange(nodes), &range);
     }
 
   private:
     static void Smooth(const NodeTab& nodes, Smoothing kind, int width, float damping, const Interval& range) {
         FilterTracks(*MakeSmoothingFilter(kind, width, damping, FilteredValues::Own),
-                     CollectTracksOfNodes(nodes), &range);
+                     CollectTracksToChange(nodes), &range);
     }
     template <class Set>
     static void Enable(const NodeTab& nodes, Set set, bool on) {
@@ -116,7 +118,11 @@ class Filter : public IFilter {
     }
     static void Create(const NodeTab& nodes, ExtraTrack kind, Control* control, bool onlyIfMissing) {
         const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
-        if (!IsSubAnimControllerAllowed(kind, control) || tracks.empty()) return;
+        if (!IsSubAnimControllerAllowed(kind, control)) {
+            ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
+            return;
+        }
+        if (tracks.empty()) return;
         const WorkbenchEdit step(text::FilterTracks);
         for (KavSlaveControl* track : tracks) AppendExtraTrack(*track, kind, *control, onlyIfMissing);
     }

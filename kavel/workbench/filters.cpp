@@ -159,7 +159,8 @@ bool BasicPosFilter::MovesNode(KavSlaveControl& track) const {
 }
 
 bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
-    return MovesNode(track) ? MayKeyLimbOnLayer(*track.master, track.part, true) : HasValues(track);
+    if (!MovesNode(track)) return HasValues(track);
+    return MayKeyInCurrentMode(*track.master, true) && MayKeyLimbOnLayer(*track.master, track.part, true);
 }
 
 void BasicPosFilter::Rewrite(KavSlaveControl& track, Interval sampled, const Interval& written) {

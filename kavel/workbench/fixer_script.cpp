@@ -11,7 +11,7 @@ namespace {
 // At every mark of every track that was analysed.
 void FixNodes(const NodeTab& nodes, BaseFixer& fixer) {
     std::vector<MarkedTrack> marked;
-    for (KavSlaveControl* track : CollectTracksOfNodes(nodes)) {
+    for (KavSlaveControl* track : CollectTracksToChange(nodes)) {
         if (const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult())
             marked.push_back({track, analysis->GetResults()});
     }

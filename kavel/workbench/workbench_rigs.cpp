@@ -9,6 +9,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/workbench/workbench_toolbar.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
@@ -49,8 +50,9 @@ void RedrawCurves(const std::vector<KavSlaveControl*>& tracks) {
     for (KavSlaveControl* track : tracks) TellChanged(track);
 }
 
-// Curves of other rigs may show places from this one.
-void RedrawCurvesOfOthers(KavMaster& changed, RigChange) {
+// Curves of other rigs may show places from this one, and its own may have become angles.
+void ShowChangedRig(KavMaster& changed, RigChange) {
+    ShowRotationOrder();
     std::vector<KavSlaveControl*> shown;
     for (const WeakReference& track : GetWorkbenchRigs().shownTracks) {
         auto* control = static_cast<KavSlaveControl*>(track.Get());
@@ -152,7 +154,7 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
         for (const int code : {NOTIFY_BEFORE_RESET, NOTIFY_BEFORE_NEW, NOTIFY_BEFORE_OPEN, NOTIFY_HOST_CLOSING})
             RegisterNotification(OnSceneReplaced, nullptr, code);
         for (KavMaster* rig : CollectSceneRigs()) HoldRig(*rig);
-        ListenToRigs(RedrawCurvesOfOthers);
+        ListenToRigs(ShowChangedRig);
     }
     const auto rig = std::ranges::find(known.rigs, &master, &WorkbenchRig::master);
     const bool isKnown = rig != known.rigs.end();

@@ -1,9 +1,15 @@
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/workbench_interfaces.h"
 #include "kavel/workbench/workbench_window.h"
 
@@ -16,6 +22,18 @@ std::vector<KavSlaveControl*> CollectTracksOfNodes(const NodeTab& nodes) {
             if (std::find(tracks.begin(), tracks.end(), track) == tracks.end()) tracks.push_back(track);
         }
     }
+    return tracks;
+}
+
+std::vector<KavSlaveControl*> CollectTracksToChange(const NodeTab& nodes) {
+    std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
+    if (tracks.empty()) ShowResourceMessage(text::NoNodesOfRigs, AS_WARNING);
+    std::map<KavMaster*, bool> mayChange;  // asked once, so that each rig tells once
+    std::erase_if(tracks, [&](const KavSlaveControl* track) {
+        const auto [rig, isNew] = mayChange.try_emplace(track->master, false);
+        if (isNew) rig->second = MayKeyInCurrentMode(*track->master, true) && !IsMovedByMixer(*track->master);
+        return !rig->second;
+    });
     return tracks;
 }
 

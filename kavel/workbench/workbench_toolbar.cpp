@@ -114,15 +114,6 @@ void UpdatePositionSpaceButtons() {
     });
 }
 
-void FillRotationOrderList() {
-    FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
-    const std::vector<KavSlaveControl*> shown = GetShownTracks();
-    const bool hasOrder =
-        curveDisplay.curveKind == CURVES_ROTATION &&
-        std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
-    EnableWindow(GetDlgItem(workbenchWindow.toolbar, OrderList), hasOrder);
-}
-
 // The node from which positions are measured.
 class MyHitByNameClass : public HitByNameDlgCallback {
   public:
@@ -209,6 +200,16 @@ void OnCommand(HWND toolbar, int id, int notification) {
 
 }  // namespace
 
+void ShowRotationOrder() {
+    if (!workbenchWindow.toolbar) return;
+    FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
+    const std::vector<KavSlaveControl*> shown = GetShownTracks();
+    const bool hasOrder =
+        curveDisplay.curveKind == CURVES_ROTATION &&
+        std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
+    EnableWindow(GetDlgItem(workbenchWindow.toolbar, OrderList), hasOrder);
+}
+
 void PlaceWorkbenchToolbar(int x, int width, int height) {
     const HWND toolbar = workbenchWindow.toolbar;
     MoveWindow(toolbar, x, 0, width, height, 1);
@@ -234,7 +235,7 @@ void RefreshWorkbenchToolbar() {
         ShowToolbarCheck(workbenchWindow.toolbar, CurveToolbar, id, on);
     };
     FillDropList(workbenchWindow.toolbar, KindList, kKinds, curveDisplay.curveKind);
-    FillRotationOrderList();
+    ShowRotationOrder();
     show(Panels, !workbenchWindow.panelsHidden);
     show(TrackViewOption, workbenchWindow.trackViewOption);
     show(ShowX, curveDisplay.showX);

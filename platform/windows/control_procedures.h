@@ -71,6 +71,13 @@ class ControlPaint {
     PAINTSTRUCT paint;
 };
 
+// A list with more rows than it has room for is turned by the wheel, and marks on its right edge where it is.
+constexpr int listMarkWidth = 7;
+int CountShownRows(HWND list);
+int KeepRowShown(HWND list, int top, int row);  // the new first row
+int TurnList(HWND list, int top, int count, WPARAM wheel);
+void MarkPlaceInList(ControlPaint& paint, int top, int count);
+
 // Shortened to a width by dots: at its end, and a path at its beginning, since the end tells files apart.
 std::string FitText(HDC dc, const std::string& text, int width);
 

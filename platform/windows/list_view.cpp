@@ -89,6 +89,7 @@ void PaintRows(HWND window, const ListViewState& state) {
             x += width;
         }
     }
+    MarkPlaceInList(paint, state.top, static_cast<int>(state.rows.size()));
 }
 
 }  // namespace
@@ -173,11 +174,7 @@ LRESULT ListViewProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
         }
         case LVM_ENSUREVISIBLE: {
             if (!state->Has(row)) return 0;
-            RECT area = {};
-            GetClientRect(window, &area);
-            const int shown = std::max(area.bottom / rowHeight, 1);
-            state->top =
-                std::clamp(state->top, std::max(static_cast<int>(row) - shown + 1, 0), static_cast<int>(row));
+            state->top = KeepRowShown(window, state->top, static_cast<int>(row));
             InvalidateRect(window, nullptr, 1);
             return 1;
         }
@@ -191,6 +188,9 @@ LRESULT ListViewProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM l
             SetFocus(window);
             Click(window, *state, GET_X_LPARAM(lParam), state->top + GET_Y_LPARAM(lParam) / rowHeight,
                   wParam);
+            return 0;
+        case WM_MOUSEWHEEL:
+            state->top = TurnList(window, state->top, static_cast<int>(state->rows.size()), wParam);
             return 0;
         case WM_PAINT:
             PaintRows(window, *state);

@@ -44,12 +44,14 @@ void Click(HWND window, ListState& state, int row, WPARAM keys) {
 void PaintList(HWND window, const ListState& state) {
     ControlPaint paint(window);
     paint.Box(paint.area, fieldColour);
+    const int textEnd = paint.area.right - (state.Count() > CountShownRows(window) ? listMarkWidth : 0) - 6;
     for (int row = state.top, y = 1; row < state.Count() && y < paint.area.bottom; ++row, y += rowHeight) {
         const bool selected = state.multiple ? state.rows[row].selected : row == state.current;
         if (selected)
             DrawBox(paint.dc, {1, y, paint.area.right - 1, y + rowHeight}, selectedColour, selectedColour);
-        paint.Text(3, y + 1, FitText(paint.dc, state.rows[row].text, paint.area.right - 6));
+        paint.Text(3, y + 1, FitText(paint.dc, state.rows[row].text, textEnd));
     }
+    MarkPlaceInList(paint, state.top, state.Count());
 }
 
 LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wParam, LPARAM lParam) {
@@ -84,6 +86,7 @@ LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wPara
         case LB_SETCURSEL: {
             const int chosen = static_cast<int>(row);
             state.current = state.Has(chosen) ? chosen : -1;
+            if (state.current >= 0) state.top = KeepRowShown(window, state.top, state.current);
             InvalidateRect(window, nullptr, 1);
             return state.current;
         }
@@ -113,9 +116,7 @@ LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wPara
         case LB_GETTOPINDEX:
             return state.top;
         case LB_SETTOPINDEX: {
-            RECT area = {};
-            GetClientRect(window, &area);
-            const int last = std::max(state.Count() - std::max(area.bottom / rowHeight, 1), 0);
+            const int last = std::max(state.Count() - CountShownRows(window), 0);
             state.top = static_cast<int>(std::clamp<std::intptr_t>(row, 0, last));
             InvalidateRect(window, nullptr, 1);
             return 0;
@@ -124,6 +125,9 @@ LRESULT HandleList(HWND window, ListState& state, unsigned message, WPARAM wPara
             return state.horizontalExtent;
         case LB_SETHORIZONTALEXTENT:
             state.horizontalExtent = static_cast<int>(wParam);
+            return 0;
+        case WM_MOUSEWHEEL:
+            state.top = TurnList(window, state.top, state.Count(), wParam);
             return 0;
         case WM_PAINT:
             PaintList(window, state);
@@ -152,6 +156,34 @@ struct TabsState : ControlState {
 };
 
 }  // namespace
+
+int CountShownRows(HWND list) {
+    RECT area = {};
+    GetClientRect(list, &area);
+    return std::max(area.bottom / rowHeight, 1);
+}
+
+int KeepRowShown(HWND list, int top, int row) {
+    return std::clamp(top, std::max(row - CountShownRows(list) + 1, 0), row);
+}
+
+int TurnList(HWND list, int top, int count, WPARAM wheel) {
+    constexpr int ROWS = 3;
+    InvalidateRect(list, nullptr, 1);
+    return std::clamp(top + (GET_WHEEL_DELTA_WPARAM(wheel) > 0 ? -ROWS : ROWS), 0,
+                      std::max(count - CountShownRows(list), 0));
+}
+
+void MarkPlaceInList(ControlPaint& paint, int top, int count) {
+    constexpr int SHORTEST = 10;
+    const int height = paint.area.bottom, shown = std::max(height / rowHeight, 1);
+    if (count <= shown) return;
+    const int length = std::clamp(height * shown / count, std::min(SHORTEST, height), height);
+    const int place = (height - length) * top / (count - shown);
+    const RECT bar = {paint.area.right - listMarkWidth, 0, paint.area.right, height};
+    paint.Box(bar, fieldColour);
+    paint.Box({bar.left, place, bar.right, place + length}, pressedColour);
+}
 
 LRESULT ListBoxProcedure(HWND window, unsigned message, WPARAM wParam, LPARAM lParam) {
     return HandleList(window, *StateOf<ListState>(window), message, wParam, lParam);

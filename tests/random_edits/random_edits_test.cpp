@@ -39,6 +39,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
+    // Footsteps are edited of one rig at a time.
+    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0;
     const bool movesBall = line.find("Ball") != std::string::npos || line.find("TavoMixer") != std::string::npos ||
                            line.find("stage()") != std::string::npos;
     for (KavMaster* rig : CollectSceneRigs()) {
@@ -47,7 +49,7 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         const bool followsBall = std::any_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects), isBall) ||
                                  (centre && isBall(centre->Parent()));
         if (line.rfind("shared ", 0) == 0 || (line.find("wing") != std::string::npos && !rig->nodes.xtras.empty()) ||
-            (movesBall && followsBall))
+            (movesBall && followsBall) || (showsFootsteps && rig->modes.footstepMode))
             names.insert(rig->GetRootName());
     }
     edited = names;

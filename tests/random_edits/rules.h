@@ -11,6 +11,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
@@ -26,6 +27,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/trajectories/trajectories.h"
@@ -47,7 +49,7 @@ inline std::string Words(KavMaster& rig) {
     text << "modes figure " << rig.records.record->figureMode << " flow " << rig.modes.motionFlowMode
          << " mixer " << rig.modes.mixerMode << " footsteps " << rig.modes.footstepMode << " layer "
          << rig.records.record->layerNumber << "\nlayers";
-    for (const SkeletonRecord& layer : LayersOf(*rig.records.record))
+    for (const SkeletonRecord& layer : LayersOf(*GetOwnRecord(rig)))
         text << " " << layer.layerName << ":" << layer.layerActive;
     const MoFlow& flow = *rig.sources.moflow;
     text << "\nclips";
@@ -78,7 +80,8 @@ inline std::string Words(KavMaster& rig) {
 
 // Modes that all rigs are shown in.
 inline std::string CommonModes() {
-    std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims);
+    std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
+                       std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
         text += std::to_string(IsInPlaceMode(*rig));
     return text;

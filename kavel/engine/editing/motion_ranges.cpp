@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -348,7 +349,8 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     UpdateFootstepMotion(record, first, footsteps.count - 1);
     RefreshEulerParts(record, {time});
     BuildAirbornePeriods(record);
-    RecomputeFootstepMotion(record, false, 0, footsteps.GetEndTime());
+    AdaptMotionToFootsteps(record, 0, footsteps.GetEndTime());
+    LiftSwingingFeet(record, 0, footsteps.GetEndTime(), Swings::Edited);
 }
 
 void MergeRegeneratedMotion(SkeletonRecord& record, SkeletonRecord& regenerated, SkeletonRecord& out,

@@ -142,6 +142,14 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
     leg.keys.InsertKeyAtTime(current, segment.time);
 }
 
+// Who walks comes down for long strides, and goes upright again when they become shorter.
+void WalkUprightWherePossible(SkeletonRecord& record) {
+    constexpr float kCrouched = 0.85f, kUpright = 0.95f;  // of the leg's length
+    const float bend = record.legs[0].hasExtraLink ? 0.95f : 1;
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
+        if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
+}
+
 }  // namespace
 
 void GenerateFootstepAnimation(SkeletonRecord& record) {
@@ -183,6 +191,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
+    WalkUprightWherePossible(record);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {
         track.activeSteps.Set(i);

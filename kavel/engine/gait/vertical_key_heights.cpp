@@ -14,6 +14,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -22,7 +23,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
-constexpr int kLoweringFrames = 6;  // in which a body comes down, and rises again
+constexpr int kThirtieth = 160;  // of a second, in ticks
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
@@ -44,18 +45,25 @@ void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     key.heightFraction = (key.comHeight - lowering.ground) / lowering.supported;
 }
 
-// Where each frame has a key, the body would drop in the one in which a foot lifts off, and jump up behind
-// it.
-void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings) {
-    const float reach = float(kLoweringFrames * KavGetTicksPerFrame());
+// How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a lunge.
+float TimeToComeDown(float depthInLegLengths) {
+    constexpr float kBentKnee = 0.05f, kLunge = 0.25f;
+    constexpr float kMoment = 6 * kThirtieth, kWholeStep = 15 * kThirtieth;
+    const float share = std::clamp((depthInLegLengths - kBentKnee) / (kLunge - kBentKnee), 0.0f, 1.0f);
+    return kMoment + (kWholeStep - kMoment) * share;
+}
+
+// The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
+void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings, float legLength) {
+    const float longest = TimeToComeDown(INFINITY);
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
         float depth = own.depth;
         const auto take = [&](const Lowering& other) {
-            const float share = 1 - float(std::abs(time(other) - time(own))) / reach;
-            depth = std::max(depth, other.depth * share);
-            return share > 0;
+            const float away = float(std::abs(time(other) - time(own)));
+            depth = std::max(depth, other.depth * (1 - away / TimeToComeDown(other.depth / legLength)));
+            return away < longest;
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
         for (size_t k = i + 1; k < lowerings.size() && take(lowerings[k]);) ++k;
@@ -157,12 +165,25 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         }
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings);
+    SpreadLowerings(list, lowerings, record.legs[0].totalLength);
+}
+
+bool IsBodyLowered(const SkeletonRecord& record, int time) {
+    constexpr float kPlainly = 0.05f;  // in leg lengths
+    const VerticalKeyList& list = record.verticalKeys;
+    const int before = list.track->FindKeyAtOrBeforeTime(time);
+    for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+        const VerticalKeyRecord& key = list.records[k];
+        const float ground = GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time);
+        const float wanted = StandingLength(record) * key.legFraction + ground;
+        if (wanted - key.comHeight > kPlainly * record.legs[0].totalLength) return true;
+    }
+    return false;
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
-    constexpr int kThirtieth = 160, kBeside = 3 * kThirtieth;
+    constexpr int kBeside = 3 * kThirtieth;
     const int step = std::min(KavGetTicksPerFrame(), kThirtieth);
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
@@ -199,7 +220,7 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
     if (!isLowered) return false;
     for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings);
+    SpreadLowerings(list, lowerings, record.legs[0].totalLength);
     return true;
 }
 

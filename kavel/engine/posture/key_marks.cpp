@@ -45,8 +45,6 @@ void MarkBakeKeys(const SkeletonRecord& from, int fromTime, const SkeletonRecord
         record.verticalCurrent.dynamicsBlend = posture.verticalCurrent.dynamicsBlend;
         record.verticalCurrent.ballisticTension = posture.verticalCurrent.ballisticTension;
     }
-    for (int i = 0; i < 3; ++i)
-        if (posture.propExists[i] && record.propExists[i]) record.props[i].current = posture.props[i].current;
 }
 
 void MarkKeyAcrossRange(const SkeletonRecord& clip, int part, KeyTrack& track, int time, int before) {

@@ -246,7 +246,10 @@ void GetLinkTransform(const SkeletonRecord& record, int id, int link, Matrix3& o
         out.IdentityMatrix();
         return;
     }
-    if (removeNonUniformScale) StripScale(out, out);
+    if (!removeNonUniformScale) return;
+    const bool isMirrored = Dot(CrossProd(out.Row(0), out.Row(1)), out.Row(2)) < 0;  // the ends of some digits are
+    StripScale(out, out);
+    if (isMirrored) out.PreScale({-1, -1, -1});
 }
 
 void SetLinkTransform(SkeletonRecord& record, int id, int link, const Matrix3& transform) {

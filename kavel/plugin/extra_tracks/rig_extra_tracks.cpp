@@ -6,10 +6,15 @@
 #include "kavel/plugin/extra_tracks/extra_track_edits.h"
 #include "kavel/plugin/extra_tracks/extra_track_lists.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -19,9 +24,19 @@ namespace {
 
 // Appends a copy of the controller to that track of every node.
 void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, bool onlyIfMissing) {
-    if (!IsSubAnimControllerAllowed(kind, controller)) return;
+    if (!IsSubAnimControllerAllowed(kind, controller)) {
+        ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
+        return;
+    }
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
+    if (subAnimOptions.enableSubAnims) return;
+    // Parts without keys get some as soon as the tracks count, which mustn't wait for the edit of another rig.
+    subAnimOptions.enableSubAnims = 1;
+    ForgetPose(master);
+    PoseRigAt(master, GetCOREInterface()->GetTime());
+    subAnimOptions.enableSubAnims = 0;
+    ForgetPose(master);
 }
 
 // The extra tracks of a node of the rig but for its centre of mass.

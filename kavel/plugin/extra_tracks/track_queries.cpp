@@ -4,6 +4,8 @@
 #include <iterator>
 #include <unordered_set>
 
+#include "kavel/plugin/controllers/rig_tracks.h"
+#include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/controllers/control.h"
@@ -101,9 +103,13 @@ Interval GetNodeTransformTimeRange(INode* node) {
              {transform, transform->PositionPart(), transform->RotationPart(), transform->ScalePart()}) {
             if (control) range += control->GetTimeRange(Animatable::RANGE_ALL_KEYS);
         }
+        if (!transform->IsKeyable()) continue;
         Tab<int> times;
-        if (transform->IsKeyable()) transform->KeyTimes(times, Interval::AllTime(), 7);
+        transform->KeyTimes(times, Interval::AllTime(), 7);
         if (times.Count() > 0) range += Interval(times[0], times[times.Count() - 1]);
+        // A centre of mass answers for the track that is chosen alone.
+        for (KavSlaveControl* track : CollectNodeTracks(node))
+            if (const int keys = track->NumKeys()) range += Interval(track->GetKeyTime(0), track->GetKeyTime(keys - 1));
     }
     return range;
 }

@@ -9,12 +9,15 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
 namespace {
@@ -83,6 +86,9 @@ bool MayEditKeys(const KavSlaveControl& control) {
 
 bool AcceptsEdit(const KavSlaveControl& control) {
     const bool isAccepted = MayEditKeys(control);
+    const bool showsMix =
+        isAccepted && control.master->modes.mixerMode && !control.master->sources.mixer->IsPlayingMixdown();
+    if (showsMix && ScriptedChange::IsRunning()) return !IsMovedByMixer(*control.master);
     if (!isAccepted && control.master) TellScriptWhyNot(*control.master);
     return isAccepted;
 }

@@ -121,7 +121,9 @@ int SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
     SkeletonRecord& record = *rig.records.record;
     const bool removes = command.removes;
-    if (removes ? !MayRemoveKeys(rig) : !MayKeyAtTimeWithFootsteps(rig, t, true)) return 1;
+    const bool isAllowed =
+        removes ? MayRemoveKeys(rig) : !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
+    if (!isAllowed) return 1;
     KeyRequest request;
     if (!CollectRequest(rig, command, request)) return 1;
     if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
@@ -160,8 +162,8 @@ int SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
 bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
     KeyRequest request;
-    if (!MayKeyAtTimeWithFootsteps(rig, t, true) || !CollectRequest(rig, {part, link}, request) ||
-        !FilterKeyableParts(rig, request.parts, true, true))
+    if (IsMovedByMixer(rig) || !MayKeyAtTimeWithFootsteps(rig, t, true) ||
+        !CollectRequest(rig, {part, link}, request) || !FilterKeyableParts(rig, request.parts, true, true))
         return false;
     SkeletonRecord& record = *rig.records.record;
     if (HasNoFootsteps(rig)) EnterFreeForm(rig);

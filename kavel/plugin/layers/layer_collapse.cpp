@@ -1,6 +1,7 @@
 #include "kavel/plugin/layers/layer_collapse.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <set>
 
@@ -17,6 +18,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -99,6 +101,14 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
     CopyLimbKeyIKFields(to, from, time);
 }
 
+// The hand or foot is held where the layer below has it.
+bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
+    if (!onLayer.keys.records.empty()) return false;
+    constexpr float NEAR = 0.01f;  // of the limb's length
+    const Point end = GetLimbEndPosition(onLayer), former = GetLimbEndPosition(below);
+    return std::hypot(end.x - former.x, end.y - former.y, end.z - former.z) < NEAR * below.totalLength;
+}
+
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {
     LimbRecord* limb = GetLimbRecordOfPart(baked, part);
     if (limb && master) UpdateIKObjectMatrices(*master, time);
@@ -131,7 +141,8 @@ void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKe
         }
         limb->current = limbOfLayer.current;
         SetPartKeyAtTime(baked, part, time, SetKeyOnly, linkTracks);
-        if (isSolvedOnLayer) CopyHold(limbOfLayer, *limb, time);
+        if (isSolvedOnLayer || StaysAsBelow(limbOfLayer, limbBelow))
+            CopyHold(isSolvedOnLayer ? limbOfLayer : limbBelow, *limb, time);
         return;
     }
     limb->current = limbBelow.current;

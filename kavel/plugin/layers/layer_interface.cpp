@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/layers/layer_collapse.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -52,6 +53,7 @@ void KavMaster::CreateLayer(int index, const char* name) {
     const OneStep step;
     LeaveFootsteps(*this);
     SaveUndo(*this, 0);
+    LeaveLayer(*this);
     records.record = below;
     InsertLayerAboveCurrent(*this);
     if (!name) return;
@@ -62,6 +64,7 @@ void KavMaster::DeleteLayer(int index) {
     SkeletonRecord* layer = FindLayer(*this, std::max(index, 0));
     if (!layer || !MayChangeLayers(*this)) return;
     SaveUndo(*this, 0);
+    LeaveLayer(*this);
     records.record = layer;
     DeleteCurrentLayer(*this);
 }
@@ -74,6 +77,7 @@ bool KavMaster::CollapseAtLayer(int index) {
     for (const SkeletonRecord* below = layer; below; below = below->layerBelow) {
         if (!below->layerActive) return false;
     }
+    LeaveLayer(*this);
     records.record = layer->layerAbove;
     KeyLayeredPostureOntoScratch(*records.record, this);
     DeleteCurrentLayer(*this);
@@ -117,6 +121,7 @@ void KavMaster::SetCurrentLayer(int index) {
     const OneStep step;
     if (layer->layerBelow) LeaveFootsteps(*this);
     SaveUndo(*this, 0);
+    LeaveLayer(*this);
     records.record = layer;
 }
 

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 
@@ -18,6 +19,11 @@ bool KavMaster::IsUpperLayerActive() {
 bool KavMaster::IsBaseWithLayersAndSwitches() {
     const SkeletonRecord* record = records.record;
     return record && record->layerAbove && !record->layerBelow && xref.xrefState == 1 && xref.xrefLocked == 1;
+}
+
+void LeaveLayer(KavMaster& rig) {
+    if (rig.records.record && rig.evaluation.subAnimsScaled)
+        RestoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record, rig);
 }
 
 }  // namespace kavel

@@ -6,7 +6,6 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footstep_activation.h"
-#include "kavel/mocap/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -15,7 +14,6 @@
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
-#include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

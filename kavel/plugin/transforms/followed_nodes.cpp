@@ -14,6 +14,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -25,6 +26,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -128,6 +130,13 @@ Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
     return place;
 }
 
+// The part of the rig that moves the node; -1: none does.
+int FindOwnPartAbove(KavMaster& master, INode* node) {
+    int part = -1, link = 0;
+    while (node && !GetNodePartLink(master, node, part, link)) node = node->Parent();
+    return node ? part : -1;
+}
+
 // The head's target as the rig sees it. False when it is where it was.
 bool ReadHeadTarget(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
@@ -166,6 +175,7 @@ bool IsHeldByObject(const KavMaster& master, int part) {
     if (!GetIKObject(master, part)) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (limb.current.ikSpace != kObjectSpace || limb.keys.records.empty()) return false;
+    if (CarriesItsObject(*master.records.record, limb, master.evaluation.evalTime)) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
 
@@ -250,10 +260,10 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     ReadingScene reading(rig);
     Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true};
+    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb])};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
-        if (known.exists && IsSame(known, matrix)) continue;
+        if (known.exists && known.carrier == matrix.carrier && IsSame(known, matrix)) continue;
         known = matrix;
         rig.ik.limbMoved[limb] = true;
     }
@@ -272,6 +282,7 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     rig.ik.limbMoved[index] = false;
     EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
     RunForwardKinematics(*rig.records.record, true);
+    if (rig.records.record->footsteps.count == 0) ComputeGroundLevel(*rig.records.record, t);
 }
 
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
@@ -393,6 +404,11 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     SaveUndo(rig, 0);
     const Matrix3 world = rig.records.record ? GetPlacement(*rig.records.record) : Matrix3();
     rig.placement.axisMatrix = world * Inverse(newParent);
+    // It passes what its limbs hold elsewhere, and takes those along that hold on to it.
+    std::vector<KavMaster*> unsolved = CollectRigsThatHoldOn(rig);
+    unsolved.push_back(&rig);
+    for (KavMaster* holding : unsolved)
+        for (Interval& solved : holding->ik.ikObjectValidity) solved.SetEmpty();
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;

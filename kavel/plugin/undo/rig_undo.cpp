@@ -18,6 +18,7 @@
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
@@ -54,6 +55,7 @@ class LayerStepRest : public RestoreObj {
     void GoTo(int number) {
         if (!Record()) return;
         auto& rig = *static_cast<KavMaster*>(master.Get());
+        LeaveLayer(rig);
         rig.records.record = &GetNearestLayer(*Record(), number);
         TellRigChanged(rig, RigChange::Structure);
     }
@@ -320,7 +322,8 @@ void SaveUndo(KavMaster& rig, unsigned flags) {
     BeginScriptedStep();
     if (!theHold.Holding()) return;
     if (flags & UNDO_COPY_COLLECTIONS) return PutCopyCollectionsRest();
-    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN)) {
+    const bool isPoseOfKeys = !ShowsEditedPose(rig) && !rig.evaluation.presentPose;  // else it has to be kept
+    if (flags & (UNDO_LAYER_UP | UNDO_LAYER_DOWN) && isPoseOfKeys) {
         if (rig.records.record) theHold.Put(new LayerStepRest(rig));
         return;
     }

@@ -74,7 +74,8 @@ class ValueGeneric : public Generic {
 
 ValueGeneric generics[] = {
     {"copy", &Value::copy, "value", "A copy of a controller or key."},
-    {"delete", &Value::delete_value, "value", "Deletes a node, a key, or what else can be deleted."},
+    {"delete", &Value::delete_value, "value",
+     "Deletes a node (of a rig: the rig), a key, or what else can be deleted."},
     {"save", &Value::save, "value \"file\"", "Saves a motion flow, like `saveMoFlowFile`."},
     {"get", &Value::get, "value", "Nothing in this host."},
     {"getSubAnim", &Value::getSubAnim, "value index",

@@ -102,6 +102,25 @@ TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     }
 }
 
+TEST_F(Retargeting, FeetStandBetweenTheirKeysAfterALayerAboveIsCollapsed) {
+    KavMaster& rig = MakeWalkingRig(6);
+    rig.CreateLayer(1, "Lower");
+    {
+        const AnimateScope animate(true);
+        INode* body = rig.GetNode(part::Horizontal, 0);
+        rig.SetKavelPosition(rig.GetKavelPosition(0, body) - Point3(0, 0, 10), 0, body, true);
+    }
+    for (int leg : {part::LeftLeg, part::RightLeg}) rig.SetLimbRetargetState(leg, true);
+    rig.RetargetToBaseLayer(false);
+    rig.CreateLayer(2, "Empty");
+    std::vector<Point3> before;
+    const int step = TicksPerSecond / 10, end = 2 * TicksPerSecond;
+    for (int time = 0; time < end; time += step) before.push_back(EndOf(rig, part::LeftLeg, time));
+    rig.CollapseAtLayer(1);
+    for (int time = 0; time < end; time += step)
+        EXPECT_LT(Length(EndOf(rig, part::LeftLeg, time) - before[time / step]), 0.05f) << time;
+}
+
 TEST_F(Retargeting, AMarkedLimbStaysWhenItsLayerWasOffInFigureMode) {
     KavMaster& rig = MakeMovingRig();
     const int arm = part::LeftArm, times[] = {0, TicksPerSecond / 3};

@@ -119,9 +119,10 @@ TEST_F(SettingsFile, TakesWhatUsersMakeOfIt) {
 
     Load("BoneBase=4\n\nBoneBase=5\n");
     EXPECT_EQ(displayOptions.BoneBase, 4) << "an empty line is the end";
-    Load("BoneBase=many\nFreeBias=nan\nAfterTraj=99999999999\nBeforeTraj=-7\nFreeTension=12.5");
+    Load("BoneBase=many\nFreeBias=nan\nAfterTraj=99999999999\nBeforeTraj=-7\nPlantedBias=1e38\nFreeTension=12.5");
     EXPECT_EQ(displayOptions.BoneBase, 0);
     EXPECT_EQ(ikKeyDefaults.FreeBias, 0);
+    EXPECT_EQ(ikKeyDefaults.PlantedBias, 50) << "keys of more lead nowhere";
     EXPECT_EQ(displayOptions.AfterTraj, 10000);
     EXPECT_EQ(displayOptions.BeforeTraj, 0);
     EXPECT_EQ(ikKeyDefaults.FreeTension, 12.5f) << "the last line needs no end";

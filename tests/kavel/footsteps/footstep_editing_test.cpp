@@ -141,7 +141,49 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     Drag(Interface::TOOL_MOVE, {60, 0, 0});
     Drag(Interface::TOOL_MOVE, {-60, 0, 0});
     const SeenMotion after(rig, 30, 80);
-    ExpectScaled(after, before, 1, 10);  // a foot may swing higher than it did
+    ExpectScaled(after, before, 1, 5);  // a foot may swing a little higher than it did
+}
+
+// All is fitted to the footsteps once more when a leg's key gets another time.
+TEST_F(WalkingRig, StaysAsItIsWhenItIsFittedAgain) {
+    Select(2, 2);
+    HostUser::DragKeys(&Control(), {4 * FRAME});
+    const SeenMotion before(rig, 0, 90);
+    UpdateAllFootstepMotion(*rig.records.record);
+    rig.evaluation.evalValid = 0;
+    ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 2);
+}
+
+// Long strides take the body down, evenly and only for as long as they are long.
+TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
+    const SkeletonRecord& record = *rig.records.record;
+    const float standing = record.legs[0].totalLength + record.legs[0].hand.size[AnkleHeight];
+    const auto lowest = [&](float fastest) {
+        float low = standing, former = standing;
+        for (int time = 0; time <= Track().GetEndTime(); time += FRAME) {
+            EvaluatePosture(*rig.records.record, time, 1);
+            const float height = record.comMatrix.origin.y;
+            EXPECT_LT(former - height, fastest * standing) << "at frame " << time / FRAME;
+            low = std::min(low, height);
+            former = height;
+        }
+        return low / standing;
+    };
+    Select(5, 5);
+    Drag(Interface::TOOL_MOVE, {60, 0, 0});
+    EXPECT_LT(lowest(0.07f), 0.75f);
+    theHold.Undo();
+
+    const int before = Track().count - 1;
+    MultFprintParams row = *GetMultFprintParams(Walking);
+    row.paramStrideLength1 = row.paramStrideLength2 = 1.9f * row.paramStrideLength1;
+    SetFSAddSide(1 - Track().sides[before]);
+    rig.AddMultipleFootprints(row);
+    rig.NewFootprintKeys();
+    EXPECT_LT(lowest(0.07f), 0.75f);
+    Select(before, Track().count - 1);
+    rig.ScaleFootprints(0.5f);
+    EXPECT_GT(lowest(0.03f), 0.85f);
 }
 
 TEST_F(WalkingRig, FollowsBentAndScaledPaths) {

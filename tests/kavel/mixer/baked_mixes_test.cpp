@@ -10,9 +10,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/mixer_options.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
+#include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -197,6 +199,32 @@ TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
         flow.ComputeAnimation(1, 0);
         EXPECT_LT(Farthest(own, see(other)), 0.05f);
     }
+}
+
+// Its feet were brought down to the ground from where they are as the motion begins, not the clip.
+TEST_F(BakedMixes, PlayClipsAsBeforeFromFilesOfTheirOwn) {
+    random.seed(2);
+    KavMaster& mover = MakeWalkingRig(6);
+    AddMovingLayer(mover);
+    const std::string motion = SaveMotion(mover);
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
+    track.rowA[0]->SetTrimTimes(10 * 160, track.rowA[0]->trimend);
+    EnterMixerMode(rig, true);
+    const Interval range(track.rowA[0]->globstart, track.rowA[0]->globend);
+    const Places played = SeeAll(rig, range);
+    for (const int keyPerFrame : {1, 0}) {
+        mixdownOptions.keyPerFrame = keyPerFrame;
+        User::ChooseFile({testing::TempDir() + "as_played" + std::to_string(keyPerFrame) + ".kav"});
+        ASSERT_TRUE(mixer.BakeClipToFile(*mixer.trackgroups[0], *track.rowA[0]));
+        EXPECT_LT(Farthest(played, SeeAll(rig, range)), keyPerFrame ? 0.05f : 2);
+        theHold.Undo();
+        EXPECT_LT(Farthest(played, SeeAll(rig, range)), 0.01f);
+    }
+    mixdownOptions = {};
 }
 
 // So does a script of clips. They were made for other figures, whose parts they have no keys for.

@@ -237,7 +237,9 @@ TEST_F(MixerGestures, AreRefusedOnlyForWhatTheyLayOverAnother) {
 
 TEST_F(MixerGestures, AMenuThatClosesLeavesNoMark) {
     for (Mixer* mixer : {first, second}) {
-        if (mixer == second) ASSERT_TRUE(Other().AppendClip(Clip(0).source->file.FileName(), 1, 0));
+        if (mixer == second) {
+            ASSERT_TRUE(Other().AppendClip(Clip(0).source->file.FileName(), 1, 0));
+        }
         ASSERT_TRUE(mixer->Mixdown(1, 0, 6, 0, 2.9f));
     }
     UpdateLayout(editor, true);

@@ -5,8 +5,6 @@
 #include <sstream>
 
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/rig/footprint_geometry.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/rig_load.h"
 #include "kavel/mocap/capture.h"
@@ -25,64 +23,36 @@
 #include "platform/windows/timer.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_image.h"
-#include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/mocap/damaged_recording.h"
-#include "tests/kavel/mocap/recorded_person.h"
+#include "tests/kavel/mocap/recording_test.h"
 
 namespace {
 
 using namespace kavel;
 
-constexpr int TICKS = 160, RATE = 30;
+using Recordings = RecordingTest;
 
-class Recordings : public RigTest {
-  protected:
-    Recordings() { GetMocapImport().SetDefaults(); }
-    ~Recordings() override { GetMocapImport().SetDefaults(); }
-
-    void Record(const RecordedPerson& person, int frames = 4 * 75, double frameTime = 1 / 120.0) {
-        WriteAll(file, person.Bvh(frames, frameTime));
-    }
-    // As a script loads it.
-    int Load(KavMaster& rig) { return rig.LoadMocapFile(file.c_str(), false, false, 0); }
-
-    static Point3 Place(KavMaster& rig, int part, int link, int frame) {
-        return rig.GetNode(part, link)->WorldMatrix(frame * TICKS).Translation();
-    }
-    static void ExpectAt(KavMaster& rig, int part, int link, int frame, const Point3& wanted,
-                         float tolerance) {
-        const Point3 found = Place(rig, part, link, frame), place = RecordedPerson::InScene(wanted);
-        EXPECT_LT(Length(found - place), tolerance)
-            << "part " << part << " link " << link << " frame " << frame << ": " << found.x << " " << found.y
-            << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
-    }
-
-    // No link of a limb turns over from one frame to the next, and hands go on from their arms.
-    static void ExpectNoTwist(KavMaster& rig, int first, int frames) {
-        constexpr float TURNED = 0.5f;
-        for (int part : kLimbs) {
-            for (int link = 0; link < GetPartLinkCount(rig, part); ++link) {
-                for (int frame = first; frame < frames; ++frame) {
-                    const Matrix3 now = rig.GetNode(part, link)->WorldMatrix(frame * TICKS);
-                    const Matrix3 next = rig.GetNode(part, link)->WorldMatrix((frame + 1) * TICKS);
-                    for (int axis = 0; axis < 3; ++axis)
-                        EXPECT_GT(Dot(Normalize(now.Row(axis)), Normalize(next.Row(axis))), TURNED)
-                            << "part " << part << " link " << link << " frame " << frame << " axis " << axis;
-                }
+// No link of a limb turns over from one frame to the next, and hands go on from their arms.
+void ExpectNoTwist(KavMaster& rig, int first, int frames) {
+    constexpr float TURNED = 0.5f;
+    for (int part : kLimbs) {
+        for (int link = 0; link < GetPartLinkCount(rig, part); ++link) {
+            for (int frame = first; frame < frames; ++frame) {
+                const Matrix3 now = rig.GetNode(part, link)->WorldMatrix(frame * TICKS);
+                const Matrix3 next = rig.GetNode(part, link)->WorldMatrix((frame + 1) * TICKS);
+                for (int axis = 0; axis < 3; ++axis)
+                    EXPECT_GT(Dot(Normalize(now.Row(axis)), Normalize(next.Row(axis))), TURNED)
+                        << "part " << part << " link " << link << " frame " << frame << " axis " << axis;
             }
         }
-        for (int arm : {part::LeftArm, part::RightArm}) {
-            const auto along = [&](int link) {
-                return Normalize(rig.GetNode(arm, link)->WorldMatrix(0).Row(0));
-            };
-            EXPECT_GT(Dot(along(2), along(3)), 0.9f);
-        }
     }
-
-    std::string file = TemporaryFolder() + "/person.bvh";
-};
+    for (int arm : {part::LeftArm, part::RightArm}) {
+        const auto along = [&](int link) { return Normalize(rig.GetNode(arm, link)->WorldMatrix(0).Row(0)); };
+        EXPECT_GT(Dot(along(2), along(3)), 0.9f);
+    }
+}
 
 TEST_F(Recordings, MoveARigAsThePersonMoved) {
     for (const double heading : {0.0, 2.0}) {
@@ -191,47 +161,6 @@ TEST_F(Recordings, TurnSmoothlyWhereTheirAnglesLeap) {
         ExpectAt(rig, part::LeftArm, 1, frame, person.At(frame / double(RATE)).arms[1].top, 2);
 }
 
-// With all keys, and with those that the motion needs.
-TEST_F(Recordings, StandOnFootsteps) {
-    MocapImport& import = GetMocapImport();
-    for (const bool reduces : {false, true}) {
-        SCOPED_TRACE(reduces ? "reduced" : "every frame");
-        const float close = reduces ? 2.5f : 0.5f;
-        RecordedPerson person;
-        person.heading = 1;
-        Record(person);
-        import.fsExtractionMode = 1;
-        import.reduceKeys = reduces;
-        KavMaster& rig = MakeRig({.height = 80});
-        ExpectStepUndoable(rig, [&] { ASSERT_TRUE(Load(rig)); });
-        const FootprintTrack& steps = rig.records.record->footsteps;
-        EXPECT_FALSE(rig.records.record->freeForm);
-        ASSERT_EQ(steps.count, 5);
-        for (int step = 0; step < steps.count; ++step) {
-            SCOPED_TRACE(step);
-            const StepEntry& entry = steps.EntryOf(step);
-            const int side = int(steps.sides[step]);
-            const double middle = (entry.start + entry.duration / 2) / 4800.0;
-            ASSERT_TRUE(person.Stands(side, middle));
-            EXPECT_NEAR(entry.duration, 2400, 3 * TICKS);
-            const Point3 ankle = person.At(middle).legs[side].end;
-            const Point& place = steps.positions[step];
-            EXPECT_LT(std::hypot(place.x - ankle.x, place.z - ankle.z), RecordedPerson::FOOT);
-            EXPECT_NEAR(place.y, 0, close);
-            const int leg = side ? part::LeftLeg : part::RightLeg;
-            for (int frame = entry.start / TICKS + 1; frame < entry.End() / TICKS; ++frame)
-                ExpectAt(rig, leg, 2, frame, ankle, close);
-        }
-        for (int frame = 0; frame < 70; frame += 7) {
-            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
-            ExpectAt(rig, part::Head, 0, frame, joints.head, 2 * close);
-            ExpectAt(rig, part::LeftArm, 3, frame, joints.arms[1].end, 2 * close);
-        }
-        const size_t keys = rig.records.record->arms[0].keys.records.size();
-        EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
-    }
-}
-
 // It begins and ends with the same pose.
 TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
     RecordedPerson person;
@@ -327,142 +256,6 @@ TEST_F(Recordings, BendLongerLegsForward) {
             EXPECT_LT(knee.y, middle.y - 5) << "part " << leg << " frame " << frame;
         }
     }
-}
-
-// Footsteps of the rig that are to stay, wherever the person was recorded.
-TEST_F(Recordings, GoAlongKeptFootsteps) {
-    Record(RecordedPerson());
-    MocapImport& import = GetMocapImport();
-    import.fsExtractionMode = 1;
-    KavMaster& rig = MakeRig({.height = 80});
-    ASSERT_TRUE(Load(rig));
-    FootprintTrack& steps = rig.records.record->footsteps;
-    for (Point& place : steps.positions) place = {place.x + 100, place.y, place.z - 50, 1};
-    RebuildFootstepMatrices(steps);
-    const std::vector<Point> places = steps.positions;
-    import.fsExtractionMode = 2;
-    for (const bool reduces : {false, true}) {
-        SCOPED_TRACE(reduces);
-        import.reduceKeys = reduces;
-        ASSERT_TRUE(Load(rig));
-        ASSERT_EQ(steps.count, int(places.size()));
-        for (int step = 0; step < steps.count; ++step) {
-            SCOPED_TRACE(step);
-            const Point& place = steps.positions[step];
-            EXPECT_LT(std::hypot(place.x - places[step].x, place.z - places[step].z), 0.01f);
-            const int leg = steps.sides[step] ? part::LeftLeg : part::RightLeg;
-            const int middle = (steps.EntryOf(step).start + steps.EntryOf(step).End()) / 2;
-            const Point3 ankle = rig.GetNode(leg, 2)->WorldMatrix(middle).Translation();
-            EXPECT_LT(std::hypot(place.x - ankle.x, -place.z - ankle.y), RecordedPerson::FOOT);
-        }
-    }
-    // Nor do feet slide on footsteps of other times than the person's.
-    KavMaster& walker = MakeWalkingRig(5);
-    ASSERT_TRUE(Load(walker));
-    const FootprintTrack& own = walker.records.record->footsteps;
-    ASSERT_GE(own.count, 3);
-    for (int step = 0; step < own.count; ++step) {
-        INode* toes = walker.GetNode(own.sides[step] ? part::LeftToes : part::RightToes, 0);
-        const StepEntry& entry = own.EntryOf(step);
-        const Point3 way = toes->WorldMatrix(entry.End() - TICKS).Translation() -
-                           toes->WorldMatrix(entry.start).Translation();
-        EXPECT_LT(std::hypot(way.x, way.y), 2) << step;
-    }
-}
-
-// A runner's feet hardly stand still. With one footstep found, the rest of the recording would be lost.
-TEST_F(Recordings, StayWholeWhenTheyHaveNoTwoFootsteps) {
-    constexpr int STANDS = 14, FRAMES = 60;
-    std::istringstream lines(RecordedPerson().Bvh(FRAMES, 1.0 / RATE));
-    std::string text;
-    int frame = -1;
-    for (std::string line; std::getline(lines, line); text += line + "\n") {
-        if (frame >= 0 && frame++ > STANDS) line = std::to_string(30 * frame) + line.substr(line.find(' '));
-        if (line.starts_with("Frame Time")) frame = 0;
-    }
-    WriteAll(file, text);
-    GetMocapImport().fsExtractionMode = 1;
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
-    EXPECT_TRUE(rig.records.record->freeForm);
-    EXPECT_EQ(rig.records.record->footsteps.count, 0);
-    EXPECT_GE(rig.records.record->spine.keys.track->keys.back().time, (FRAMES - 2) * TICKS);
-}
-
-// Footsteps begin later than the recording: the motion then begins with them. It is the same whether it is
-// converted at once, or again from what was converted before.
-TEST_F(Recordings, CanBeConvertedAgain) {
-    constexpr int LATE = 5, FRAMES = 60;
-    const RecordedPerson person;
-    std::istringstream lines(person.Bvh(FRAMES, 1.0 / RATE));
-    std::string text;
-    int frame = -1;
-    for (std::string line; std::getline(lines, line); text += line + "\n") {
-        if (frame >= 0 && frame++ < LATE)
-            line = std::to_string(30 * (LATE + 1 - frame)) + line.substr(line.find(' '));
-        if (line.starts_with("Frame Time")) frame = 0;
-    }
-    WriteAll(file, text);
-    MocapImport& import = GetMocapImport();
-    import.fsExtractionTol = 0.4f;  // feet that hardly move any more count as standing ones, and slide
-    KavMaster& rig = MakeRig();
-    const auto convert = [&](int footsteps, int reduces) {
-        import.fsExtractionMode = footsteps;
-        import.reduceKeys = reduces;
-        import.reconvertMode = 1;
-        EXPECT_TRUE(ConvertMotionCapture(import, rig, true));
-        import.reconvertMode = 0;
-    };
-    for (const bool again : {false, true}) {
-        SCOPED_TRACE(again);
-        import.fsExtractionMode = !again;
-        ASSERT_TRUE(Load(rig));
-        if (again) convert(1, 0);
-        const SkeletonRecord& record = *rig.records.record;
-        ASSERT_FALSE(record.freeForm);
-        EXPECT_EQ(record.motionEndFrame / TICKS + 1, import.converted->frameCount);
-        const int start = FRAMES - import.converted->frameCount;
-        ASSERT_GE(start, LATE);
-        for (int i = 0; i < FRAMES - start; ++i) {
-            const RecordedPerson::Joints joints = person.At((start + i) / double(RATE));
-            for (int side = 0; side < 2; ++side)
-                ExpectAt(rig, side ? part::LeftLeg : part::RightLeg, 2, i, joints.legs[side].end, 0.2f);
-        }
-    }
-    convert(1, 1);
-    convert(0, 0);
-    EXPECT_TRUE(rig.records.record->freeForm);
-    for (const LimbRecord& leg : rig.records.record->legs)
-        for (const LimbKeyRecord& key : leg.keys.records) EXPECT_EQ(key.footstepPhase, InAir);
-}
-
-TEST_F(Recordings, GoOnFromWhereTheyEnd) {
-    const RecordedPerson person;
-    Record(person, 31, 1 / 30.0);  // one stride
-    MocapImport& import = GetMocapImport();
-    import.loop = 1;
-    import.loopFrameCount = 2;
-    KavMaster& rig = MakeRig();
-    for (int conversion = 0; conversion < 2; ++conversion) {
-        SCOPED_TRACE(conversion);
-        ASSERT_TRUE(conversion == 0 ? Load(rig) : rig.ConvertFromBuffer());  // the same range again
-        EXPECT_EQ(rig.records.record->motionEndFrame, 91 * TICKS);
-        EXPECT_EQ(import.endFrame, 92 * TICKS);
-        for (int frame : {0, 29, 45, 75, 88}) {
-            const RecordedPerson::Joints joints = person.At(frame / double(RATE));
-            ExpectAt(rig, part::LeftLeg, 2, frame, joints.legs[1].end, 0.2f);
-            ExpectAt(rig, part::Head, 0, frame, joints.head, 0.2f);
-        }
-    }
-}
-
-TEST_F(Recordings, ConvertedAgainComeBackByUndo) {
-    Record(RecordedPerson(), 31, 1 / 30.0);
-    KavMaster& rig = MakeRig();
-    ASSERT_TRUE(Load(rig));
-    GetMocapImport().loop = 1;
-    GetMocapImport().loopFrameCount = 2;
-    ExpectUndoable(rig, [&] { EXPECT_TRUE(rig.ConvertFromBuffer()); });
 }
 
 // The user stops a conversion in its middle.

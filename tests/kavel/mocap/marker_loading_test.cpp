@@ -10,6 +10,7 @@
 #include "platform/windows/user.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 #include "tests/kavel/files/whole_file.h"
 #include "tests/kavel/mocap/damaged_recording.h"
 #include "tests/kavel/mocap/recorded_person.h"
@@ -31,7 +32,7 @@ class Markers : public RigTest {
         Point3 place;
     };
     // Centimetres from the joints: to the left, up, and forward.
-    static std::vector<Marker> Wear(const RecordedPerson& person, double seconds) {
+    std::vector<Marker> Wear(const RecordedPerson& person, double seconds) {
         const RecordedPerson::Joints at = person.At(seconds);
         const float c = float(std::cos(person.heading)), s = float(std::sin(person.heading));
         const auto beside = [&](const Point3& joint, float left, float up, float forward) {
@@ -58,6 +59,7 @@ class Markers : public RigTest {
                                      beside(leg.end, out * 4, 0, 0),
                                      beside(leg.tip, 0, 5, 0)};
             for (int i = 0; i < 7; ++i) markers.push_back({NAMES[side][i], places[i]});
+            if (wearsOuterWrists) markers[markers.size() - 5].name = side ? "LWRB" : "RWRB";
         }
         markers.push_back({"LPRPT", beside(at.arms[1].end, 0, 60, 0)});
         markers.push_back({"LPRPM", beside(at.arms[1].end, 0, 30, 5)});
@@ -97,6 +99,7 @@ class Markers : public RigTest {
 
     std::string file = TemporaryFolder() + "/person.qmr";
     int lostAtFirst = 0;  // frames
+    bool wearsOuterWrists = false;
 };
 
 TEST_F(Markers, MoveARigAndItsProp) {
@@ -104,6 +107,7 @@ TEST_F(Markers, MoveARigAndItsProp) {
         SCOPED_TRACE(heading);
         RecordedPerson person;
         person.heading = heading;
+        wearsOuterWrists = heading > 0;  // one marker on each wrist will do
         Record(person, 60);
         KavMaster& rig = MakeRig({.height = 80});
         ExpectStepUndoable(rig, [&] { ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0)); });
@@ -147,6 +151,21 @@ TEST_F(Markers, MayBeLostAtFirst) {
         ExpectAt(rig, part::LeftLeg, 1, frame, joints.legs[1].middle, 4);
         ExpectAt(rig, part::Head, 0, frame, joints.head, 5);
     }
+}
+
+TEST_F(Markers, GiveAFigureForOtherRecordings) {
+    Record(RecordedPerson(), 40);
+    KavMaster& rig = MakeRig();
+    const std::string figure = TemporaryFolder() + "/performer.fig";
+    EXPECT_FALSE(rig.SaveTalentFigFile(figure.c_str())) << "no capture could use it";
+    ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
+    ASSERT_TRUE(rig.SaveTalentFigFile(figure.c_str()));
+
+    GetMocapImport().useTalentFigStrucFile = 1;
+    CopyText(GetMocapImport().talentFigStrucFile, 256, figure);
+    KavMaster& other = MakeRig();
+    ASSERT_TRUE(other.LoadMocapFile(file.c_str(), false, false, 0));
+    ExpectScaled(SeenMotion(other, 0, 40), SeenMotion(rig, 0, 40), 1, 0.01f);
 }
 
 // As tables, with the time of each frame.

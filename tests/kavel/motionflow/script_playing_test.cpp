@@ -1,4 +1,7 @@
 // A rig plays the clips of a script one after the other.
+#include <cmath>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/editing/transition_feet.h"
@@ -8,6 +11,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/hold.h"
@@ -114,6 +118,31 @@ TEST_F(ScriptPlaying, LeavesARigWithoutScriptAsItsOwnMotionBegins) {
     ASSERT_GT(Length(Place(rig, part::Head, 0, 4800) - start), 20);
     EnterMotionFlowMode(rig);
     for (int t : {4800, 0, 2400}) EXPECT_LT(Length(Place(rig, part::Head, 0, t) - start), 0.05f) << t;
+}
+
+// The arms here: the clip is one of a figure without them.
+TEST_F(ScriptPlaying, LeavesPartsThatItsClipsHaveNoKeysForAsTheOwnMotionBegins) {
+    const std::string walk = testing::TempDir() + "walk.kav", scene = testing::TempDir() + "posed.scene";
+    ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    core->ResetScene();
+    KavMaster* rig = &MakeMovingRig();
+    const auto reach = [&](int t) { return Length(Place(*rig, part::LeftArm, 3, t) - Place(*rig, part::LeftArm, 1, t)); };
+    MoFlow& flow = *rig->sources.moflow;
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
+    float own = reach(0);
+    EnterMotionFlowMode(*rig);
+    EXPECT_NEAR(reach(2400), own, 0.05f);
+    ExitMotionFlowMode(*rig);
+
+    rig->CreateLayer(1, "pose");
+    rig->SetKavelRotation(Quat(0, 0.5f, 0, 0.866f), 0, rig->GetNode(part::LeftArm, 2), true);
+    EXPECT_GT(std::abs(reach(0) - std::exchange(own, reach(0))), 2);
+    EnterMotionFlowMode(*rig);
+    EXPECT_NEAR(reach(2400), own, 0.05f) << "posed since the clip was read";
+    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
+    rig = CollectSceneRigs().at(0);
+    EXPECT_NEAR(reach(2400), own, 0.05f) << "opened";
 }
 
 // Its pose has no keys to come back from.

@@ -34,6 +34,7 @@ TEST_F(ScriptedCopies, TheActiveCollectionIsKnownByNames) {
               "kavel.createCopyCollection rig \"name\"");
     Run("kavel.createCopyCollection com \"b\"; kavel.createCopyCollection com \"a\"; hand.selected = true");
     EXPECT_EQ(Run("kavel.copyPosture com #posture true true true"), "LeftArm01");
+    EXPECT_EQ(Run("kavel.copyPosture com #track true true true; kavel.numCopies com #track"), "1");
     EXPECT_EQ(Run("kavel.setCopyName com #posture 1 \"Wave\"; kavel.getCopyName com #posture 1"), "Wave");
     EXPECT_EQ(Run("kavel.pastePosture com #posture true \"Wave\""), "ok");
     EXPECT_EQ(Run("kavel.pastePosture com #posture true \"Bow\""), "false");

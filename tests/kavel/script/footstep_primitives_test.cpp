@@ -40,6 +40,17 @@ TEST_F(ScriptedFootsteps, LetARigWalk) {
         << "the rig walks " << Run("c") << " where its footsteps went, before " << Run("b");
 }
 
+TEST_F(ScriptedFootsteps, NeverOverlap) {
+    Use(MakeRig());
+    Run("com.footstepMode = true; row = kavel.getMultipleFSParams #walk; kavel.addMultipleFootprints com row\n"
+        "steps = (kavel.getNode com #footprints).controller; count = keyCount steps\n"
+        "place = matrix3 [1, 0, 0] [0, 1, 0] [0, 0, 1] [50, 0, 0]; row.multiInsertInTime = true");
+    for (const char* among : {"kavel.addFootprint com place append:false", "kavel.addMultipleFootprints com row"})
+        EXPECT_EQ(Run("within time:10f { " + std::string(among) + " }"), "false") << among;
+    EXPECT_EQ(Run("(keyCount steps) == count"), "true");
+    EXPECT_EQ(Run("#[kavel.addFootprint com place, (keyCount steps) - count]"), "#[true, 1]");
+}
+
 TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
     Use(MakeRig());
     Run("com.footstepMode = true; kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk)");

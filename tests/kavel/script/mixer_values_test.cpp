@@ -49,7 +49,7 @@ TEST_F(MixerValues, EditWhatTheyStandFor) {
             {"group.name = \"body\"; group.name", "body"},
             {"getFilter group #lftLeg", "true"},
             {"setFilter group #lftLeg false; getFilter group #rgtLeg", "true"},
-            {"getFilter group #lftLeg", "lftLeg"},
+            {"getFilter group #lftLeg", "false"},
             {"getFilter group #neck", "neck"},
             {"appendTrack group #transtrack; group.numTracks", "2"},
             {"appendTrack group \"LayerTrack\"", "LayerTrack"},

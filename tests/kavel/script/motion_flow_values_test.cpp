@@ -25,6 +25,7 @@ TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
          "#[MoFlowSnippet : #Clip2, MoFlowSnippet : #Clip1]"},
         {"walk.clipName = \"walk\"; walk.start = 10; walk.pos = [12.7, 3.2]; #[walk.start, walk.pos, walk]",
          "#[10, [12.0, 3.0], MoFlowSnippet : #walk]"},
+        {"run.clipName = \"walk\"", "1: A clip needs a name that no other clip has: walk"},
         {"walk.pos = [-1, 4]", "1: <mfsnippet>.pos cannot have -ve coordinate values"},
         {"walk.randomStartProbability = 101",
          "1: The value of randomStartProbability must lie between 0 and 100"},

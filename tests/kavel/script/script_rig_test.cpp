@@ -40,7 +40,7 @@ TEST_F(ScriptRigs, AreMissedWithAReason) {
         {"kavel.deleteKeys (findNode \"Box\").controller #now", "Not a choice of keys: #now"},
         {"kavel.deleteKeys (findNode \"Box\").controller", "The argument belongs to no rig."},
         {"kavel.addNewKey 1 \"soon\"", "A time or a number is needed, not soon"},
-        {"kavel.loadMocapFile 1 \"a.csm\" #quiet",
+        {"kavel.loadMocapFile 1 \"a.qmr\" #quiet",
          "Only #prompt and #noRedraw can follow the name of a capture file, not #quiet"},
     };
     for (const auto& [script, error] : CASES) ExpectBegins(script, std::string("1: ") + error);

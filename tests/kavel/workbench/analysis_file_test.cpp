@@ -60,6 +60,7 @@ TEST_F(AnalysisFile, BringsMarksBackToTheirTracks) {
     EXPECT_EQ(Read().find("#1  head // left\n12\n3 7 12 13 14 15 16 17 18 19 \n20 150 \n"), 0u) << Read();
     analyzer.ClearAnalysisResults();
     EXPECT_TRUE(FramesOf(headTrack).empty());
+    analyzer.SaveAnalysisFile(nodes, path.c_str());  // nothing to save: the file stays
     analyzer.LoadAnalysisFile(path.c_str());
     EXPECT_EQ(FramesOf(headTrack), many);
     for (int part : {part::Vertical, part::Horizontal, part::Turn})

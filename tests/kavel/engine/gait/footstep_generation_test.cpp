@@ -256,7 +256,9 @@ TEST(FootstepGeneration, StairsAreClimbedSmoothly) {
     for (int f = 4 * cycle; f < 9 * cycle; ++f) {
         EvaluatePosture(rig, f * frame, 1);
         const float height = rig.comMatrix.origin.y;
-        if (f > 4 * cycle) EXPECT_LT(height - before, 2 * rise / cycle) << "at frame " << f;
+        if (f > 4 * cycle) {
+            EXPECT_LT(height - before, 2 * rise / cycle) << "at frame " << f;
+        }
         before = height;
     }
 }

@@ -166,7 +166,8 @@ TEST(LimbKinematics, NewLimbsStandInTheirRestPose) {
 
 TEST(LimbKinematics, BlendsBetweenKeysTheShortWay) {
     LimbRecord leg = StandingLeg();
-    for (int i : {0, 1}) leg.keys.records.push_back(leg.current);
+    leg.keys.records.push_back(leg.current);
+    leg.keys.records.push_back(leg.current);
     LimbKeyRecord& second = leg.keys.records.Edit(1);
     second.joint[ElbowOrKnee] = leg.current.joint[ElbowOrKnee] - 0.4f;
     second.upperRotation = -second.upperRotation;

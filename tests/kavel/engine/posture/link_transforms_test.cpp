@@ -140,6 +140,16 @@ TEST_F(LinkTransforms, CarrySizesInScaledDisplay) {
     removeNonUniformScale = false;
 }
 
+// Ends of fingers and toes are mirrored on one side, and have no size.
+TEST_F(LinkTransforms, OfEndsStayWithoutScale) {
+    for (int end = part::FirstDummy; end < part::FirstDummy + kDummyParts; ++end) {
+        const Matrix3 before = Get({end, 0});
+        removeNonUniformScale = true;
+        EXPECT_TRUE(Get({end, 0}).Equals(before, 1e-4f)) << "end " << end - part::FirstDummy;
+        removeNonUniformScale = false;
+    }
+}
+
 TEST_F(LinkTransforms, AreTheIdentityForNodesThatTheRigLacks) {
     const Node missing[] = {
         {part::Spine, 25},

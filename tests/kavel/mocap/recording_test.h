@@ -1,0 +1,45 @@
+// A rig onto which a person's recording is loaded:
+//
+//     using Recordings = RecordingTest;
+//     TEST_F(Recordings, MoveTheRig) { Record(RecordedPerson()); ASSERT_TRUE(Load(MakeRig())); ... }
+#pragma once
+
+#include <string>
+
+#include "kavel/mocap/mocap_import.h"
+#include "platform/host/scene/node.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/kavel/files/whole_file.h"
+#include "tests/kavel/mocap/recorded_person.h"
+
+namespace kavel {
+
+constexpr int TICKS = 160, RATE = 30;  // of a frame, and frames in a second
+
+class RecordingTest : public RigTest {
+  protected:
+    RecordingTest() { GetMocapImport().SetDefaults(); }
+    ~RecordingTest() override { GetMocapImport().SetDefaults(); }
+
+    void Record(const RecordedPerson& person, int frames = 4 * 75, double frameTime = 1 / 120.0) {
+        WriteAll(file, person.Bvh(frames, frameTime));
+    }
+    // As a script loads it.
+    int Load(KavMaster& rig) { return rig.LoadMocapFile(file.c_str(), false, false, 0); }
+
+    static Point3 Place(KavMaster& rig, int part, int link, int frame) {
+        return rig.GetNode(part, link)->WorldMatrix(frame * TICKS).Translation();
+    }
+    static void ExpectAt(KavMaster& rig, int part, int link, int frame, const Point3& wanted,
+                         float tolerance) {
+        const Point3 found = Place(rig, part, link, frame), place = RecordedPerson::InScene(wanted);
+        EXPECT_LT(Length(found - place), tolerance)
+            << "part " << part << " link " << link << " frame " << frame << ": " << found.x << " " << found.y
+            << " " << found.z << " instead of " << place.x << " " << place.y << " " << place.z;
+    }
+
+    std::string file = TemporaryFolder() + "/person.bvh";
+};
+
+}  // namespace kavel
