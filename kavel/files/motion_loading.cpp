@@ -90,21 +90,35 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
     SyncLinkTrackCounts(layer);
 }
 
-// Limbs that follow an object, or another motion, get their keys from there.
-void ClearLayerLimbKeysForIKObjects(KavMaster& master) {
-    for (int limb = 0; limb < 4; ++limb) {
-        const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
-        int& isRetargeted = master.retarget.limbRetargetState[isLeg][isLeft];
-        const bool followsObject = master.ik.ikObjects[limb] != nullptr;
-        if (!followsObject && !isRetargeted) continue;
-        for (SkeletonRecord& layer : LayersAbove(GetBaseLayer(*master.records.record))) {
-            LimbRecord& record = *GetLimbRecordOfPart(layer, kLimbs[limb]);
-            record.keys.Clear();
-            record.retargetState = 1;
-        }
-        if (followsObject) isRetargeted = 1;
+// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do so, but
+// what the file of a layer would add takes it off its object.
+class FollowersOnLayers {
+  public:
+    FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master), base(base) {
+        if (loaded > 0) layer = GetLayerRecord(base, loaded);
+        for (int limb = 0; layer && limb < 4; ++limb)
+            isMoved[limb] = !GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records.empty();
     }
-}
+
+    void Settle() const {
+        for (int limb = 0; limb < 4; ++limb) {
+            if (!master.ik.ikObjects[limb]) continue;
+            if (layer && !isMoved[limb]) GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.Clear();
+            for (SkeletonRecord& upper : LayersAbove(GetBaseLayer(base))) {
+                LimbRecord& follower = *GetLimbRecordOfPart(upper, kLimbs[limb]);
+                if (follower.keys.records.empty()) follower.retargetState = 1;
+            }
+            const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
+            master.retarget.limbRetargetState[isLeg][isLeft] = 1;
+        }
+    }
+
+  private:
+    KavMaster& master;
+    SkeletonRecord& base;
+    SkeletonRecord* layer = nullptr;
+    bool isMoved[4] = {};
+};
 
 // Fitting
 
@@ -278,6 +292,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
+    const FollowersOnLayers followers(master, base, load.layer);
     if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
 
     const KeptGrips grips(base);
@@ -291,7 +306,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
         FinishUpperLayer(master, *GetLayerRecord(base, load.layer));
-        ClearLayerLimbKeysForIKObjects(master);
+        followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
         if (!ReadIntoFileFigure(master, path, load, followed)) return false;
     } else {
@@ -311,7 +326,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     heldInWorld.reset();
     UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
-    if (load.layer == 0) ClearLayerLimbKeysForIKObjects(master);
+    if (load.layer == 0) followers.Settle();
     return true;
 }
 

@@ -151,11 +151,10 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
         KeyTrack* to = GetPartKeyTrack(mix, part);
         if (!from || !to || !trackgroup.filter.Get(part)) continue;
         MarkKeyAcrossRange(clip, part, *to, at.time, at.before);
-        const bool isLimb = part <= part::RightArm || part == part::LeftLeg || part == part::RightLeg;
-        if (isLimb && to->keyHere) {
+        if (IsLimbPartId(part)) {
             const LimbRecord& source = *GetLimbRecordOfPart(clip, part);
             LimbKeyRecord& limb = GetLimbRecordOfPart(mix, part)->current;
-            if (&posture != &clip)
+            if (&posture != &clip || !to->keyHere)
                 CarryLimbState(GetLimbRecordOfPart(posture, part)->current, limb);
             else if (!source.keys.records.empty())
                 CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)], limb);
@@ -296,7 +295,10 @@ void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Bala
     const SkeletonRecord& motion = PoseClip(*clip, clip->GlobalToSourceTime(held).time, false);
     if (isHeld(part::Spine)) balance.See(trackgroup);
     ForEachPartBodyFirst(mix, [&](int part) {
-        if (isHeld(part)) BlendPartPosture(part, mix, motion, 1, mix);
+        if (!isHeld(part)) return;
+        BlendPartPosture(part, mix, motion, 1, mix);
+        if (IsLimbPartId(part))
+            CarryLimbState(GetLimbRecordOfPart(motion, part)->current, GetLimbRecordOfPart(mix, part)->current);
     });
     if (!isHeld(part::Horizontal)) return;
     mix.balanceFactor = motion.balanceFactor;

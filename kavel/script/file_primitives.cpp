@@ -1,4 +1,8 @@
 // A rig's other files, and the dialogs that a script can open: figures, footsteps, layers, capture, copies.
+#include <algorithm>
+
+#include "kavel/copypaste/copy_collection.h"
+#include "kavel/copypaste/copy_collections.h"
 #include "kavel/files/motion_saving.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -173,8 +177,11 @@ Value* loadCopyPasteFile(Value** args, int count) {
 
 Value* saveCopyPasteFile(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    return OkUnlessFailed(ScriptRig::OfController(args[0])->SaveCopyPasteFile(args[1]->as_file_name()),
-                          args[1]);
+    const ScriptRig rig = ScriptRig::OfController(args[0]);
+    const CopyCollection* active = GetActiveCollection();
+    const bool isEmpty = active && std::ranges::all_of(active->copies, &CopyList::empty);
+    if (KeepsFormerFile(isEmpty, args[1])) return &false_value;
+    return OkUnlessFailed(rig->SaveCopyPasteFile(args[1]->as_file_name()), args[1]);
 }
 
 RigPrimitive primitives[] = {

@@ -189,9 +189,11 @@ Value* RetargetToBaseLayer(Value** args, int count) {
 Value* RetargetToReferenceKavel(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (!rig->GetRetargetRefKav())
+    if (!rig->GetRetargetRefKav()) {
         Warn(text::NoReferenceRig);
-    else if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
+        return &ok;
+    }
+    if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
         TellUnlessLimbChosen(rig);
     rig->RetargetToReferenceKavel(args[1]->as_bool());
     return &ok;

@@ -95,6 +95,8 @@ void ShowConvertedMotion(KavMaster& master) {
 
 void ConvertToFreeForm(KavMaster& rig) {
     if (!rig.records.record) return;
+    const bool isFree = rig.records.record->freeForm && rig.records.record->footsteps.count == 0;
+    if (isFree && !modeSwitches.keyPerFrame) return;
     const RigEdit step(rig, text::ConvertToFreeForm);  // first of all: what follows drops a pose without keys
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
@@ -115,8 +117,7 @@ int ConvertToFootSteps(KavMaster& rig) {
     if (!rig.records.record || !HasRoomForFootsteps(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
-    const bool isOwnStep = !theHold.Holding();
-    if (isOwnStep) theHold.Begin();
+    theHold.Begin();  // also within a step of the caller, who may have done more in it
     {
         const RigEdit step(rig, text::ConvertToFootsteps);
         UpdatePostMatrices(rig, *rig.records.record);
@@ -131,9 +132,12 @@ int ConvertToFootSteps(KavMaster& rig) {
         ShowConvertedMotion(rig);
     }
     const bool isConverted = rig.records.record->footsteps.count > 0;
-    if (!isConverted) ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
-    if (isOwnStep && isConverted) theHold.Accept(LoadResourceCStr(text::ConvertToFootsteps).Data());
-    if (isOwnStep && !isConverted) theHold.Cancel();
+    if (isConverted) {
+        theHold.Accept(LoadResourceCStr(text::ConvertToFootsteps).Data());
+    } else {
+        ShowResourceMessage(text::NoFootOnGround, AS_INFORMATION);
+        theHold.Cancel();
+    }
     return 1;
 }
 

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -162,11 +163,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     SolveLimbIK(leg);
     leg.current.footstepPhase = InAir;
     ReleaseIK(leg.current);
-    if (list.track->HasKeyAtTime(deepest))
+    const bool hasKey = list.track->HasKeyAtTime(deepest);
+    if (hasKey)
         list.records.Edit(list.track->FindKeyAtOrBeforeTime(deepest)) = leg.current;
     else
         list.InsertKeyAtTime(leg.current, deepest);
-    StoreLegKeyOnFootsteps(record, side, list.track->FindKeyAtOrBeforeTime(deepest));
+    // Over a body that came down for a long step it is lifted only for now.
+    if (!hasKey || !IsBodyLowered(record, deepest))
+        StoreLegKeyOnFootsteps(record, side, list.track->FindKeyAtOrBeforeTime(deepest));
     return true;
 }
 

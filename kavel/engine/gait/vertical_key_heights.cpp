@@ -14,6 +14,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -165,6 +166,19 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, record.legs[0].totalLength);
+}
+
+bool IsBodyLowered(const SkeletonRecord& record, int time) {
+    constexpr float kPlainly = 0.05f;  // in leg lengths
+    const VerticalKeyList& list = record.verticalKeys;
+    const int before = list.track->FindKeyAtOrBeforeTime(time);
+    for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
+        const VerticalKeyRecord& key = list.records[k];
+        const float ground = GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time);
+        const float wanted = StandingLength(record) * key.legFraction + ground;
+        if (wanted - key.comHeight > kPlainly * record.legs[0].totalLength) return true;
+    }
+    return false;
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {

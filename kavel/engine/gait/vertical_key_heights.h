@@ -18,6 +18,9 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 enum class HeightOf { Place, LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
+// Whether the body is lower than its keys beside the time would have it over nearer footsteps.
+bool IsBodyLowered(const SkeletonRecord& record, int time);
+
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);

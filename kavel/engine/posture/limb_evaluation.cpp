@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -17,6 +18,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -174,6 +176,32 @@ unsigned GetToesOnGround(const SkeletonRecord& record, const LimbRecord& leg, in
     return toes;
 }
 
+bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    KeySegment s;
+    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(limb);
+    const auto isHeld = [&limb](int key) { return limb.keys.records[key].ikSpace == kObjectSpace; };
+    return isHeld(s.first) && (isHeld(s.second) || limb.keys.track->keys[s.first].time == time);
+}
+
+// The arm or leg that moves what the limb follows; -1: none does.
+int FindLimbUnderObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    const int carrier = limb.limbMatrix.carrier;
+    if (IsPropPartId(carrier)) {
+        const PropRecord& prop = GetBaseLayer(record).props[carrier - part::Prop1];
+        const PropKeyRecord& pose =
+            prop.keys.records.empty()
+                ? prop.current
+                : prop.keys.records[prop.keys.track->GetLinkTrackSegment(time, 0).first];
+        for (const int hand : {pose.posSpace, pose.rotSpace}) {
+            if (hand == PropOnRightHand) return part::RightArm;
+            if (hand == PropOnLeftHand) return part::LeftArm;
+        }
+        return -1;
+    }
+    int part = -1, digits = -1;
+    return GetLimbGroupParts(carrier, &part, &digits) ? part : -1;
+}
+
 // Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
 // matrices of the rest of the rig as they are.
 void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
@@ -186,6 +214,11 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
         isAtKey = limb.keys.track->keys[key].time == time;
         EvaluateLimbPosture(record, limb, time);
         if (!isLeg) PlaceForearm(limb);
+    }
+    if (CarriesItsObject(record, limb, time)) {
+        if (isLeg) UpdateFootOrientation(record, limb);
+        LimbForwardKinematics(limb);
+        return UpdateTargetFromEnd(limb);
     }
     const Matrix& carrier = isLeg ? record.comMatrix : limb.lastLinkWorld;
     UpdateLimbTargetRotation(limb, carrier, record.rootMatrix, true);
@@ -254,6 +287,18 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
 }
 
 }  // namespace
+
+bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    const int self = GetLimbPartId(record, limb);
+    const LimbRecord* under = &limb;
+    for (std::size_t i = 0; i < kLimbs.size(); ++i) {  // limbs may hold on to each other in a row
+        const int part = FindLimbUnderObject(record, *under, time);
+        if (part < 0 || part == self) return part == self;
+        under = GetLimbRecordOfPart(record, part);
+        if (!under || !IsHeldByKeys(record, *under, time)) return false;
+    }
+    return false;
+}
 
 void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
     PoseLegs(record, time, mode, pass);

@@ -18,6 +18,10 @@ void EvaluateLegsInObjectSpace(SkeletonRecord& record, int time, int mode, LimbP
 void EvaluateArmsInObjectSpace(SkeletonRecord& record, int time, LimbPass pass);
 void EvaluateLimbInObjectSpace(SkeletonRecord& record, LimbRecord& limb, int time, int mode);
 
+// What the limb follows hangs from the limb itself, as a prop does that its hand has taken. It can't hold the limb
+// then, which moves by its keys alone.
+bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time);
+
 // Where the limbs begin.
 void UpdateClavicleMatrices(SkeletonRecord& record);  // from the clavicle angles
 void UpdateHipAttachPoints(SkeletonRecord& record);   // from the pelvis

@@ -135,7 +135,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
     RunForwardKinematics(record, false);
     Point formerPivot = GetPivotOf(limb, former);
     toLocal(formerPivot);
-    if (i > 0 && key.ikJoinedPivot && IsHeld(former)) {
+    if (i > 0 && key.ikJoinedPivot && IsHeld(former) && !CarriesItsObject(record, limb, time)) {
         Point pivot = GetPivotOf(limb, key);
         toLocal(pivot);
         pivot -= formerPivot;

@@ -78,6 +78,7 @@ struct LimbLinkRecord {
 // Where the object is that a limb follows, in the world.
 struct IKObjectMatrix : Matrix {
     bool exists = false;  // else the limb follows nothing, and the matrix is the identity
+    int carrier = -1;     // the part of the same rig that the object hangs from, or is; -1: none
 };
 
 struct LimbRecord {

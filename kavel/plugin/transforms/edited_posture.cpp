@@ -205,12 +205,17 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
     if (!movesBody || record.figureMode) return;
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (!IsHeld(limb) || limb.keys.records.empty()) continue;
+        if (!IsHeld(limb)) continue;
         if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
         Limb posed{part, limb.current, {}};
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
         // It goes on reaching for its place.
         if (IsStretched(limb)) posed.end.SetTranslation(ToHostPoint(limb.current.ikTarget));
+        if (limb.keys.records.empty()) {  // a mix says itself what it holds
+            posed.hold = limb.current.ikBlend;
+            limbs.push_back(posed);
+            continue;
+        }
         EvaluateLimbInObjectSpace(record, limb, t, 1);
         if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
         limb.current = posed.pose;
@@ -219,10 +224,23 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
     RunForwardKinematics(record, true);
 }
 
+// Some of the way from one place to another.
+static Matrix3 Between(const Matrix3& from, const Matrix3& to, float way) {
+    Matrix3 between;
+    for (int row = 0; row < 4; ++row) between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
+    between.Orthogonalize();
+    return between;
+}
+
 void PosedLimbs::PutBack() {
-    for (const auto& [part, pose, end] : limbs) {
+    for (const auto& [part, pose, held, hold] : limbs) {
         GetLimbRecordOfPart(record, part)->current = pose;
         RunForwardKinematics(record, true);
+        Matrix3 end = held;
+        if (hold < 1) {
+            GetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
+            end = Between(end, held, hold);
+        }
         const Point3 place = end.Translation();
         const Vec target = {place.x, place.y, place.z};
         SetLimbEndTarget(record, part, target);

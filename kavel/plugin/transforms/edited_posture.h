@@ -66,6 +66,7 @@ class PosedLimbs {
         int part;
         LimbKeyRecord pose;
         Matrix3 end;
+        float hold = 1;  // how far it stays there
     };
     SkeletonRecord& record;
     std::vector<Limb> limbs;

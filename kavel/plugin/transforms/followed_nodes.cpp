@@ -26,6 +26,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/living_masters.h"
 #include "kavel/plugin/master/master.h"
@@ -129,6 +130,13 @@ Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
     return place;
 }
 
+// The part of the rig that moves the node; -1: none does.
+int FindOwnPartAbove(KavMaster& master, INode* node) {
+    int part = -1, link = 0;
+    while (node && !GetNodePartLink(master, node, part, link)) node = node->Parent();
+    return node ? part : -1;
+}
+
 // The head's target as the rig sees it. False when it is where it was.
 bool ReadHeadTarget(KavMaster& master, int t) {
     SkeletonRecord& record = *master.records.record;
@@ -167,6 +175,7 @@ bool IsHeldByObject(const KavMaster& master, int part) {
     if (!GetIKObject(master, part)) return false;
     const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
     if (limb.current.ikSpace != kObjectSpace || limb.keys.records.empty()) return false;
+    if (CarriesItsObject(*master.records.record, limb, master.evaluation.evalTime)) return false;
     return IsArmGroupPartId(part) || limb.current.footstepPhase == InAir || limb.current.ikBlend > 0;
 }
 
@@ -251,10 +260,10 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     ReadingScene reading(rig);
     Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true};
+    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb])};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
-        if (known.exists && IsSame(known, matrix)) continue;
+        if (known.exists && known.carrier == matrix.carrier && IsSame(known, matrix)) continue;
         known = matrix;
         rig.ik.limbMoved[limb] = true;
     }

@@ -167,6 +167,7 @@ Value* save_animation(Value** args, int count) {
         INode* node = array->at(i)->as_node();
         nodes.Append(1, &node);
     }
+    if (nodes.Count() == 0) throw RuntimeError("there are no nodes to save in ", args[0]);
     auto* files = static_cast<IAnimationFiles*>(GetCOREInterface(ANIMATION_FILES_INTERFACE));
     if (!files->Save(path, nodes)) throw RuntimeError("the animation can't be written: ", args[0]);
     return &ok;

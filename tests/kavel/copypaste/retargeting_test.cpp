@@ -242,6 +242,24 @@ TEST_F(Retargeting, AReferenceMovesNoLayer) {
         EXPECT_LT(Length(EndOf(rig, part::Pelvis, time) - EndOf(layered, part::Pelvis, time)), 1) << time;
 }
 
+TEST_F(Retargeting, AMarkedLimbStaysWhenLayersAreLoaded) {
+    KavMaster& rig = MakeMovingRig();
+    const std::string base = TemporaryFolder() + "/base.kav", lean = TemporaryFolder() + "/lean.kav";
+    ASSERT_TRUE(rig.SaveKavelBaseAnimationLayer(base.c_str(), 0, nullptr, 0, nullptr));
+    rig.CreateLayer(1, "Lean");
+    Lean(rig, 0, 0.2f);
+    const int arm = part::LeftArm;
+    rig.SetLimbRetargetState(arm, true);
+    rig.RetargetToBaseLayer(false);
+    const Point3 place = EndOf(rig, arm, 0);
+    ASSERT_TRUE(rig.SaveKavelAnimationLayer(lean.c_str(), 1));
+    ASSERT_TRUE(rig.LoadKavelAnimationLayer(lean.c_str(), 1));
+    EXPECT_LT(Length(EndOf(rig, arm, 0) - place), 0.01f);
+    ASSERT_TRUE(
+        rig.LoadKavelBaseAnimationLayer(base.c_str(), false, false, false, 0, false, 0, nullptr, 0, nullptr));
+    EXPECT_LT(Length(EndOf(rig, arm, 0) - place), 0.01f);
+}
+
 TEST_F(Retargeting, ALayerGoesThroughItsFile) {
     KavMaster& rig = MakeMovingRig();
     rig.CreateLayer(1, "Lean");

@@ -141,7 +141,17 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     Drag(Interface::TOOL_MOVE, {60, 0, 0});
     Drag(Interface::TOOL_MOVE, {-60, 0, 0});
     const SeenMotion after(rig, 30, 80);
-    ExpectScaled(after, before, 1, 10);  // a foot may swing higher than it did
+    ExpectScaled(after, before, 1, 5);  // a foot may swing a little higher than it did
+}
+
+// All is fitted to the footsteps once more when a leg's key gets another time.
+TEST_F(WalkingRig, StaysAsItIsWhenItIsFittedAgain) {
+    Select(2, 2);
+    HostUser::DragKeys(&Control(), {4 * FRAME});
+    const SeenMotion before(rig, 0, 90);
+    UpdateAllFootstepMotion(*rig.records.record);
+    rig.evaluation.evalValid = 0;
+    ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 2);
 }
 
 // Long strides take the body down, evenly and only for as long as they are long.

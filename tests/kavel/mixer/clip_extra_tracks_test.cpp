@@ -129,4 +129,32 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
 }
 
+TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
+    const std::string file = testing::TempDir() + "standing_feet.kav";
+    ASSERT_TRUE(MakeWalkingRig().SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    ShowKavelInMixer(GetMixerMain(), rig);
+    rig.sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
+    User::ChooseFile({file}, 1);
+    ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
+    EnterMixerMode(rig, false);
+
+    constexpr int kSwinging = 3360, kStanding[] = {1600, 0, 2400};
+    const auto placeOf = [&rig](int part, int link, int t) {
+        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+    };
+    std::vector<Point3> feet;
+    for (int t : kStanding) feet.push_back(placeOf(part::LeftLeg, 2, t));
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    rig.CreatePosSubAnims(track.get(), false);
+    const Point3 centre = placeOf(part::Horizontal, 0, 0);
+    Point3 lower(0, 2, -8);
+    GetPartController(rig, part::Horizontal, 0)->subAnims->positionTrack->SetValue(0, &lower);
+    for (int i = 0; i < 3; ++i) {
+        placeOf(part::LeftLeg, 2, kSwinging);
+        EXPECT_LT(Length(placeOf(part::LeftLeg, 2, kStanding[i]) - feet[i]), 0.1f) << kStanding[i];
+    }
+    EXPECT_LT(Length(placeOf(part::Horizontal, 0, 0) - centre - lower), 0.1f);
+}
+
 }  // namespace

@@ -9,8 +9,10 @@
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
+#include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -95,6 +97,21 @@ TEST_F(Conversions, KeepTheWalk) {
     expectSame("footsteps with keys at every frame");
     ExpectSameFootsteps(record.footsteps, footsteps);
     EXPECT_GT(record.spine.keys.track->GetNumKeys(), 50);
+}
+
+// Also where the caller has a step open, as scripts do.
+TEST_F(Conversions, LeaveNothingBehindWhereNoFootStands) {
+    KavMaster& rig = MakeMovingRig();
+    const RigImage before(rig);
+    const unsigned steps = theHold.StepsMade();
+    modeSwitches.keyPerFrame = 1;
+    theHold.Begin();
+    ConvertToFootSteps(rig);
+    theHold.Accept("Several edits");
+    modeSwitches.keyPerFrame = 0;
+    rig.ConvertToFreeForm(false);
+    ExpectSame(before, RigImage(rig));
+    EXPECT_EQ(theHold.StepsMade(), steps);
 }
 
 TEST_F(Conversions, KeepTheHeightOfAJump) {
