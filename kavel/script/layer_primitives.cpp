@@ -124,6 +124,7 @@ Value* setCurrentLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (rig->GetCurrentLayer() + 1 == layer) return &ok;  // a pose without keys stays
     rig->SetCurrentLayer(layer);
     RefuseUnless(rig->GetCurrentLayer() + 1 == layer, rig);
     rig->UpdateAfterLayerChange();
