@@ -42,6 +42,15 @@ void ClearLink(SkeletonRecord& record, int part, int link) {
     ForEachChosenCOMTrack([&record](int track) { ClearPartAnimation(record, track, 0); });
 }
 
+bool HasSelectedLink(KavMaster& master) {
+    bool any = false;
+    ForEachLink(master, [&](int part, int link) {
+        const INode* node = master.GetNode(part, link);
+        any |= node && node->Selected();
+    });
+    return any;
+}
+
 // False when none was selected.
 bool ClearSelectedLinks(KavMaster& master, int part) {
     bool any = false;
@@ -89,7 +98,7 @@ void KavMaster::ClearAllAnimation() {
 }
 
 void KavMaster::ClearSelectedAnimation() {
-    if (!records.record || IsMovedByMixer(*this)) return;
+    if (!records.record || !HasSelectedLink(*this) || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearSelectedAnimation);
     std::vector<int> cleared;

@@ -8,6 +8,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -21,13 +22,23 @@ namespace {
 
 constexpr int TARGET_REFERENCE = 1;
 
-// False, told to the user, when the node itself follows the rig.
-bool Follow(KavMaster& master, int part, INode* node) {
-    Control* control = GetNodeControl(master, part, 0);
-    if (!control) return false;
-    if (control->ReplaceReference(TARGET_REFERENCE, node)) return true;
+// The neck turns with the head, which would look at itself.
+bool IsMovedByPart(KavMaster& master, int part, INode* node) {
+    int own = 0, link = 0;
+    const bool isNeck = part == part::Head && GetNodePartLink(master, node, own, link) && own == part::Neck;
+    return isNeck || node->DependsOn(GetNodeControl(master, part, 0));
+}
+
+// False, told to the user, when the node itself follows the rig. Ask before anything is changed.
+bool MayFollow(KavMaster& master, int part, INode* node) {
+    if (!GetNodeControl(master, part, 0)) return false;
+    if (!node || !IsMovedByPart(master, part, node)) return true;
     ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
     return false;
+}
+
+void Follow(KavMaster& master, int part, INode* node) {
+    GetNodeControl(master, part, 0)->ReplaceReference(TARGET_REFERENCE, node);
 }
 
 // Only an open motion panel keeps up with what is selected.
@@ -48,16 +59,15 @@ int GetShownLimb() {
 }
 
 bool FollowIKObject(KavMaster& master, INode* node) {
-    SaveUndo(master, 0);
     const int limb = GetShownLimb();
-    if (limb >= 0 && master.records.record && node != GetIKObject(master, limb) &&
-        (!node || node != master.GetNode(limb, 0))) {
-        if (!Follow(master, limb, node)) return false;
-        LetGoOfFollowedNode(master, limb, node != nullptr);
-        MarkIKObjectLimbsRetargeted(master);
-        UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
-        ShowFollowing(master);
-    }
+    if (limb < 0 || !master.records.record || node == GetIKObject(master, limb)) return true;
+    if (!MayFollow(master, limb, node)) return false;
+    SaveUndo(master, 0);
+    Follow(master, limb, node);
+    LetGoOfFollowedNode(master, limb, node != nullptr);
+    MarkIKObjectLimbsRetargeted(master);
+    UpdateIKObjectKeys(master, limb, GetCOREInterface()->GetTime());
+    ShowFollowing(master);
     return true;
 }
 
@@ -86,9 +96,9 @@ void UpdateIKObjectMatrixForPart(KavMaster& rig, int part, int t) {
 }
 
 void KavMaster::SetHeadObject(INode* node) {
-    if (!records.record || node == ik.headTarget || (node && node == GetNode(part::Head, 0))) return;
+    if (!records.record || node == ik.headTarget || !MayFollow(*this, part::Head, node)) return;
     BeginScriptedStep();
-    if (!Follow(*this, part::Head, node)) return;
+    Follow(*this, part::Head, node);
     SaveUndo(*this, 0);
     LetGoOfFollowedNode(*this, part::Head);
     ShowFollowing(*this);

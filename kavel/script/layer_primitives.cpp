@@ -124,6 +124,7 @@ Value* setCurrentLayer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int layer = LayerArgument(args[1], 0, rig->NumLayers());
+    if (rig->GetCurrentLayer() + 1 == layer) return &ok;  // a pose without keys stays
     rig->SetCurrentLayer(layer);
     RefuseUnless(rig->GetCurrentLayer() + 1 == layer, rig);
     rig->UpdateAfterLayerChange();
@@ -188,9 +189,11 @@ Value* RetargetToBaseLayer(Value** args, int count) {
 Value* RetargetToReferenceKavel(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (!rig->GetRetargetRefKav())
+    if (!rig->GetRetargetRefKav()) {
         Warn(text::NoReferenceRig);
-    else if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
+        return &ok;
+    }
+    if (rig.Internal().IsUpperLayerActive())  // on the base the whole motion is copied
         TellUnlessLimbChosen(rig);
     rig->RetargetToReferenceKavel(args[1]->as_bool());
     return &ok;

@@ -96,7 +96,9 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     RecomputeFootstepMotion(record, false, from, to);
     if (!followsHeights || heights.size() != legFractions.size()) return;
     // A body that came down to where its legs reach keeps the height to which it may rise again.
-    for (size_t k = 0; k < heights.size(); ++k) heights.Edit(k).legFraction = legFractions[k];
+    constexpr float kNoticeable = 0.005f;
+    for (size_t k = 0; k < heights.size(); ++k)
+        if (legFractions[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = legFractions[k];
 }
 
 void UpdateMotionRange(SkeletonRecord& record) {

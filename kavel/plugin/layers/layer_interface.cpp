@@ -36,6 +36,7 @@ void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
+    if (mode == RetargetToLayerBelow && !master.IsUpperLayerActive()) return;  // nothing moves
     Retarget(master);
     TellRigChanged(master, RigChange::Motion);
 }

@@ -305,10 +305,10 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
     if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
-        // The rig's own motion stands elsewhere. It is solved when it is shown again; where no clip plays the mixer does.
+        // The rig's own motion stands elsewhere. It is solved when it is shown again, and begins where no clip plays.
         rig.ik.ikObjectValidity[index].SetEmpty();
         rig.sources.mixer->dirty = 1;
-        if (rig.modes.mixerMode && !record.evaluatedAtTime) ForgetPose(rig);
+        if (!record.evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
         return;
     }
     const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);

@@ -21,6 +21,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/modes/editing_aids.h"
 #include "kavel/plugin/modes/mode_steps.h"
@@ -57,6 +58,7 @@ class LayerStepRest : public RestoreObj {
         auto& rig = *static_cast<KavMaster*>(master.Get());
         LeaveLayer(rig);
         rig.records.record = &GetNearestLayer(*Record(), number);
+        GetFootstepRange(rig, rig.footsteps.footstepRange);
         TellRigChanged(rig, RigChange::Structure);
     }
 

@@ -142,6 +142,11 @@ TEST_F(ScriptedChanges, ThatAreRefusedLeaveNoStep) {
     Run("hand = kavel.getNode com #larm link:4");
     expectRefused("kavel.moveKeys (kavel.getHorizontalControl com) 400f");
     expectRefused("within time:400f { kavel.setTransform hand #pos [9, 9, 9] true }");
+    expectRefused("kavel.RetargetToReferenceKavel com false");
+    expectRefused("com.headObject = kavel.getNode com #neck");
+    Run("hand.selected = true");
+    expectRefused("com.osObject = kavel.getNode com #larm");
+    Run("hand.selected = false");
     Run("kavel.createLayer com 1 \"Up\"; foot = kavel.getNode com #lleg link:3");
     Run("for t in #[0f, 10f, 20f] { within time:t { kavel.setKey foot true true true } }");
     Run("kavel.setLimbRetargetState foot true; kavel.RetargetToBaseLayer com false");
