@@ -264,7 +264,7 @@ bool KeyTrack::HasNegativeLinkKeyTime(bool perLinkTrack) const {
 // Segments
 
 double KeyTrack::GetEasedKeyParameter(int time, bool addIndex) const {
-    if (keys.size() < 2 || time < keys.front().time) return 0;
+    if (keys.size() < 2) return 0;
     const int first = FindKeyAtOrBeforeTime(time);
     const int second = std::min(first + 1, GetNumKeys() - 1);
     const double eased = EasedFraction(FractionBetween(time, keys[first].time, keys[second].time),
@@ -281,7 +281,7 @@ KeySegment KeyTrack::GetLinkTrackSegmentForMask(int time, LinkTrackSet linkTrack
     KeySegment segment;
     if (keys.empty()) return segment;
     const auto setFraction = [&](float easeFrom, float easeTo) {
-        if (keys.size() < 2 || time < keys.front().time) return;
+        if (keys.size() < 2) return;
         const int from = keys[segment.first].time, to = keys[segment.second].time;
         segment.fraction = EasedFraction(FractionBetween(time, from, to), easeFrom, easeTo);
     };

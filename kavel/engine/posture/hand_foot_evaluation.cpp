@@ -202,7 +202,8 @@ void EvaluateHandOrFoot(const SkeletonRecord& record, const LimbKeyList& list, i
     }
     if (followsObject || isArm || (record.freeForm && around.IsPlanted())) {
         const Surroundings held = around.AsHeld();
-        held.Add(curves, shapeOf(held), orientationOf, pose.orientation);
+        const bool hasSameKeys = std::equal(held.keys, held.keys + 4, around.keys);
+        held.Add(curves, hasSameKeys ? shape : shapeOf(held), orientationOf, pose.orientation);
     } else {
         around.Add(curves, shape, orientationOf, pose.orientation);
     }

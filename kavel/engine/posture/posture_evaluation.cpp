@@ -387,9 +387,9 @@ float GetBalanceFactor(const SkeletonRecord& record, int time) {
 }
 
 void ComputeBalanceOffset(SkeletonRecord& record, int time) {
-    UpdateSpineCentre(record);
     const KeyTrack* track = record.horizontalKeys.track.get();
-    if (!track || track->separateTracks || int(record.horizontalKeys.records.size()) != track->GetNumKeys()) return;
+    if (!track || track->separateTracks || int(record.horizontalKeys.records.size()) != track->GetNumKeys())
+        return UpdateSpineCentre(record);
     record.balanceFactor = record.horizontalCurrent.balanceFactor = GetBalanceFactor(record, time);
     UpdateBalanceOffset(record);
 }
