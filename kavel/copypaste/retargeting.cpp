@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -263,6 +264,7 @@ void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {
     forEachMarked([&](int part) { keys += int(GetLimbRecordOfPart(source, part)->keys.records.size()); });
     RetargetProgress progress(keys);
     forEachMarked([&](int part) { LimbRetargeting(rig, source, part).Run(progress); });
+    SyncLinkTrackCounts(record);  // the source's links may have no tracks of their own; a scene couldn't be read again
     forEachMarked([&](int part) { ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), false); });
     ForgetPose(rig);
     if (rig.retarget.retargetMaster) ForgetPose(*rig.retarget.retargetMaster);  // it was posed, too

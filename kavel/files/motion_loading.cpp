@@ -76,29 +76,23 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
 
 // Layers
 
-// A layer has neither footsteps nor places to hold to, and its limbs move as a whole.
-void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer) {
-    for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
-                   part::Tail, part::Pony1, part::Pony2})
-        ChangeSeparateTracks(master, layer, id, false);
-    for (int i = 0; i < GetXtraCount(layer); ++i)
-        ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
-    for (int id : kLimbs) ClearLimbObjectSpaceKeys(layer, id);
-    layer.footsteps.Clear();
-    layer.freeForm = layer.footsteps.allFreeForm = 1;
-    ResizeAllTracksToStructure(layer);
-    SyncLinkTrackCounts(layer);
-}
-
 // A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do so, but
 // what the file of a layer would add takes it off its object.
 class FollowersOnLayers {
   public:
     FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master), base(base) {
         if (loaded > 0) layer = GetLayerRecord(base, loaded);
-        for (int limb = 0; layer && limb < 4; ++limb)
-            isMoved[limb] = !GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records.empty();
+        for (int limb = 0; layer && limb < 4; ++limb) {
+            const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
+            isMoved[limb] = !keys.empty();
+            isHeld[limb] = std::any_of(keys.begin(), keys.end(), [](const LimbKeyRecord& key) {
+                return key.ikSpace == kObjectSpace && key.ikBlend > 0;
+            });
+        }
     }
+
+    // In the layer, before the file was read: it was retargeted there.
+    bool IsHeld(int limb) const { return isHeld[limb]; }
 
     void Settle() const {
         for (int limb = 0; limb < 4; ++limb) {
@@ -117,8 +111,23 @@ class FollowersOnLayers {
     KavMaster& master;
     SkeletonRecord& base;
     SkeletonRecord* layer = nullptr;
-    bool isMoved[4] = {};
+    bool isMoved[4] = {}, isHeld[4] = {};
 };
+
+// A layer has no footsteps, places to hold to only where it had them, and its limbs move as a whole.
+void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersOnLayers& followers) {
+    for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
+                   part::Tail, part::Pony1, part::Pony2})
+        ChangeSeparateTracks(master, layer, id, false);
+    for (int i = 0; i < GetXtraCount(layer); ++i)
+        ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
+    for (int limb = 0; limb < 4; ++limb)
+        if (!followers.IsHeld(limb)) ClearLimbObjectSpaceKeys(layer, kLimbs[limb]);
+    layer.footsteps.Clear();
+    layer.freeForm = layer.footsteps.allFreeForm = 1;
+    ResizeAllTracksToStructure(layer);
+    SyncLinkTrackCounts(layer);
+}
 
 // Fitting
 
@@ -305,7 +314,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
         heldInWorld.emplace(master, *maker);
     if (load.layer > 0) {
-        FinishUpperLayer(master, *GetLayerRecord(base, load.layer));
+        FinishUpperLayer(master, *GetLayerRecord(base, load.layer), followers);
         followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
         if (!ReadIntoFileFigure(master, path, load, followed)) return false;
