@@ -286,8 +286,9 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
                        : nextPhase != OnGround && nextPhase != LiftOff)
                 continue;
             const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
-            if (next < from || next > to || next - time < (flight ? 4 : 5) * frame) continue;
-            const int flat = time + (flight ? 2 : 3) * frame;
+            if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
+            // Also a step of two or three frames goes over from the heel to the toes.
+            const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
             if (!IsFacingTravelAfter(record, flat) && k < int(list.records.size()) - 3) continue;
 
             EvaluateLegsAndComHeight(record, flat, 0);
