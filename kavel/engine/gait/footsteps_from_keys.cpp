@@ -59,8 +59,10 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
         if (!retimed) return;
-        // A key may lie beside the footstep that it was on.
+        // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
+        SetVerticalKeysAtStepBoundaries(record);
         UpdateKeyFootstepPhases(record);
+        BuildAirbornePeriods(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
         return;
     }

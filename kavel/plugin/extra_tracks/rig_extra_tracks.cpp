@@ -9,11 +9,13 @@
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
@@ -30,13 +32,13 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
     }
     for (KavSlaveControl* control : CollectRigPartControllers(master))
         AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
-    if (subAnimOptions.enableSubAnims) return;
+    if (subAnimOptions.enableSubAnims || !MayKeyInCurrentMode(master, false)) return;
     // Parts without keys get some as soon as the tracks count, which mustn't wait for the edit of another rig.
     subAnimOptions.enableSubAnims = 1;
     ForgetPose(master);
     PoseRigAt(master, GetCOREInterface()->GetTime());
     subAnimOptions.enableSubAnims = 0;
-    ForgetPose(master);
+    UpdatePostMatrices(master, *master.records.record);  // the tracks have changed its sizes
 }
 
 // The extra tracks of a node of the rig but for its centre of mass.

@@ -182,6 +182,20 @@ TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
     }
 }
 
+TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const StepEntry step = rig.records.record->footsteps.sideLists[0][1];
+    const int inFlight = step.End() + 4 * GetTicksPerFrame();
+    rig.SetPlantedKey(inFlight, rig.GetNode(part::RightLeg, 2));
+    EXPECT_EQ(rig.records.record->footsteps.sideLists[0][1].End(), inFlight);
+    Save(rig);
+    const SeenMotion wanted(rig);
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), wanted, 1, 0.01f);
+}
+
 // The feet don't begin on the same height.
 TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
     KavMaster& model = MakeWalkingRig();
