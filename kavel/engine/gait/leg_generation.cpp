@@ -169,8 +169,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     else
         list.InsertKeyAtTime(leg.current, deepest);
     // Over a body that came down for a long step it is lifted only for now.
-    if (!hasKey || !IsBodyLowered(record, deepest))
-        StoreLegKeyOnFootsteps(record, side, list.track->FindKeyAtOrBeforeTime(deepest));
+    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
+    if (!hasKey || !IsBodyLowered(record, deepest)) {
+        StoreLegKeyOnFootsteps(record, side, key);
+    } else {
+        UpdateLegKeyWorldFromBody(record, side, key);
+        LimbKeyRecord& lifted = list.records.Edit(key);
+        lifted.firstPivot = lifted.ikTarget;
+    }
     return true;
 }
 
