@@ -103,7 +103,7 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
 TEST_F(Footsteps, TakeTheSameTimeAtEveryFrameRate) {
     for (Gait gait : {Walking, Running, Jumping}) {
         int endAt30 = 0;
-        for (int rate : {30, 24, 25, 60}) {
+        for (int rate : {30, 24, 25, 60, 15, 12}) {
             SCOPED_TRACE(::testing::Message() << "gait " << gait << " at " << rate);
             SetFrameRate(30);
             Track().Clear();
