@@ -18,12 +18,20 @@
 namespace kavel {
 namespace {
 
+// Of the end of a limb from where it would be if it held the target. What is too far away it only points at.
+double DistanceWithinReach(const Point& base, const Point& end, const Point& target) {
+    const double reach = Distance(base, end), whole = Distance(base, target);
+    const float part = whole > reach ? float(reach / whole) : 1;
+    return Distance(end, base + (target - base) * part);
+}
+
 // A key knows where the hand or foot is from the body, too: that place is the one that it holds, in the world
-// or on the object.
+// or on the object. While the rig that carries the object is in figure mode, the object is somewhere else.
 bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
     const LimbRecord& own = *GetLimbRecordOfPart(*master.records.record, part);
     const LimbRecord& made = *GetLimbRecordOfPart(maker, part);
-    double fromWorld = 0, fromObject = 0;
+    constexpr double MOST_OFF = 0.05;  // of the limb's length
+    double fromWorld = 0, fromObject = 0, length = 0;
     for (std::size_t k = 0; k < made.keys.records.size(); ++k) {
         const LimbKeyRecord& key = made.keys.records[k];
         if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
@@ -32,10 +40,12 @@ bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
         GetIKObjectTM(master, time, part);
         const Point place = made.baseWorld * key.endPosition;
         const Matrix onObject = InverseRigid(master.records.record->rootMatrix) * own.limbMatrix;
-        fromWorld += Distance(place, key.ikTarget);
-        fromObject += Distance(place, onObject * key.ikTarget);
+        const Point base = made.baseWorld.origin;
+        fromWorld += DistanceWithinReach(base, place, key.ikTarget);
+        fromObject += DistanceWithinReach(base, place, onObject * key.ikTarget);
+        length += Distance(base, place);
     }
-    return fromWorld < fromObject;
+    return fromWorld < fromObject && fromWorld < MOST_OFF * length;
 }
 
 // What the keys hold in the world they hold on the object, where it is then.

@@ -101,11 +101,21 @@ struct Swing {
     int start, end;
 };
 
-// Where the leg swings, the animator's pose stays: the one that it had as far on its way.
+int CountSwings(const LimbKeyList& list) {
+    int swings = 0;
+    for (std::size_t k = 0; k < list.records.size(); ++k)
+        swings +=
+            list.records[k].footstepPhase == InAir && (k == 0 || list.records[k - 1].footstepPhase != InAir);
+    return swings;
+}
+
+// Where the leg swings, the animator's pose stays: the one that it had as far on its way. Swings that a new
+// footstep made of one lead elsewhere, and are new.
 void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList& regenerated,
                   const FootstepChangeRange& range) {
     MergeKeys(out, former, regenerated, range);
     if (former.records.empty()) return;
+    const bool hasMoreSwings = CountSwings(out) > CountSwings(former);
     for (int i = 0; i < int(out.records.size()); ++i) {
         const int time = out.track->keys[i].time;
         if (!range.Contains(time) || out.records[i].footstepPhase != InAir) continue;
@@ -113,8 +123,9 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
         if (former.records[same].footstepPhase != InAir)
             same = std::min(former.track->FindKeyAfterTime(time), int(former.records.size()) - 1);
         if (former.records[same].footstepPhase != InAir) continue;
-        const Swing swing(former, same);
-        const float part = Swing(out, i).PartAt(time);
+        const Swing swing(former, same), next(out, i);
+        if (hasMoreSwings && (next.start != swing.start || next.end != swing.end)) continue;
+        const float part = next.PartAt(time);
         const auto distance = [&](int k) {
             return std::abs(swing.PartAt(former.track->keys[k].time) - part);
         };
@@ -319,7 +330,8 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
     for (int i = 0; i < former.armCount; ++i) {
         const LimbRecord& arm = former.arms[i];
         LimbKeyList& keys = next.arms[i].keys;
-        if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time || !keys.track->HasKeyAtTime(time))
+        if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time ||
+            !keys.track->HasKeyAtTime(time))
             continue;
         LimbKeyRecord pose = arm.current;
         pose.ikBlend = 0;

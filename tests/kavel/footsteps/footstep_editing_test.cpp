@@ -244,6 +244,30 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+// The leg swings to it and on as it did, and not by the way that it took over the gap.
+TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
+    constexpr int STEP = 5;
+    const int side = Track().sides[STEP], time = Track().EntryOf(STEP).start;
+    const Matrix3 place = Track().matrices[STEP];
+    INode* foot = rig.GetNode(side == 0 ? part::RightLeg : part::LeftLeg, 2);
+    const auto path = [&] {
+        std::vector<Point3> places;
+        for (int t = Track().EntryOf(STEP - 2).start; t <= Track().EntryOf(STEP + 2).End(); t += FRAME)
+            places.push_back(foot->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> before = path();
+    Select(STEP, STEP);
+    DeleteFootsteps(rig, SelectedFootsteps);
+    core->SetTime(time);
+    SetFSAddSide(side);
+    rig.AddFootprint(place.Translation(), 0, place, 0);
+    rig.NewFootprintKeys();
+    ASSERT_EQ(Track().count, 10);
+    const std::vector<Point3> after = path();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 6) << i;
+}
+
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them
 // at once.
 TEST_F(WalkingRig, CatchesUpWithMovedFootsteps) {
