@@ -184,6 +184,21 @@ TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
     }
 }
 
+// At none of its keys it heads for where it went before.
+TEST_F(Footsteps, ThatAreBentLeadABodyInEulerAnglesEvenly) {
+    constexpr int FRAME = 160;
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
+    AddRow(Walking, 10);
+    rig.NewFootprintKeys();
+    rig.BendFootprints(0.2f);
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    for (int t = Track().EntryOf(3).start; t < Track().EntryOf(8).start; t += FRAME) {
+        Point3 change = bodyAt(t + 2 * FRAME) - bodyAt(t) * 2 + bodyAt(t - 2 * FRAME);
+        change.z = 0;
+        EXPECT_LT(Length(change), 2) << t / FRAME;
+    }
+}
+
 TEST_F(Footsteps, AreAppendedAfterCreationAtTheCurrentTimeHasEnded) {
     AddRow(Walking, 4);
     rig.SetFSCreateState(1);
