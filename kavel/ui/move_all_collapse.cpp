@@ -30,6 +30,8 @@ int KavMaster::CollapseMoveAllMode(int showMessage) {
         if (showMessage) ShowResourceMessage(text::CantPlaceNow, 1);
         return 0;
     }
+    constexpr float SAME_PLACE = 1e-5f;
+    if (placement.rigFrame.Equals(Matrix3(), SAME_PLACE)) return 1;  // its keys have the whole placement
     theHold.Begin();
     {
         const WaitCursor wait;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
@@ -15,6 +16,7 @@
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 
 namespace kavel {
 
@@ -185,12 +187,15 @@ void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
         StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
     else
         ReapplyTurnKeys(record, record.turnKeys, reference.turnKeys);
-    if (adaptLocks[AdaptLockHorizontal])
+    if (adaptLocks[AdaptLockHorizontal]) {
         StoreHorizontalKeyPolars(record.horizontalKeys, reference.horizontalKeys, legLength,
                                  reference.turnKeys);
-    else
+    } else {
         ReapplyHorizontalKeys(record, record.horizontalKeys, reference.horizontalKeys, legLength,
                               reference.turnKeys);
+        // Between the keys the body follows the new path, too.
+        RecomputePartTangents(record, part::Horizontal, false);
+    }
     ClearHorizontalKeyMarks(record.horizontalKeys);
     UpdateHorizontalKeyFacing(record.horizontalKeys, record.turnKeys);
 }

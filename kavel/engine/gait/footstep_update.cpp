@@ -14,6 +14,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -32,6 +33,40 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
+// Over a body that came down for a long step feet are lifted only for now. Where they were stays stored while
+// this lives.
+class KeptSwings {
+  public:
+    explicit KeptSwings(SkeletonRecord& record) : record(record) {
+        for (int side = 0; side < 2; ++side) {
+            const LimbKeyList& keys = record.legs[side].keys;
+            for (int k = 0; k < int(keys.records.size()); ++k) {
+                const int time = keys.track->keys[k].time;
+                if (keys.records[k].footstepPhase == InAir && IsBodyLowered(record, time))
+                    places.push_back({side, time, keys.records[k].footstepPoint});
+            }
+        }
+    }
+    ~KeptSwings() {
+        for (const Place& place : places) {
+            LimbKeyList& keys = record.legs[place.side].keys;
+            if (!keys.track->HasKeyAtTime(place.time)) continue;
+            const int k = keys.track->FindKeyAtOrBeforeTime(place.time);
+            if (keys.records[k].footstepPhase == InAir) keys.records.Edit(k).footstepPoint = place.onFootstep;
+        }
+    }
+    KeptSwings(const KeptSwings&) = delete;
+    KeptSwings& operator=(const KeptSwings&) = delete;
+
+  private:
+    struct Place {
+        int side, time;
+        Point onFootstep;
+    };
+    SkeletonRecord& record;
+    std::vector<Place> places;
+};
+
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 4;
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
@@ -44,8 +79,8 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
-    const SolvedLegs legs(record);
     {
+        const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);
         PrepareFootsteps(record);
         int from = 0, to = 0;
@@ -67,6 +102,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);
+    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {
@@ -75,6 +111,7 @@ void RefreshTurnAngles(SkeletonRecord& record) {
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {
     if (!FollowsFootsteps(record)) return;
+    const KeptSwings swings(record);
     PrepareFootsteps(record);
     int from = 0, to = 0;
     GetFootstepSpanTimes(record, -1, -1, &from, &to);
@@ -98,7 +135,8 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     // A body that came down to where its legs reach keeps the height to which it may rise again.
     constexpr float kNoticeable = 0.005f;
     for (size_t k = 0; k < heights.size(); ++k)
-        if (legFractions[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = legFractions[k];
+        if (legFractions[k] > heights[k].legFraction + kNoticeable)
+            heights.Edit(k).legFraction = legFractions[k];
 }
 
 void UpdateMotionRange(SkeletonRecord& record) {

@@ -169,8 +169,14 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     else
         list.InsertKeyAtTime(leg.current, deepest);
     // Over a body that came down for a long step it is lifted only for now.
-    if (!hasKey || !IsBodyLowered(record, deepest))
-        StoreLegKeyOnFootsteps(record, side, list.track->FindKeyAtOrBeforeTime(deepest));
+    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
+    if (!hasKey || !IsBodyLowered(record, deepest)) {
+        StoreLegKeyOnFootsteps(record, side, key);
+    } else {
+        UpdateLegKeyWorldFromBody(record, side, key);
+        LimbKeyRecord& lifted = list.records.Edit(key);
+        lifted.firstPivot = lifted.ikTarget;
+    }
     return true;
 }
 
@@ -286,8 +292,9 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
                        : nextPhase != OnGround && nextPhase != LiftOff)
                 continue;
             const int time = list.track->keys[k].time, next = list.track->keys[k + 1].time;
-            if (next < from || next > to || next - time < (flight ? 4 : 5) * frame) continue;
-            const int flat = time + (flight ? 2 : 3) * frame;
+            if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
+            // Also a step of two or three frames goes over from the heel to the toes.
+            const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
             if (!IsFacingTravelAfter(record, flat) && k < int(list.records.size()) - 3) continue;
 
             EvaluateLegsAndComHeight(record, flat, 0);

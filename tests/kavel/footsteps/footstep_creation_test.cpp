@@ -103,7 +103,7 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
 TEST_F(Footsteps, TakeTheSameTimeAtEveryFrameRate) {
     for (Gait gait : {Walking, Running, Jumping}) {
         int endAt30 = 0;
-        for (int rate : {30, 24, 25, 60}) {
+        for (int rate : {30, 24, 25, 60, 15, 12}) {
             SCOPED_TRACE(::testing::Message() << "gait " << gait << " at " << rate);
             SetFrameRate(30);
             Track().Clear();
@@ -181,6 +181,21 @@ TEST_F(Footsteps, AreReachedByTheLegsOfABodyInEulerAngles) {
         INode* shin = rig.GetNode(part::LeftLeg, 1);
         const Point3 knee = shin->WorldMatrix(key.time).Translation();
         EXPECT_LT(Length(shin->WorldMatrix(key.time + 1).Translation() - knee), 0.3f) << key.time / 160;
+    }
+}
+
+// At none of its keys it heads for where it went before.
+TEST_F(Footsteps, ThatAreBentLeadABodyInEulerAnglesEvenly) {
+    constexpr int FRAME = 160;
+    ASSERT_TRUE(rig.SetEulerActive(part::Turn, 0));
+    AddRow(Walking, 10);
+    rig.NewFootprintKeys();
+    rig.BendFootprints(0.2f);
+    const auto bodyAt = [&](int t) { return rig.GetNode(part::Horizontal, 0)->WorldMatrix(t).Translation(); };
+    for (int t = Track().EntryOf(3).start; t < Track().EntryOf(8).start; t += FRAME) {
+        Point3 change = bodyAt(t + 2 * FRAME) - bodyAt(t) * 2 + bodyAt(t - 2 * FRAME);
+        change.z = 0;
+        EXPECT_LT(Length(change), 2) << t / FRAME;
     }
 }
 

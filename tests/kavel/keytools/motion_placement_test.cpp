@@ -5,6 +5,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -40,6 +41,9 @@ TEST_F(Placement, GoesIntoTheKeysWithoutMovingTheRig) {
         ExpectStepUndoable(*rig, [&] { EXPECT_TRUE(rig->CollapseMoveAllMode(false)); });
         EXPECT_LT(Farthest(placed, Path(*rig)), 0.1f);
         EXPECT_TRUE(rig->placement.rigFrame.Equals(Matrix3(), 1e-5f));
+        const unsigned steps = theHold.StepsMade();
+        EXPECT_TRUE(rig->CollapseMoveAllMode(false));
+        EXPECT_EQ(theHold.StepsMade(), steps) << "nothing was left to put into the keys";
 
         // A mirror takes it over as well, and leaves the mode on.
         Place(*rig);
