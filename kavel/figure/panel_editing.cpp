@@ -219,7 +219,7 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     SyncFloatersToSelection();
     RefreshPanel();
     hostSetting.SwitchOff(ip);
-    if (modes.motionFlowMode) sources.moflow->ActivateTransitions();
+    if (modes.motionFlowMode) sources.moflow->MarkActiveTransitions(0);
 }
 
 void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {

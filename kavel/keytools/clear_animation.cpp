@@ -59,9 +59,10 @@ bool ClearSelectedLinks(KavMaster& master, int part) {
         if (!node) break;
         if (!node->Selected()) continue;
         any = true;
-        ClearLink(*master.records.record, part, link);
+        // The tracks first: as long as they move the link, it gets keys when it has none.
         KavSlaveControl* control = GetTrackControl(master, part, link);
         if (control && control->subAnims) control->subAnims->ClearTrackKeys();
+        ClearLink(*master.records.record, part, link);
     }
     return any;
 }
@@ -83,6 +84,7 @@ void KavMaster::ClearAllAnimation() {
     if (!records.record || IsMovedByMixer(*this)) return;
     SkeletonRecord& record = *records.record;
     const RigEdit step(*this, text::ClearAllAnimation);
+    if (!record.layerBelow) ClearAllSubAnimKeys(*this);  // first: parts that they move get keys when they have none
     ClearPartAnimation(record, part::Footprints, 0);
     if (record.layerBelow) {
         ResetUnkeyedPartPostures(record);
@@ -91,7 +93,6 @@ void KavMaster::ClearAllAnimation() {
         RestoreFigurePose(record);
         RunForwardKinematics(record, true);
         DropFollowedNodes(*this);
-        ClearAllSubAnimKeys(*this);
         record.freeForm = record.footsteps.allFreeForm = 0;
     }
     ShowChangedMotion(*this);

@@ -133,9 +133,12 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     EndClipEdit(true, true);
     const OwnedMotion figure = MakeClipMotion(*this);
     const bool failed = !LoadClipFiles(ownClips, figure.get(), waitCursor, promptMode, recomputeRanges);
-    if (recomputeRanges)
+    if (recomputeRanges) {
         for (const auto& clip : ownClips) RecomputeTransitionsOfClip(ownClips, *clip);
-    ActivateTransitions();
+        ActivateTransitions();
+    } else {
+        MarkActiveTransitions(0);  // a scene opens without those that were deleted
+    }
     ComputeAnimation(0, 0);
     UpdateGraph();
     if (failed && ResolveQuietPromptMode(promptMode) == AskUser) TellMissingClipFiles(ownClips);

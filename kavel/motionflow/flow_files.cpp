@@ -60,12 +60,9 @@ void MoFlow::TakeFile(FlowContent content, bool append, bool waitCursor, int pro
         Snippet& clip = *GetSnippet(int(i));
         if (clip.active) clip.LoadFile(waitCursor, promptMode);
     }
-    if (append) {
-        ActivateTransitions();
-        ComputeAnimation(1, 0);
-    } else {
-        LoadSnippetFiles(waitCursor, promptMode, false);
-    }
+    if (!append) LoadSnippetFiles(waitCursor, promptMode, false);
+    ActivateTransitions();
+    ComputeAnimation(1, 0);
     if (uiShown && master) ExtendAnimRangeToMotion(*master);
     RefreshDialogs();
 }

@@ -217,7 +217,7 @@ void GlobalMoFlow::AttachAfterLoad(KavMaster& master) {
     if (flow.sharedFlow || std::find(rigs.begin(), rigs.end(), &master) == rigs.end()) return;
     Join(master);
     FindClips(flow);
-    flow.ActivateTransitions();
+    flow.MarkActiveTransitions(0);
     flow.ComputeScriptAnimation();
     CheckFigures(true);
 }

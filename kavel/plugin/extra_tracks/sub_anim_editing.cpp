@@ -127,6 +127,7 @@ int KavelSubAnims::NotifyRefChanged(Interval, ReferenceTarget* target, unsigned,
 
 // The rig is posed with the tracks: its nodes move.
 void KavelSubAnims::TrackChanged() {
+    if (theHold.RunningRecords()) return;  // the rig comes back with its own record, which tells of it
     KavSlaveControl* owner = Owner();
     KavMaster* master = owner ? owner->master : nullptr;
     if (!master || !master->GetNode(part::Horizontal, 0)) return;

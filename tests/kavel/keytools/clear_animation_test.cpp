@@ -1,3 +1,4 @@
+#include <memory>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -8,6 +9,8 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_image.h"
@@ -34,6 +37,21 @@ TEST_F(ClearAnimation, OfTheWholeRigLeavesItsFigure) {
     EXPECT_EQ(first, -1);
     EXPECT_FALSE(rig.records.record->freeForm);
     EXPECT_EQ(rig.ik.ikObjects[3], nullptr);
+}
+
+// Extra tracks give keys to parts that have none. That of the turn keeps its own.
+TEST_F(ClearAnimation, OfTheWholeRigLeavesNoKeysForItsExtraTracks) {
+    KavMaster& rig = MakeMovingRig();
+    const std::unique_ptr<Control> extra{CreateInterpRotation()};
+    for (int time : {0, 1600}) {
+        const AnimateScope animate(true);
+        Quat none;
+        extra->SetValue(time, &none, 1, METHOD_ABSOLUTE);
+    }
+    rig.CreateRotSubAnims(extra.get(), false);
+    ExpectStepUndoable(rig, [&] { rig.ClearAllAnimation(); });
+    for (int part : {part::LeftArm, part::RightLeg, part::Spine, part::Head, part::Pelvis, part::Horizontal})
+        EXPECT_EQ(Keys(rig, part), 0) << part;
 }
 
 TEST_F(ClearAnimation, OfTheSelectionTakesTheWholeTrackOfALinkAndTheChosenTracksOfTheBody) {

@@ -174,7 +174,9 @@ TEST_F(FlowFiles, OfFormerVersionsAreRead) {
 }
 
 TEST_F(FlowFiles, GoWithTheScene) {
-    const std::string before = Describe(MakeFlow()), path = FilePath("flow.scene");
+    const MoFlow& flow = MakeFlow();
+    Run("deleteTransitionsTo b a");  // that the script would play
+    const std::string before = Describe(flow), path = FilePath("flow.scene");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     const std::vector<KavMaster*> rigs = CollectSceneRigs();
