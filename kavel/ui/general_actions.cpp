@@ -171,6 +171,7 @@ void SelectFootstepEdges(KavMaster& master, int) {
 void ResetLimbKeys(KavMaster& master, int) {
     constexpr int MILLISECONDS = 2000;
     master.ResetAllLimbKeys();
+    if (master.GetActiveModes() & ModeFigure) return;  // the user was told why not
     GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::LimbKeysReset).Data(), MILLISECONDS);
 }
 

@@ -36,6 +36,10 @@ bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
     return true;
 }
 
+bool IsMotionOfFigureLocked(KavMaster& rig) {
+    return rig.records.record->figureMode && !MayKeyInCurrentMode(rig, true);
+}
+
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {
     if (!MayKeyInCurrentMode(rig, showMessage)) return false;
     const SkeletonRecord& record = *rig.records.record;

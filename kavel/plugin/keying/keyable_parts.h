@@ -11,6 +11,8 @@ void TellScriptWhyNot(KavMaster& rig);
 
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
+// In figure mode, where the posture is the figure's: to pose the rig for its keys would spoil it. The user is told.
+bool IsMotionOfFigureLocked(KavMaster& rig);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
 bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage);
 bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage);  // all of this

@@ -17,6 +17,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -195,7 +196,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 }
 
 void KavMaster::ResetAllLimbKeys() {
-    if (!records.record) return;
+    if (!records.record || IsMotionOfFigureLocked(*this)) return;
     const RigEdit step(*this, text::ResetLimbKeysUndo);
     kavel::ResetAllLimbKeys(*records.record, this, false);
     TellRigChanged(*this, RigChange::Motion);

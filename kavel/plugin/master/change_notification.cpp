@@ -29,10 +29,12 @@ void TellFootstepTrackChanged(KavMaster& master) {
     }
 }
 
-// A figure's edits solve no keys of who holds on to it. A mix without clips would go on showing its former pose.
+// A figure's edits solve no keys of who holds on to it. A mix or flow without clips would go on showing its former
+// pose.
 void TellMixesThatHoldOn(const KavMaster& figure) {
     for (KavMaster* rig : CollectRigsThatHoldOn(figure)) {
-        if (rig == &figure || !rig->modes.mixerMode || !rig->records.record) continue;
+        const bool playsClips = rig->modes.mixerMode || IsDrivenByMotionFlow(*rig);
+        if (rig == &figure || !playsClips || !rig->records.record) continue;
         rig->sources.mixer->dirty = 1;
         if (!rig->records.record->evaluatedAtTime) ForgetPose(*rig);
     }

@@ -111,6 +111,30 @@ TEST_F(ValueCurves, OfAnArmLeaveFootstepsAndLegsAlone) {
     EXPECT_LT(Apart(Places(rig, legs, times), before), 1e-3f);
 }
 
+TEST_F(ValueCurves, OfALegLeaveFeetAloneWhoseFootstepWasMoved) {
+    for (int step : {2, 3, 4}) {
+        SCOPED_TRACE(step);
+        KavMaster& rig = MakeWalkingRig(6);
+        for (int leg : {part::LeftLeg, part::RightLeg}) SetPartRotationMode(*rig.records.record, leg, 1, 0);
+        FootprintTrack& footsteps = rig.records.record->footsteps;
+        footsteps.ClearSelection();
+        footsteps.Select(step, true);
+        HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {6 * FRAME});
+        rig.records.record->footsteps.ClearSelection();
+
+        std::vector<int> times;
+        for (int t = 0; t < 120 * FRAME; t += FRAME) times.push_back(t);
+        const std::vector<std::pair<int, int>> feet = {{part::LeftLeg, 2}, {part::RightLeg, 2}};
+        KavSlaveControl& leg = Track(rig, part::LeftLeg, 1);
+        for (int round = 0; round < 2; ++round) {
+            const auto before = Places(rig, feet, times);
+            HostUser::ClickTrack(&leg, leg.GetKeyTime(2), ONLY);
+            HostUser::DragValues(&leg, {0});
+            EXPECT_LT(Apart(Places(rig, feet, times), before), 1) << "round " << round;
+        }
+    }
+}
+
 TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
     constexpr int Z = 2;
     KavMaster& rig = MakeWalkingRig();

@@ -167,6 +167,19 @@ TEST_F(ChangedFigure, KeepsItsToesBentWithAnotherLegLink) {
     }
 }
 
+// Nobody may pose the rig for its keys meanwhile.
+TEST_F(ChangedFigure, IsLeftAloneByWhatMakesKeysAnew) {
+    KavMaster& rig = MakeWalkingRig();
+    const SeenMotion before(rig);
+    EnterFigureMode(rig);
+    const Matrix3 foot = rig.GetNode(part::LeftLeg, 2)->WorldMatrix(0);
+    rig.ResetAllLimbKeys();
+    rig.ConvertToFreeForm(false);
+    EXPECT_TRUE(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Equals(foot, 0.001f));
+    ExitFigureMode(rig, true);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
 // The walk has its own spine, and balances against that.
 TEST_F(ChangedFigure, WalksAsBeforeHoweverOftenItsSpineIsBent) {
     KavMaster& rig = MakeWalkingRig();
