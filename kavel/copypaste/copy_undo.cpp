@@ -2,7 +2,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/figure/panel_refresh.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -16,7 +16,6 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/link_counts.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/previous_link_counts.h"
@@ -25,6 +24,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 

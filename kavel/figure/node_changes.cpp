@@ -3,7 +3,6 @@
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/rig_nodes.h"
 #include "kavel/figure/xtra_chains.h"
@@ -13,6 +12,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/node_monitor.h"
 

@@ -11,13 +11,13 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/figure/resources.h"
 #include "kavel/figure/whole_figure.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/page_controls.h"
 
 namespace kavel {
 namespace {

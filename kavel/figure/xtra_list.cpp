@@ -5,8 +5,8 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

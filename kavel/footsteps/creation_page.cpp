@@ -1,6 +1,5 @@
 // The page from which footsteps are made: one by one, or in rows, in the gait and with the times that it
 // shows.
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_creation.h"
@@ -10,6 +9,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"

@@ -9,7 +9,6 @@
 
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_copy.h"
@@ -18,6 +17,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/window.h"

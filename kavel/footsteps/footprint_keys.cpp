@@ -8,8 +8,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -20,6 +18,8 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/rescaling.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/edit/hold.h"
 

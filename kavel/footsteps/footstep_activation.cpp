@@ -26,8 +26,6 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -44,6 +42,8 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -8,7 +8,6 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
@@ -21,6 +20,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/views/view_exp.h"
 

@@ -1,8 +1,8 @@
 // The motion panel's two pages for footsteps.
 #pragma once
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/resources.h"
+#include "kavel/ui/page_controls.h"
 
 namespace kavel {
 

@@ -3,7 +3,6 @@
 
 #include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/footsteps/footstep_commands.h"
@@ -14,6 +13,7 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"

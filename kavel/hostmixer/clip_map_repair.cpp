@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/node_picker.h"
@@ -14,6 +13,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/files/folders.h"

@@ -4,12 +4,12 @@
 #include <cctype>
 
 #include "kavel/curves/curve_texts.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"

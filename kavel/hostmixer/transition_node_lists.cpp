@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "kavel/curves/curve_texts.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/hostmixer/node_picker.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"

@@ -1,8 +1,6 @@
 // How the user untwists chains, and chooses what turning one link does to the others.
 #include <set>
 
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/resources.h"
@@ -14,6 +12,8 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"

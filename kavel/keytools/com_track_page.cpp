@@ -1,11 +1,11 @@
 // The page of the motion panel on which the tracks of the centre of mass are chosen.
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/dialog.h"

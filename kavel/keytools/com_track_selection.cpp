@@ -6,7 +6,6 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/resources.h"
@@ -17,6 +16,7 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"

@@ -2,7 +2,6 @@
 #include "kavel/keytools/followed_node_choice.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -14,6 +13,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 

@@ -1,7 +1,6 @@
 // Footstep mode: the host edits the footsteps as sub-objects of their node.
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/master/master.h"
@@ -9,6 +8,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -3,14 +3,14 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -1,11 +1,11 @@
 #include "kavel/keytools/ik_key_dialog.h"
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "kavel/figure/page_controls.h"
+#include "kavel/ui/page_controls.h"
 
 namespace kavel {
 

@@ -10,7 +10,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_buttons.h"
 #include "kavel/figure/display_options.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/keytools/followed_node_choice.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/ik_keys.h"
@@ -21,6 +20,7 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/page_controls.h"
 
 namespace kavel {
 namespace {

@@ -1,6 +1,5 @@
 // How the mix of a rig keeps its balance. The small window stays with the mixer that it was opened for.
 #include "kavel/mixer/balance_dialog.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_selection.h"
@@ -10,6 +9,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/mixer/clip_commands.h"
 #include "kavel/mixer/file_group_dialogs.h"
@@ -15,6 +14,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/window_helpers.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/windows/controls.h"

@@ -1,6 +1,5 @@
 // The state of the mixer editor's toolbars and menus: what is checked, and what the selection allows.
 #include "kavel/mixer/mixer_menus.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/mixer/mixer_selection.h"
@@ -10,6 +9,7 @@
 #include "kavel/mixer/right_pane.h"
 #include "kavel/mixer/time_view.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/windows/menu.h"
 #include "platform/windows/window.h"

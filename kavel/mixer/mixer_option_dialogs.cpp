@@ -2,7 +2,6 @@
 // other asks before a mixdown.
 #include "kavel/mixer/mixer_option_dialogs.h"
 #include "kavel/engine/math/scalars.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/mixer/mixer_commands.h"
 #include "kavel/mixer/mixer_main.h"
@@ -11,6 +10,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"

@@ -2,7 +2,6 @@
 // viewport of the host.
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/balance_dialog.h"
@@ -27,6 +26,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/scroll_bars.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"

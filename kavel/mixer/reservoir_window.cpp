@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/motion_file.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/list_rows.h"
@@ -12,6 +11,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/buttons.h"

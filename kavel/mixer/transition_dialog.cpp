@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/mixer/editor_step.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_commands.h"
@@ -16,6 +15,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <tuple>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/hostmixer/host_transition_editor.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_main.h"
@@ -12,6 +11,7 @@
 #include "kavel/motionflow/focus_list.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/range_preview.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"

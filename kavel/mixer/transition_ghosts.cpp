@@ -4,7 +4,6 @@
 #include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
@@ -12,6 +11,7 @@
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 

@@ -1,6 +1,5 @@
 #include "kavel/mocap/capture_dialogs.h"
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/other_file_dialogs.h"
 #include "kavel/mocap/batch_conversion.h"
@@ -11,6 +10,7 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/fields.h"

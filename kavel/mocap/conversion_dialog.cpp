@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_file_dialogs.h"
@@ -12,6 +11,7 @@
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"

@@ -4,7 +4,6 @@
 #include <iterator>
 #include <utility>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/resources.h"
 #include "kavel/motionflow/graph_gestures.h"
 #include "kavel/motionflow/graph_settings.h"
@@ -19,6 +18,7 @@
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/look.h"

@@ -4,7 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/graph_settings.h"
@@ -14,6 +13,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
 #include "platform/windows/controls.h"

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <string>
 
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/copypaste/resources.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/motionflow/clip_dialog.h"
 #include "kavel/motionflow/flow_file_dialogs.h"
@@ -21,6 +20,7 @@
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/buttons.h"

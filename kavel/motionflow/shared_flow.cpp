@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "kavel/motionflow/graph_dialog.h"
 #include "kavel/motionflow/resources.h"
@@ -18,6 +17,7 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"

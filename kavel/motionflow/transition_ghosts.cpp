@@ -6,7 +6,6 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/posture_drawing.h"
@@ -14,6 +13,7 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/range_preview.h"
 #include "platform/host/views/view_exp.h"
 

@@ -1,10 +1,10 @@
 #include "kavel/motionflow/transition_search_dialog.h"
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
+#include "kavel/ui/page_controls.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"

@@ -2,11 +2,11 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/script/parser.h"
 

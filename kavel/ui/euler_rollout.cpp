@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "kavel/figure/motion_panel.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -10,6 +9,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/euler_settings.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/base/cstr.h"
 #include "platform/windows/controls.h"

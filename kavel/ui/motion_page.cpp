@@ -1,9 +1,9 @@
 #include "kavel/ui/motion_page.h"
 
-#include "kavel/figure/motion_panel.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
+#include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/toolbar_icons.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/core/core_interface.h"

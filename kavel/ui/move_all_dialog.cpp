@@ -7,7 +7,6 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -20,6 +19,7 @@
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/move_all_collapse.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/resources.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_buttons.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/playback_picture.h"
 #include "platform/host/base/interval.h"
 #include "platform/host/core/core_interface.h"

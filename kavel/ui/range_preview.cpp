@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/host/scene/node.h"

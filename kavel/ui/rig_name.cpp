@@ -2,10 +2,10 @@
 #include <cstring>
 
 #include "kavel/figure/node_names.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 

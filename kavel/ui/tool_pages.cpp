@@ -1,5 +1,4 @@
 // The pages that open the mixer's and the workbench's windows, and that load and save mixes.
-#include "kavel/figure/motion_panel.h"
 #include "kavel/mixer/mix_file_dialogs.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_window.h"
@@ -7,6 +6,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/hold.h"

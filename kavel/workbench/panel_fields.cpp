@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "kavel/figure/page_controls.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"

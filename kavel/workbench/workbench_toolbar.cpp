@@ -4,7 +4,6 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/resources.h"
-#include "kavel/figure/page_controls.h"
 #include "kavel/files/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -12,6 +11,7 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/page_controls.h"
 #include "kavel/ui/resources.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"

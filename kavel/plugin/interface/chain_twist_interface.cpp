@@ -2,11 +2,11 @@
 // while the host sets keys.
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/edit/animate.h"
 
 namespace kavel {

@@ -4,7 +4,6 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture_page.h"
@@ -20,6 +19,7 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_conversions.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/scene/node.h"
 

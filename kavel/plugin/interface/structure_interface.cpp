@@ -16,7 +16,6 @@
 #include "kavel/figure/body_kinds.h"
 #include "kavel/figure/foot_shape.h"
 #include "kavel/figure/link_counts.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/resources.h"
 #include "kavel/keytools/twist_poses.h"
@@ -26,6 +25,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/edit/hold.h"
 
 namespace kavel {

@@ -5,7 +5,6 @@
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/node_names.h"
 #include "kavel/figure/xtra_chains.h"
 #include "kavel/figure/xtra_list.h"
@@ -15,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/motion_panel.h"
 
 namespace kavel {
 namespace {

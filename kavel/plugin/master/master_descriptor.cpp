@@ -8,7 +8,6 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/display_options.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/motion_save_options.h"
@@ -26,6 +25,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/general_actions.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/workbench/curve_actions.h"
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {

@@ -2,11 +2,11 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/ui/motion_panel.h"
 #include "kavel/ui/resources.h"
 
 namespace kavel {

@@ -21,7 +21,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/figure/resources.h"
 #include "kavel/files/loaded_motion.h"
 #include "kavel/files/scene_motion.h"
@@ -37,6 +36,7 @@
 #include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

@@ -4,7 +4,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/master.h"
@@ -12,6 +11,7 @@
 #include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/trajectories/trajectory_drawing.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/views/view_exp.h"
 

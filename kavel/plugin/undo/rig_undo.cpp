@@ -12,8 +12,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/copy_size.h"
 #include "kavel/engine/structure/layers.h"
-#include "kavel/figure/panel_editing.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -31,6 +29,8 @@
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
+#include "kavel/ui/panel_editing.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 

@@ -1,6 +1,6 @@
 // The twist of chains, and the page for it.
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/chain_twist.h"
+#include "kavel/ui/motion_panel.h"
 
 #include <cmath>
 #include <random>

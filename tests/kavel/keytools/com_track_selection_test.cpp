@@ -1,4 +1,4 @@
-#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/motion_panel.h"
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"

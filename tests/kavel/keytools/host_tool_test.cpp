@@ -1,7 +1,7 @@
 // The host's tool says what of the centre of mass is edited, and how the selected nodes turn.
-#include "kavel/figure/motion_panel.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
+#include "kavel/ui/motion_panel.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/panel_test.h"

@@ -1,9 +1,9 @@
 // Scenes of former versions: the rig comes back as it was, in the form of today.
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/former_motion.h"

@@ -1,16 +1,16 @@
-#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/trajectories/trajectories.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 
 #include <functional>
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/display_options.h"
-#include "kavel/figure/motion_panel.h"
 #include "kavel/plugin/trajectories/trajectory_drawing.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/animate.h"

@@ -1,7 +1,7 @@
 // The pages by themselves: made and removed. Which of them there are is decided in panel_editing.cpp.
 #pragma once
 
-#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/motion_panel.h"
 
 namespace kavel {
 

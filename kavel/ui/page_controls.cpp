@@ -1,4 +1,4 @@
-#include "kavel/figure/page_controls.h"
+#include "kavel/ui/page_controls.h"
 
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"

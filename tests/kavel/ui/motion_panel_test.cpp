@@ -1,18 +1,18 @@
 // The motion panel, as an animator opens, reads and closes it.
-#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/motion_panel.h"
 
 #include <string>
 #include <vector>
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/figure/panel_refresh.h"
 #include "kavel/figure/resources.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"

@@ -1,4 +1,4 @@
-#include "kavel/figure/motion_pages.h"
+#include "kavel/ui/motion_pages.h"
 
 #include "kavel/copypaste/copy_page.h"
 #include "kavel/copypaste/copy_pictures.h"

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/motion_panel.h"
 
 class ICustButton;
 

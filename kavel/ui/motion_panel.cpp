@@ -1,4 +1,4 @@
-#include "kavel/figure/motion_panel.h"
+#include "kavel/ui/motion_panel.h"
 
 #include "kavel/plugin/master/rig_selection.h"
 
