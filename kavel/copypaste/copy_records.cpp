@@ -18,8 +18,8 @@
 #include "kavel/files/motion_file.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/files/section_io.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/files/scene_stream.h"
 

@@ -22,7 +22,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"

@@ -6,8 +6,8 @@
 #include "kavel/files/resources.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "platform/windows/dialog.h"
 
 namespace kavel {

@@ -24,7 +24,6 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 

@@ -9,7 +9,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/panels/look.h"

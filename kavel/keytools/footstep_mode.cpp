@@ -3,6 +3,7 @@
 #include "kavel/figure/display_buttons.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/figure_mode.h"

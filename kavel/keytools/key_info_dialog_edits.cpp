@@ -16,7 +16,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"

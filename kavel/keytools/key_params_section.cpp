@@ -12,7 +12,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/shown_pose.h"

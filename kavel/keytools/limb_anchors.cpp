@@ -18,7 +18,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/page_controls.h"
 

@@ -5,7 +5,7 @@
 #include "kavel/mixer/mixer_selection.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/motion_page.h"

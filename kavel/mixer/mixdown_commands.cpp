@@ -11,7 +11,7 @@
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"

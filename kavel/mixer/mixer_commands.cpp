@@ -32,7 +32,7 @@
 #include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"

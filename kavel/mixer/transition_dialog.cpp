@@ -11,7 +11,7 @@
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition_search_dialog.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"

@@ -20,7 +20,6 @@
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/undo/rig_undo.h"

@@ -18,7 +18,6 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"

@@ -13,7 +13,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"

@@ -23,9 +23,9 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/record_placement.h"
 #include "platform/host/core/core_interface.h"
 

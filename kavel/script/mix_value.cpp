@@ -3,7 +3,7 @@
 #include "kavel/mixer/mixer_layout.h"
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/plugin/interface/master_interface.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_arguments.h"

@@ -1,5 +1,5 @@
 #include "kavel/mixer/mixer.h"
-#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_names.h"

@@ -35,7 +35,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/mode_rules.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"

@@ -11,6 +11,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/buffer_mode.h"

@@ -24,7 +24,6 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"

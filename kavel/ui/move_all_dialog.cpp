@@ -10,7 +10,6 @@
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"

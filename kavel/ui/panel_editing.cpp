@@ -21,7 +21,6 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/modes/editing_aids.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/floaters.h"
 #include "kavel/ui/motion_pages.h"

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/ui/mode_buttons.h"
 #include "kavel/ui/motion_panel.h"

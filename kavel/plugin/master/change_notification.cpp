@@ -86,6 +86,19 @@ int KavMaster::NotifyDependents(Interval changed, unsigned part, int message, un
     return result;
 }
 
+void RedrawNow() {
+    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
+}
+
+void TellCentreOfMassChanged(KavMaster& master) {
+    TellChanged(GetNodeControl(master, part::Horizontal, 0));
+}
+
+void TellMotionSourceChanged(KavMaster& master) {
+    master.footsteps.footstepBoxStale = 1;
+    TellRigChanged(master, RigChange::Motion);
+}
+
 void NotifyAllControllersChanged(KavMaster& rig) {
     for (int track : {part::Horizontal, part::Vertical, part::Turn})
         TellChanged(GetTrackControl(rig, track, 0));

@@ -16,6 +16,8 @@ void TellRigChanged(KavMaster& rig, RigChange change);
 // Of one that shows the right pose already: it was restored, or has been keyed.
 void TellPosedRigChanged(KavMaster& rig, RigChange change);
 
+void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
+
 unsigned CountToldChanges();  // of all rigs
 
 // For tools that show something of a rig. A listener may ask the rig for anything, and must not edit it. It is
@@ -25,6 +27,8 @@ using RigListener = void (*)(KavMaster& rig, RigChange change);
 void ListenToRigs(RigListener listener);
 
 // Telling the host alone, for what isn't an edit of the rig: it looks different, or is about to be edited again.
+void RedrawNow();
+void TellCentreOfMassChanged(KavMaster& master);
 void NotifyAllControllersChanged(KavMaster& rig);
 void NotifyControllersStructureChanged(KavMaster& rig);
 void FinishControllerMouseCycles(KavMaster& rig);

@@ -7,7 +7,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footstep_activation.h"
 #include "kavel/motionflow/moflow.h"
-#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -48,19 +47,6 @@ class FootstepModeRest : public RestoreObj {
 };
 
 }  // namespace
-
-void RedrawNow() {
-    GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
-}
-
-void TellCentreOfMassChanged(KavMaster& master) {
-    TellChanged(GetNodeControl(master, part::Horizontal, 0));
-}
-
-void TellMotionSourceChanged(KavMaster& master) {
-    master.footsteps.footstepBoxStale = 1;
-    TellRigChanged(master, RigChange::Motion);
-}
 
 // The rig stands elsewhere in its pose, which may have no keys. One that holds on to others needs a new one.
 void TellInPlaceModeChanged(KavMaster& master) {

@@ -8,10 +8,6 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-void RedrawNow();
-void TellCentreOfMassChanged(KavMaster& master);
-void TellMotionSourceChanged(KavMaster& master);  // also those who look at its footsteps
-
 void TellInPlaceModeChanged(KavMaster& master);
 void SetFootstepMode(KavMaster& master, bool on);
 void LeaveFootsteps(KavMaster& master);  // the mode, their level and their selection

@@ -11,6 +11,7 @@
 #include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_menus.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
