@@ -14,7 +14,7 @@
 #include "kavel/figure/rig_nodes.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/geometry/skel_object.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"

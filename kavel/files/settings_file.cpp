@@ -18,7 +18,7 @@
 #include "kavel/files/setting_lines.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/ik_key_kinds.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mocap/capture_settings.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/resource_texts.h"

@@ -6,8 +6,8 @@
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/mixer_main.h"
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 

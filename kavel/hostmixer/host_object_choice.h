@@ -1,7 +1,7 @@
 // The dialogs that choose which objects a mixer moves.
 #pragma once
 
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 
 namespace kavel {
 

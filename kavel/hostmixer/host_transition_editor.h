@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "kavel/mixer/transition_dialog.h"
+#include "kavel/mixer/commands/transition_dialog.h"
 
 class INode;
 

@@ -3,7 +3,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/mix_records.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "platform/host/base/tab.h"
 #include "platform/host/files/scene_stream.h"
 

@@ -8,8 +8,8 @@
 
 #include "kavel/engine/math/values.h"
 #include "kavel/engine/posture/source_time.h"
-#include "kavel/mixer/clip_source.h"
 #include "kavel/mixer/mixer_interface.h"
+#include "kavel/mixer/sources/clip_source.h"
 #include "kavel/mixer/time_warp.h"
 #include "kavel/mixer/weight_curve.h"
 #include "kavel/plugin/record_id.h"

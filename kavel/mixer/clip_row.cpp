@@ -8,7 +8,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/tavo_mixer.h"
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
 
 namespace kavel {
 

@@ -1,12 +1,12 @@
 // Mixes in files of their own.
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/mixer/file_group_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_records.h"
-#include "kavel/mixer/mixer_layout.h"
-#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/file_group_dialogs.h"
+#include "kavel/mixer/window/mixer_layout.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/filled_text.h"
 
 namespace kavel {

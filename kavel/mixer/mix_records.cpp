@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
 #include "platform/host/base/tab.h"
 
 namespace kavel {

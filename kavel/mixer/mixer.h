@@ -5,8 +5,8 @@
 
 #include "kavel/engine/editing/transition_feet.h"
 #include "kavel/engine/posture/source_time.h"
-#include "kavel/mixer/mixer_manager.h"
 #include "kavel/mixer/trackgroup.h"
+#include "kavel/mixer/window/mixer_manager.h"
 #include "platform/host/base/interval.h"
 
 class Box3;

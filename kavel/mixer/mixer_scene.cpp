@@ -4,7 +4,7 @@
 #include "kavel/files/file_dialogs.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/mixer/mix_records.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {

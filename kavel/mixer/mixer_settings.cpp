@@ -1,7 +1,7 @@
 // What the mixer keeps in the settings file.
 #include "kavel/files/setting_lines.h"
-#include "kavel/mixer/mixer_main.h"
 #include "kavel/mixer/mixer_options.h"
+#include "kavel/mixer/window/mixer_main.h"
 
 namespace kavel {
 namespace {

@@ -11,7 +11,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/clip_row.h"
-#include "kavel/mixer/row_controls.h"
+#include "kavel/mixer/window/row_controls.h"
 
 namespace kavel {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/mixer/clip_source.h"
+#include "kavel/mixer/sources/clip_source.h"
 
 namespace kavel {
 

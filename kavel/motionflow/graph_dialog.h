@@ -2,7 +2,7 @@
 // toolbar, and the view below it.
 #pragma once
 
-#include "kavel/mixer/offscreen_buffer.h"
+#include "kavel/mixer/window/offscreen_buffer.h"
 #include "kavel/motionflow/flow_windows.h"
 #include "platform/windows/handles.h"
 

@@ -1,6 +1,6 @@
 #include "kavel/plugin/global_holders.h"
 
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"

@@ -1,4 +1,4 @@
-#include "kavel/mixer/mixer_manager.h"
+#include "kavel/mixer/window/mixer_manager.h"
 #include "kavel/script/struct_globals.h"
 #include "platform/host/script/function.h"
 

@@ -1,5 +1,5 @@
 // The mixer's window, and which rigs it shows. Without a window these do nothing to be seen, and answer true.
-#include "kavel/mixer/mixer_manager.h"
+#include "kavel/mixer/window/mixer_manager.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"

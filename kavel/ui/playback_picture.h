@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "kavel/mixer/offscreen_buffer.h"
+#include "kavel/mixer/window/offscreen_buffer.h"
 
 class ViewExp;
 

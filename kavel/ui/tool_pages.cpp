@@ -1,8 +1,8 @@
 // The pages that open the mixer's and the workbench's windows, and that load and save mixes.
-#include "kavel/mixer/mix_file_dialogs.h"
-#include "kavel/mixer/mixer_main.h"
-#include "kavel/mixer/mixer_window.h"
+#include "kavel/mixer/commands/mix_file_dialogs.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/ui/main_page.h"
 #include "kavel/ui/motion_page.h"

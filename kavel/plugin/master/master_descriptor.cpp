@@ -14,7 +14,7 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/twist_pose_defaults.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/graph_settings.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"

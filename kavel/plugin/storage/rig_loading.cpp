@@ -26,7 +26,7 @@
 #include "kavel/files/scene_motion.h"
 #include "kavel/keytools/limb_anchors.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/preferred_clips.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"

@@ -13,7 +13,7 @@
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/scene_motion.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"

@@ -4,7 +4,7 @@
 #include "kavel/files/motion_saving.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/windows/runtime.h"

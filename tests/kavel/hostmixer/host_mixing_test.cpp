@@ -1,8 +1,8 @@
 // Clips of a box and a camera become one motion, which a calculation on paper gives as well.
 #include <functional>
 
-#include "kavel/mixer/clip_adding.h"
-#include "kavel/mixer/clip_replacement.h"
+#include "kavel/mixer/commands/clip_adding.h"
+#include "kavel/mixer/sources/clip_replacement.h"
 #include "platform/host/controllers/list_controller.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 

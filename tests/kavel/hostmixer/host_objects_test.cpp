@@ -3,9 +3,9 @@
 
 #include "kavel/hostmixer/host_object_choice.h"
 #include "kavel/hostmixer/resources.h"
-#include "kavel/mixer/mixer_layout.h"
-#include "kavel/mixer/mixer_window.h"
-#include "kavel/mixer/picking.h"
+#include "kavel/mixer/window/mixer_layout.h"
+#include "kavel/mixer/window/mixer_window.h"
+#include "kavel/mixer/window/picking.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/host/host_user.h"

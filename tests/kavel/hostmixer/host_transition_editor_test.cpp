@@ -1,8 +1,8 @@
 // One transition of objects, edited in its window.
 #include "kavel/hostmixer/resources.h"
-#include "kavel/mixer/mixer_commands.h"
+#include "kavel/mixer/commands/mixer_commands.h"
+#include "kavel/mixer/commands/transition_editor.h"
 #include "kavel/mixer/resources.h"
-#include "kavel/mixer/transition_editor.h"
 #include "kavel/motionflow/resources.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/controls.h"

@@ -6,7 +6,7 @@
 
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/tavo_mixer_manager.h"
-#include "kavel/mixer/mixer_main.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/scene_time.h"

@@ -6,7 +6,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/controllers/control.h"

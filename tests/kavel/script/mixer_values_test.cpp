@@ -1,8 +1,8 @@
 // Scripts mix clips.
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/mixer/mixer_main.h"
-#include "kavel/mixer/reservoir.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/mixer/window/mixer_main.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/anim_files.h"
 #include "platform/host/script/function.h"

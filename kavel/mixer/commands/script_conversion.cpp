@@ -1,0 +1,97 @@
+// A script of a motion flow becomes clips on a track, at the same times and with the same transitions.
+#include "kavel/mixer/commands/script_conversion.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_selection.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
+#include "kavel/plugin/window_helpers.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/dialog.h"
+
+namespace kavel {
+namespace {
+
+void TellNoScript(const KavMaster& master) {
+    MessageBox(GetCOREInterface()->MainWindow(),
+               GetText(text::NoScriptForClips, {const_cast<KavMaster&>(master).GetRootName()}).c_str(),
+               LoadResourceCStr(text::Title).Data(), MB_OK | MB_ICONINFORMATION);
+}
+
+bool AreTransitionsValid(MoFlow& flow, const Script& script) {
+    for (int i = 0; i + 1 < int(script.items.size()); ++i) {
+        const Transition* transition = script.GetTransitionFrom(i);
+        if (!transition || !flow.ValidateTransition(*transition, false)) return false;
+    }
+    return true;
+}
+
+// How the script goes over from the clip before, where it is not the first one.
+void PlaceClip(MXclip& clip, const ScriptItem& item, const TranInfo* before, const TranInfo* after) {
+    const int entered = before ? before->destStart : item.snippet->start;
+    if (!before) clip.trimstart = std::max(clip.orgstart, std::min(entered, clip.orgend - 1));
+    clip.globstart = item.startTime - (entered - clip.trimstart);
+    clip.globend = clip.globstart + std::max(clip.trimend - clip.trimstart, 1);
+    clip.SetDefaultTransitions();
+    if (before) {
+        clip.prevTransOutpt = item.startTime + before->length - clip.globstart;
+        clip.prevTransRolling = before->destState;
+    }
+    if (!after) return;
+    clip.transInpt = after->sourceStart - clip.trimstart;
+    clip.transRolling = after->sourceState;
+    clip.transEasein = after->easeFrom;
+    clip.transEaseout = after->easeTo;
+    clip.transAngle = after->angle;
+    clip.transFocus = after->focus;
+}
+
+}  // namespace
+
+bool ConvertScriptToClips(MixerMain& editor) {
+    const EditorPlace place = FindSelectedTrack(editor);
+    auto* mixer = dynamic_cast<Mixer*>(place.mixer);
+    if (!mixer || !mixer->master) return false;
+    MoFlow& flow = *mixer->master->sources.moflow;
+    if (!flow.GetActiveScript()) {
+        TellNoScript(*mixer->master);
+        return false;
+    }
+    Script* script = flow.PickScript(editor.windows.window);
+    if (!script) return false;
+    if (!AreTransitionsValid(flow, *script)) {
+        ShowResourceMessage(text::TransitionNotValid, 1);
+        return false;
+    }
+    if (place.track->tracktype != kTransitionTrack) place.track->SetTrackType(kTransitionTrack);
+    place.track->ClearClips();
+    {
+        const WaitCursor wait;
+        for (int i = 0; i < int(script->items.size()); ++i) {
+            const ScriptItem& item = script->items[i];
+            if (!item.snippet) return false;
+            const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
+                item.snippet->fileName, *mixer->Figure(), ClipLoadOptions(), AskUser);
+            if (!source) return false;
+            auto clip = std::make_unique<MXclip>(mixer);
+            clip->SetSource(source, 0);
+            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr,
+                      script->GetTranInfoFrom(i));
+            const bool isFirstRow = i % 2 == 0;
+            place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
+            (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
+        }
+    }
+    if (place.track->ResolveOverlaps()) ShowResourceMessage(text::OverlappingClipsCut, 1);
+    mixer->SetDirty(true);
+    return true;
+}
+
+}  // namespace kavel

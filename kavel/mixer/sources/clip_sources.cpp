@@ -1,0 +1,29 @@
+#include "kavel/mixer/sources/clip_sources.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/mixer/commands/mixer_undo.h"
+#include "kavel/mixer/mix_edit.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mixer/track.h"
+
+namespace kavel {
+
+int UsualClipGap() {
+    constexpr int kFrames = 5;
+    return kFrames * KavGetTicksPerFrame();
+}
+
+void AppendClipWithGap(MXtrack& track, std::shared_ptr<BaseRsvrClip> source, ReservoirState former, int gap) {
+    const MixEdit edit(*track.mixer, text::AddClip);
+    PutSourcesUndo(std::move(former));
+    MXclip& clip = track.AppendClipFromSource(std::move(source));
+    if (track.tracktype == kLayerTrack && track.rowA.size() > 1 && gap != UsualClipGap()) {
+        clip.TakeSnapshot();
+        clip.ShiftBy(std::max(gap, 0) - UsualClipGap());
+    }
+}
+
+}  // namespace kavel

@@ -1,0 +1,92 @@
+// Motion files become the motion of clips. A source keeps its motion until the new one is whole.
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/clip_motion_loading.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/files/motion_file.h"
+#include "kavel/files/motion_file_info.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/mixer/sources/reservoir_window.h"
+#include "kavel/plugin/filled_text.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/rig_lookup.h"
+
+namespace kavel {
+namespace {
+
+OwnedMotion CopyOfFigure(const SkeletonRecord& figure) {
+    OwnedMotion copy(new SkeletonRecord(true, false));
+    CopyStructureAndPosture(*copy, figure, true);
+    return copy;
+}
+
+}  // namespace
+
+bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode) {
+    std::string path;
+    if (!group.file.FullPath(path)) {
+        if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
+        return false;
+    }
+    GetReservoirWindow().SetStatusText(GetText(source ? text::ReadingSource : text::ReadingFile,
+                                               {source ? source->name : group.file.FileName()}));
+    const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
+    OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
+    const MotionLoad load{
+        .options = {.ZeroFootHeight = group.loadOption1}, .scaleStrides = true, .promptMode = promptMode};
+    if (!LoadClipMotion(*motion, path, load)) return false;
+    group.figure = CopyOfFigure(GetFileFigureRecord());
+    MotionFileInfo info;
+    ReadMotionFileHeader(path.c_str(), info);
+    group.hasHostAnims = !info.hostObjects.empty() || !info.controllers.empty();
+    if (!source) return true;
+    source->motion = std::move(motion);
+    source->unloaded = 0;
+    RefreshKavelsUsingSource(*source);
+    return true;
+}
+
+bool Reservoir::ReloadMotionGroup(RsvrFileGroup& group, int promptMode) {
+    if (group.sources.empty()) return LoadMotionIntoSource(group, nullptr, promptMode);
+    return std::all_of(group.sources.begin(), group.sources.end(), [&](const auto& source) {
+        return LoadMotionIntoSource(group, source.get(), promptMode);
+    });
+}
+
+bool Reservoir::RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames) {
+    const ReservoirState former(*this);
+    group.file = file;
+    for (const auto& source : group.sources) {
+        source->file = file;
+        if (!renames) continue;
+        source->name.clear();
+        source->name = NewMotionSourceName(group);
+    }
+    if (ReloadMotionGroup(group, AskUser)) return true;
+    former.RestoreTo(*this);
+    return false;
+}
+
+void Reservoir::ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options) {
+    RsvrFileGroup* group = FindMotionGroup(file, options);
+    if (!group) return;
+    for (const auto& source : group->sources) LoadMotionIntoSource(*group, source.get(), AskUser);
+}
+
+void RefreshKavelsUsingSource(const BaseRsvrClip& source) {
+    for (KavMaster* rig : CollectSceneRigs()) {
+        if (!rig->modes.mixerMode || !rig->sources.mixer->UsesSource(source)) continue;
+        rig->sources.mixer->SetDirty(true);
+        GetFootstepRange(*rig, rig->footsteps.footstepRange);
+        TellRigChanged(*rig, RigChange::Motion);
+    }
+}
+
+}  // namespace kavel

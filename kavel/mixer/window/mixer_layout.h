@@ -1,0 +1,13 @@
+// Where the parts of the mixer's window lie.
+#pragma once
+
+#include "kavel/mixer/window/mixer_main.h"
+
+namespace kavel {
+
+void UpdateLayout(MixerMain& editor, bool moveChildren);
+
+void ApplyVerticalScroll(MixerMain& editor, int newPosition);
+RECT VisiblePart(const MixerMain& editor, HWND pane);  // of one that scrolls vertically
+
+}  // namespace kavel

@@ -1,0 +1,294 @@
+#include "kavel/mixer/window/named_selections.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+#include "kavel/mixer/commands/editor_step.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mixer/window/mixer_selection.h"
+#include "kavel/mixer/window/mixer_walks.h"
+#include "platform/host/core/notify.h"
+#include "platform/host/files/scene_stream.h"
+#include "platform/host/panels/look.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/window.h"
+
+namespace kavel {
+namespace {
+
+constexpr std::size_t kLongestName = 259;
+
+std::vector<int> SelectedClips(const MixerMain& editor) {
+    std::vector<int> clips;
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](const MXclip& clip) {
+            if (clip.selected) clips.push_back(clip.id);
+        });
+    });
+    return clips;
+}
+
+// Clips that are gone leave their selections, and these go when they are empty.
+void DropLostClips(const MixerMain& editor, NamedSelections& selections) {
+    if (selections.entries.empty()) return;
+    std::set<int> living;
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](const MXclip& clip) { living.insert(clip.id); });
+    });
+    for (NamedSelection& entry : selections.entries)
+        std::erase_if(entry.clips, [&](int clip) { return !living.contains(clip); });
+    const auto isEmpty = [](const NamedSelection& entry) { return entry.clips.empty(); };
+    if (std::any_of(selections.entries.begin(), selections.entries.end(), isEmpty)) selections.current = -1;
+    std::erase_if(selections.entries, isEmpty);
+}
+
+NamedSelection* Current(NamedSelections& selections) {
+    const int i = selections.current;
+    return i >= 0 && i < int(selections.entries.size()) ? &selections.entries[i] : nullptr;
+}
+
+void SortAndShow(NamedSelections& selections, const std::string& name) {
+    auto& entries = selections.entries;
+    std::stable_sort(entries.begin(), entries.end(),
+                     [](const NamedSelection& a, const NamedSelection& b) { return a.name < b.name; });
+    const auto place =
+        std::find_if(entries.begin(), entries.end(), [&](const NamedSelection& entry) { return entry.name == name; });
+    if (place != entries.end()) selections.current = int(place - entries.begin());
+}
+
+// One without clips isn't made.
+void Create(MixerMain& editor, const std::string& name) {
+    std::vector<int> clips = SelectedClips(editor);
+    if (clips.empty()) return;
+    const EditorStep step(editor, text::NameSelection);
+    editor.namedSelections.entries.push_back({name, std::move(clips)});
+    SortAndShow(editor.namedSelections, name);
+}
+
+void DeleteCurrent(MixerMain& editor) {
+    NamedSelections& selections = editor.namedSelections;
+    const EditorStep step(editor, text::DeleteNamedSelection);
+    selections.entries.erase(selections.entries.begin() + selections.current);
+    selections.current = -1;
+}
+
+void SelectCurrent(MixerMain& editor) {
+    const NamedSelection* current = Current(editor.namedSelections);
+    if (!current) return;
+    const std::set<int> wanted(current->clips.begin(), current->clips.end());
+    const EditorStep step(editor, text::SelectNamedSelection);
+    DeselectEverything(editor);
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](MXclip& clip) { clip.selected = wanted.contains(clip.id); });
+    });
+}
+
+// As the user types: the first letter makes a new selection, the others change its name, and without any it
+// goes.
+void NameSelection(MixerMain& editor) {
+    char text[65] = "";
+    GetWindowText(GetDlgItem(editor.windows.window, mixer_window::Names), text, sizeof text);
+    NamedSelection* current = Current(editor.namedSelections);
+    if (!current) {
+        if (*text) Create(editor, text);
+    } else if (!*text) {
+        DeleteCurrent(editor);
+    } else {
+        current->name = text;
+        SortAndShow(editor.namedSelections, text);
+    }
+}
+
+}  // namespace
+
+// ---- The combo box
+
+void RefillSelectionCombo(MixerMain& editor) {
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
+    if (!combo) return;
+    SendMessage(combo, CB_RESETCONTENT, 0, 0);
+    for (const NamedSelection& entry : editor.namedSelections.entries)
+        SendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(entry.name.c_str()));
+    SendMessage(combo, CB_SETCURSEL, WPARAM(editor.namedSelections.current), 0);
+    SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
+}
+
+// Shows the name of what is selected, if it has one.
+void SyncSelectionCombo(MixerMain& editor) {
+    if (!std::exchange(editor.selectionChanged, false)) return;
+    DropLostClips(editor, editor.namedSelections);
+    std::vector<int> selected = SelectedClips(editor);
+    std::sort(selected.begin(), selected.end());
+    editor.namedSelections.current = -1;
+    for (int i = int(editor.namedSelections.entries.size()) - 1; i >= 0; --i) {
+        std::vector<int> clips = editor.namedSelections.entries[i].clips;
+        std::sort(clips.begin(), clips.end());
+        if (clips == selected) editor.namedSelections.current = i;
+    }
+    RefillSelectionCombo(editor);
+}
+
+void HandleSelectionCombo(MixerMain& editor, int notification) {
+    const HWND combo = GetDlgItem(editor.windows.window, mixer_window::Names);
+    switch (notification) {
+        case CBN_SELCHANGE:
+            editor.namedSelections.current = int(SendMessage(combo, CB_GETCURSEL, 0, 0));
+            SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
+            SelectCurrent(editor);
+            break;
+        case CBN_SETFOCUS:
+            DisableAccelerators();
+            break;
+        case CBN_KILLFOCUS:
+            EnableAccelerators();
+            break;
+        case CBN_EDITCHANGE:
+            NameSelection(editor);
+            break;
+        case CBN_DROPDOWN:
+            RefillSelectionCombo(editor);
+            break;
+        case CBN_CLOSEUP:
+            SendMessage(combo, CB_SETEDITSEL, 0, MAKELPARAM(-1, 0));
+            break;
+    }
+}
+
+void StoreSelectionUnder(MixerMain& editor, const char* name) {
+    NamedSelection* current = Current(editor.namedSelections);
+    if (!*name) return;
+    if (!current) {
+        Create(editor, name);
+        return;
+    }
+    std::vector<int> clips = SelectedClips(editor);
+    if (clips.empty()) return;
+    const EditorStep step(editor, text::NameSelection);
+    current->name = name;
+    current->clips = std::move(clips);
+    SortAndShow(editor.namedSelections, name);
+}
+
+// ---- The scene, which knows clips by their places
+
+namespace {
+
+constexpr int kCountChunk = 1536, kNameChunk = 1537, kClipsChunk = 1538;
+
+struct ClipPosition {
+    int mixer, trackgroup, track, row, clip;
+};
+
+template <class Action>
+void ForEachPosition(const MixerMain& editor, Action action) {
+    for (int mixer = 0; mixer < editor.NumMixers(); ++mixer) {
+        const auto& groups = editor.GetMixer(mixer)->trackgroups;
+        for (int group = 0; group < int(groups.size()); ++group) {
+            const auto& tracks = groups[group]->tracks;
+            for (int track = 0; track < int(tracks.size()); ++track) {
+                int row = 0;
+                ForEachRow(*tracks[track], [&](const ClipRow& clips) {
+                    for (int i = 0; i < int(clips.size()); ++i) action(ClipPosition{mixer, group, track, row, i}, clips[i]->id);
+                    ++row;
+                });
+            }
+        }
+    }
+}
+
+int ClipAt(const MixerMain& editor, const ClipPosition& position) {
+    const auto at = [](const auto& list, int i) { return i >= 0 && i < int(list.size()) ? list[i].get() : nullptr; };
+    const BaseMixer* mixer = editor.GetMixer(position.mixer);
+    const MXtrackgroup* group = mixer ? at(mixer->trackgroups, position.trackgroup) : nullptr;
+    const MXtrack* track = group ? at(group->tracks, position.track) : nullptr;
+    if (!track || position.row < 0 || position.row > (track->tracktype == kTransitionTrack)) return 0;
+    const MXclip* clip = at(position.row == 0 ? track->rowA : track->rowB, position.clip);
+    return clip ? clip->id : 0;
+}
+
+// What was read, until the scene is whole.
+struct StoredSelection {
+    std::string name;
+    std::vector<ClipPosition> clips;
+};
+struct StoredSelections {
+    std::vector<StoredSelection> entries;
+    int current = -1;
+};
+StoredSelections& Stored() {
+    static StoredSelections stored;
+    return stored;
+}
+
+void ResolveNamedSelections(void*, NotifyRecord*) {
+    MixerMain& editor = GetMixerMain();
+    const StoredSelections stored = std::exchange(Stored(), {});
+    editor.namedSelections = {};
+    editor.namedSelections.current = stored.current;
+    for (const StoredSelection& entry : stored.entries) {
+        NamedSelection selection = {entry.name, {}};
+        for (const ClipPosition& position : entry.clips)
+            if (const int clip = ClipAt(editor, position)) selection.clips.push_back(clip);
+        editor.namedSelections.entries.push_back(std::move(selection));
+    }
+    DropLostClips(editor, editor.namedSelections);
+    RefillSelectionCombo(editor);
+}
+
+}  // namespace
+
+IOResult SaveNamedSelections(ISave* save) {
+    MixerMain& editor = GetMixerMain();
+    NamedSelections& selections = editor.namedSelections;
+    DropLostClips(editor, selections);
+    save->StartChunk(kCountChunk);
+    save->Write(int(selections.entries.size()));
+    save->Write(selections.current);
+    save->FinishChunk();
+    for (const NamedSelection& entry : selections.entries) {
+        save->StartChunk(kNameChunk);
+        save->WriteText(entry.name.c_str());
+        save->FinishChunk();
+        const std::set<int> wanted(entry.clips.begin(), entry.clips.end());
+        save->StartChunk(kClipsChunk);
+        save->Write(int(wanted.size()));
+        ForEachPosition(editor, [&](const ClipPosition& position, int clip) {
+            if (!wanted.contains(clip)) return;
+            for (int value : {position.mixer, position.trackgroup, position.track, position.row, position.clip})
+                save->Write(value);
+        });
+        save->FinishChunk();
+    }
+    return IO_OK;
+}
+
+IOResult LoadNamedSelections(ILoad* load) {
+    static const bool isRegistered = (RegisterNotification(ResolveNamedSelections, nullptr, NOTIFY_AFTER_OPEN), true);
+    StoredSelections stored;
+    while (isRegistered && load->NextChunk() == IO_OK) {
+        const int chunk = load->ChunkId();
+        if (chunk == kCountChunk) {
+            int count = 0;
+            load->Read(count);
+            load->Read(stored.current);
+        } else if (chunk == kNameChunk) {
+            StoredSelection& entry = stored.entries.emplace_back();
+            load->ReadText(entry.name);
+            entry.name.resize(std::min(entry.name.size(), kLongestName));
+        } else if (chunk == kClipsChunk && !stored.entries.empty()) {
+            int count = 0;
+            load->Read(count);
+            for (int i = 0; i < count && load->BytesLeft() >= sizeof(ClipPosition); ++i) {
+                ClipPosition clip = {};
+                for (int* value : {&clip.mixer, &clip.trackgroup, &clip.track, &clip.row, &clip.clip}) load->Read(*value);
+                stored.entries.back().clips.push_back(clip);
+            }
+        }
+        load->LeaveChunk();
+    }
+    Stored() = std::move(stored);
+    return IO_OK;
+}
+
+}  // namespace kavel

@@ -1,0 +1,81 @@
+// A script of a motion flow becomes clips that play the same motion.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/mixer/commands/mixer_commands.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/mixer/window/displayed_rigs.h"
+#include "kavel/mixer/window/mixer_main.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/resources.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/files/assets.h"
+#include "platform/windows/user.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+// Of the last motion only the end may play: as a clip it then begins before the others.
+class ScriptConversion : public RigTest, public testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Late" : "AtTheBeginning"; });
+
+TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
+    KavMaster& rig = MakeWalkingRig(18);
+    const std::string path = testing::TempDir() + "converted walk.kav";
+    ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("walks", 1);
+    for (const char* name : {"first", "second", "third"}) {
+        OwnedMotion copy(new SkeletonRecord(true, false));
+        CopyAllLayers(*copy, *rig.records.record);
+        Snippet& clip = *flow.AddSnippetFromRecord(name, std::move(copy), 0, 0);
+        clip.start = GetMotionStartTime(*rig.records.record);
+        clip.end = GetMotionEndTime(*rig.records.record);
+        if (GetParam() && name == std::string("third"))
+            clip.start = 200 * 160;
+        else if (GetParam())
+            clip.end = 90 * 160;
+        clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
+        flow.activeScript->AddSnippet(&clip);
+    }
+    flow.ActivateTransitions();
+    theHold.Accept("Make the script");  // flows leave that to their callers
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    const int end = flow.GetEndFrame();
+    const auto places = [&] {
+        std::vector<Point3> found;
+        for (int t = 0; t <= end; t += 5 * 160)
+            for (int part : {part::Pelvis, part::Head, part::LeftLeg, part::RightLeg})
+                found.push_back(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
+                                    ->WorldMatrix(t)
+                                    .Translation());
+        return found;
+    };
+    const std::vector<Point3> script = places();
+
+    MixerMain& editor = GetMixerMain();
+    ShowKavelInMixer(editor, rig);
+    MXtrack& track = *rig.sources.mixer->trackgroups[0]->tracks[0];
+    track.selected = 1;
+    User::InDialog(script_picker::Dialog, [](HWND dialog) {
+        User::Select(dialog, script_picker::List, {0});
+        User::Press(dialog, 1);
+    });
+    HandleCommand(editor, mixer_menu::ConvertMotionFlowScript);
+    ASSERT_EQ(track.NumTransitions(), 3);
+    const std::vector<Point3> mix = places();
+    for (std::size_t i = 0; i < script.size(); ++i)
+        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 5 << " part " << i % 4;
+    theHold.Undo();
+    EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
+    ClearDisplayedKavs(editor);
+    GetReservoir().Clear();
+}
+
+}  // namespace

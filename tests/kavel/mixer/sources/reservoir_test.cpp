@@ -1,0 +1,101 @@
+// Clips share what was read from a file, as long as it fits their rig.
+#include <filesystem>
+#include <fstream>
+
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/file_dialogs.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "platform/host/edit/hold.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class ClipSources : public RigTest {
+  protected:
+    ClipSources() { std::filesystem::create_directories(folder); }
+    void TearDown() override {
+        GetReservoir().Clear();
+        RigTest::TearDown();
+    }
+    AssetUser Save(KavMaster& rig) {
+        EXPECT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+        return IAssetManager::Get().AssetFor(path.c_str());
+    }
+    std::shared_ptr<RsvrClip> Find(const AssetUser& file, KavMaster& rig, int zeroFootHeight = 0) {
+        return GetReservoir().FindOrAddMotionSource(file, *rig.records.record,
+                                                    {.loadOption1 = zeroFootHeight}, ReportNothing);
+    }
+    const std::string folder =  // tests run side by side
+        testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
+    const std::string path = folder + "/steps.kav";
+};
+
+TEST_F(ClipSources, AreSharedByRigsWithTheSameLegs) {
+    KavMaster &rig = MakeWalkingRig(4), &twin = MakeRig(), &child = MakeRig({.height = 120});
+    const AssetUser file = Save(rig);
+    const auto source = Find(file, rig);
+    ASSERT_TRUE(source);
+    EXPECT_EQ(Find(file, twin), source);
+    const auto small = Find(file, child), grounded = Find(file, rig, 1);
+    EXPECT_NE(small, source);
+    EXPECT_NE(grounded, source);
+    EXPECT_EQ(source->name, "steps_1");
+    EXPECT_EQ(small->name, "steps_2");
+    EXPECT_EQ(GetReservoir().motionGroups.size(), 2u);
+    EXPECT_EQ(GetReservoir().ReacquireMotionSource(*source, *child.records.record), small);
+    EXPECT_FALSE(Find(IAssetManager::Get().AssetFor("nowhere.kav"), rig));
+    EXPECT_EQ(GetReservoir().motionGroups.size(), 2u);
+}
+
+TEST_F(ClipSources, AreReadAgainButNeverFromADamagedFile) {
+    const AssetUser file = Save(MakeWalkingRig(4));
+    const auto source = Find(file, MakeRig());
+    const int end = GetMotionEndTime(*source->motion);
+    std::ofstream(path) << "no motion";
+    RsvrFileGroup& group = *GetReservoir().motionGroups[0];
+    EXPECT_FALSE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
+    EXPECT_EQ(GetMotionEndTime(*source->motion), end);
+    const std::string name = source->name;
+    EXPECT_FALSE(
+        GetReservoir().RelinkMotionGroup(group, IAssetManager::Get().AssetFor("/no/such.kav"), true));
+    EXPECT_EQ(source->name, name);
+    EXPECT_TRUE(source->file == file && group.file == file);
+    Save(MakeWalkingRig(8));
+    EXPECT_TRUE(GetReservoir().ReloadMotionGroup(group, ReportNothing));
+    EXPECT_GT(GetMotionEndTime(*source->motion), end);
+}
+
+TEST_F(ClipSources, GoOverIntoEachOtherWhereTheirLegsAreAlike) {
+    KavMaster& rig = MakeWalkingRig(8);
+    Save(rig);
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    MXtrack& track = *mixer.trackgroups[0]->tracks[0];
+    EXPECT_FALSE(track.OptimizeTransitions(10, 1, 0, 0)) << "a layer track has none";
+    track.SetTrackType(kTransitionTrack);
+    for (int i = 0; i < 3; ++i) ASSERT_TRUE(track.AppendClip(path.c_str(), 1, 0));
+    MXclip &first = *track.rowA[0], &second = *track.rowB[0], &third = *track.rowA[1];
+    const int starts[2] = {second.globstart, third.globstart};
+    ASSERT_TRUE(track.OptimizeClipTransition(10, 1, 0, 0, 0));
+    EXPECT_EQ(third.globstart - starts[1], second.globstart - starts[0]) << "later clips move along";
+    EXPECT_EQ(second.GlobalOutpoint() - first.GlobalInpoint(), 10 * 160);
+    for (int t = first.GlobalInpoint(); t <= second.GlobalOutpoint(); t += 320) {
+        const auto knees = [&](MXclip& clip) {
+            mixer.EvaluateClipAtTime(clip, t, false);
+            const SkeletonRecord& motion = clip.Motion();
+            return std::pair(motion.legs[0].current.joint[ElbowOrKnee],
+                             motion.legs[1].current.joint[ElbowOrKnee]);
+        };
+        const auto leaving = knees(first), entering = knees(second);
+        EXPECT_NEAR(leaving.first, entering.first, 0.35f) << t;
+        EXPECT_NEAR(leaving.second, entering.second, 0.35f) << t;
+    }
+    theHold.Undo();
+    EXPECT_EQ(second.globstart, starts[0]);
+}
+
+}  // namespace
