@@ -8,7 +8,7 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_file.h"
+#include "kavel/files/motions/motion_file.h"
 #include "platform/windows/runtime.h"
 
 namespace {

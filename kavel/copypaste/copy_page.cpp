@@ -9,7 +9,7 @@
 #include "kavel/copypaste/pasting.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/other_file_dialogs.h"
+#include "kavel/files/dialogs/other_file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/keyable_parts.h"

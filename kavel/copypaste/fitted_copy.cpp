@@ -13,7 +13,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
-#include "kavel/files/motion_refit.h"
+#include "kavel/files/motions/motion_refit.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
 namespace kavel {

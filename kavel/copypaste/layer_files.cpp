@@ -2,9 +2,9 @@
 #include "kavel/copypaste/layer_files.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_loading.h"
-#include "kavel/files/motion_save_dialog.h"
-#include "kavel/files/motion_saving.h"
+#include "kavel/files/dialogs/motion_save_dialog.h"
+#include "kavel/files/motions/motion_loading.h"
+#include "kavel/files/motions/motion_saving.h"
 #include "kavel/plugin/master/master.h"
 
 namespace kavel {

@@ -9,7 +9,7 @@
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_open_dialogs.h"
+#include "kavel/files/dialogs/motion_open_dialogs.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"

@@ -1,7 +1,7 @@
 #include "kavel/files/load_reports.h"
 
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/plugin/resource_texts.h"

@@ -1,6 +1,6 @@
 #include "kavel/hostmixer/clip_association.h"
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/commands/transition_editor.h"

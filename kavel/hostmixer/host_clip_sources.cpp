@@ -1,7 +1,7 @@
 // Files of host animation on tracks and clips.
 #include <algorithm>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/mix_edit.h"

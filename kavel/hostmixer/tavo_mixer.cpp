@@ -1,6 +1,6 @@
 #include "kavel/hostmixer/tavo_mixer.h"
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/window/mixer_main.h"

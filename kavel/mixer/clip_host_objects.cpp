@@ -1,10 +1,10 @@
 // What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
 #include "kavel/engine/rig/rig_layers.h"
-#include "kavel/files/host_object_anims.h"
-#include "kavel/files/host_object_roles.h"
-#include "kavel/files/host_object_scene.h"
-#include "kavel/files/motion_file.h"
+#include "kavel/files/host_objects/host_object_anims.h"
+#include "kavel/files/host_objects/host_object_roles.h"
+#include "kavel/files/host_objects/host_object_scene.h"
+#include "kavel/files/motions/motion_file.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"

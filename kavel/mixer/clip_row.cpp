@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/tavo_mixer.h"
 #include "kavel/mixer/sources/reservoir.h"

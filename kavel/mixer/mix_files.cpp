@@ -1,5 +1,5 @@
 // Mixes in files of their own.
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_records.h"

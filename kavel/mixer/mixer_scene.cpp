@@ -1,8 +1,8 @@
 // A rig's mix, its mixdown, and how mixers are shown, in the scene.
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/scene_motion.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/scene_motion.h"
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "platform/host/files/scene_stream.h"

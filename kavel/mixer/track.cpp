@@ -5,7 +5,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_ids.h"
 #include "kavel/mixer/mixer.h"

@@ -1,7 +1,7 @@
 #include "kavel/mocap/capture_dialogs.h"
 
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/other_file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/dialogs/other_file_dialogs.h"
 #include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/mocap_import.h"

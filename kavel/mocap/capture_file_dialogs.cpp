@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/mocap_import.h"

@@ -7,7 +7,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/motion_open_dialogs.h"
+#include "kavel/files/dialogs/motion_open_dialogs.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/batch_conversion.h"
 #include "kavel/mocap/capture_dialogs.h"

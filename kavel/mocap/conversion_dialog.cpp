@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/capture_file_dialogs.h"
 #include "kavel/mocap/capture_files.h"

@@ -15,7 +15,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/figure_file.h"
+#include "kavel/files/figures/figure_file.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"

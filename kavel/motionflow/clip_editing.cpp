@@ -5,7 +5,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"

@@ -4,7 +4,7 @@
 #include <limits>
 #include <string>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"

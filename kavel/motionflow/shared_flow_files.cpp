@@ -5,9 +5,9 @@
 
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/loaded_motion.h"
-#include "kavel/files/scene_motion.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/loaded_motion.h"
+#include "kavel/files/motions/scene_motion.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
 #include "kavel/motionflow/moflow.h"

@@ -3,7 +3,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
-#include "kavel/files/motion_saving.h"
+#include "kavel/files/motions/motion_saving.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/master/master.h"

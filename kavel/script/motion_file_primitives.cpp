@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-#include "kavel/files/track_choices.h"
+#include "kavel/files/host_objects/track_choices.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"

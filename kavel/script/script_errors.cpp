@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/script/resources.h"
 #include "platform/host/base/cstr.h"

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <memory>
 
-#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motions/motion_file_info.h"
 #include "platform/host/views/bitmap.h"
 #include "platform/windows/drawing.h"
 #include "platform/windows/image_list.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motions/motion_file_info.h"
 #include "platform/host/views/renderer.h"
 
 class INode;

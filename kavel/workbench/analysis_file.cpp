@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "kavel/curves/curve_handler.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/controllers/rig_tracks.h"

@@ -13,8 +13,8 @@
 #include <regex>
 
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/files/motion_load_options.h"
-#include "kavel/files/motion_loading.h"
+#include "kavel/files/motions/motion_load_options.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "tests/random_edits/rules.h"

@@ -1,6 +1,6 @@
 // New clips on the selected track, from files or from what the reservoir holds.
 #include "kavel/mixer/commands/clip_adding.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/clip_replacement.h"
 #include "kavel/mixer/sources/file_group_dialogs.h"

@@ -1,6 +1,6 @@
 #include <string>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/commands/editor_step.h"
 #include "kavel/mixer/commands/mix_file_dialogs.h"

@@ -1,7 +1,7 @@
 // A script of a motion flow becomes clips on a track, at the same times and with the same transitions.
 #include "kavel/mixer/commands/script_conversion.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/reservoir.h"

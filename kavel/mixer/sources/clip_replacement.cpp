@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/commands/clip_commands.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/file_group_dialogs.h"

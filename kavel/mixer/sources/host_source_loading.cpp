@@ -2,7 +2,7 @@
 // where the slaves catch what is meant for their tracks.
 #include <algorithm>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/temporary_file.h"
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/clip_map_repair.h"

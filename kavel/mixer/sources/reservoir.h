@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/sources/clip_source.h"
 
 namespace kavel {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/mixer_sources.h"
 #include "kavel/mixer/sources/reservoir_window.h"

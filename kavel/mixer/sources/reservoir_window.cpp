@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kavel/files/motion_file.h"
+#include "kavel/files/motions/motion_file.h"
 #include "kavel/mixer/commands/editor_step.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/list_rows.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motions/motion_file_info.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/plugin/window_helpers.h"

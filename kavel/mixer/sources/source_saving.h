@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/files/motion_load_options.h"
+#include "kavel/files/motions/motion_load_options.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/handles.h"
 

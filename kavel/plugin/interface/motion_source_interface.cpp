@@ -2,7 +2,7 @@
 #include <iterator>
 
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/footsteps/motion_unification.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"

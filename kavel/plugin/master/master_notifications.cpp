@@ -14,7 +14,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtras_panel.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_layout.h"

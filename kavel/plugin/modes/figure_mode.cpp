@@ -21,7 +21,7 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
-#include "kavel/files/motion_refit.h"
+#include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/limb_anchors.h"

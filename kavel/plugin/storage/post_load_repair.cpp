@@ -18,7 +18,7 @@
 #include "kavel/figure/node_changes.h"
 #include "kavel/figure/node_hierarchy.h"
 #include "kavel/figure/rig_nodes.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mixer/mixer.h"

@@ -11,7 +11,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/files/kept_rig.h"
-#include "kavel/files/scene_motion.h"
+#include "kavel/files/motions/scene_motion.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"

@@ -5,7 +5,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/creation_manager.h"
 #include "kavel/figure/xtra_list.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"

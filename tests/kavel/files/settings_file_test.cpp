@@ -10,8 +10,8 @@
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/figure/display_options.h"
-#include "kavel/files/file_dialogs.h"
-#include "kavel/files/motion_load_options.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/part_euler_settings.h"
 #include "kavel/geometry/skel_object.h"
 #include "kavel/keytools/ik_key_kinds.h"

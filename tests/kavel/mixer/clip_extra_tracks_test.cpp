@@ -1,8 +1,8 @@
 // Extra tracks that came with a clip's file play with the clip.
 #include <cmath>
 
-#include "kavel/files/motion_file.h"
-#include "kavel/files/motion_file_info.h"
+#include "kavel/files/motions/motion_file.h"
+#include "kavel/files/motions/motion_file_info.h"
 #include "kavel/files/resources.h"
 #include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/commands/mixer_commands.h"

@@ -5,7 +5,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
-#include "kavel/files/motion_loading.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/conversion_dialog.h"

@@ -1,5 +1,5 @@
 // Scripts save and load motion, with options as plain names.
-#include "kavel/files/motion_file.h"
+#include "kavel/files/motions/motion_file.h"
 #include "platform/host/controllers/control.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/seen_motion.h"

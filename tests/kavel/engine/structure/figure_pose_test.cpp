@@ -5,7 +5,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/neck_conversion.h"
+#include "kavel/files/figures/neck_conversion.h"
 #include "platform/host/base/matrix3.h"
 #include "tests/fixtures/figure.h"
 

@@ -4,7 +4,7 @@
 
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/file_dialogs.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "platform/host/edit/hold.h"

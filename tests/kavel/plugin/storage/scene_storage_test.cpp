@@ -6,7 +6,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/files/motion_saving.h"
+#include "kavel/files/motions/motion_saving.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"

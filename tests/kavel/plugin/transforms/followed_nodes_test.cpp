@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/files/motion_load_options.h"
-#include "kavel/files/motion_loading.h"
+#include "kavel/files/motions/motion_load_options.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"

@@ -1,0 +1,206 @@
+#include "kavel/files/host_objects/host_object_fitting.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/host_objects/host_object_roles.h"
+#include "kavel/files/host_objects/host_object_samples.h"
+#include "kavel/files/resources.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/node_tables.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/part_transform_record.h"
+#include "platform/host/core/core_interface.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+constexpr float kSmallest = 0.0001f;
+
+// No motion grows by nothing, or without limit.
+float Ratio(float now, float before) {
+    const float ratio = std::fabs(before) < kSmallest ? 1 : now / before;
+    return std::isfinite(ratio) && std::fabs(ratio) >= kSmallest ? ratio : 1;
+}
+
+int Start() {
+    return GetCOREInterface()->GetAnimStart();
+}
+
+// Tracks that the user has locked against keys take them while this lives.
+class KeyableTracks {
+  public:
+    explicit KeyableTracks(INode& node) {
+        struct Search : AnimEnum {
+            explicit Search(std::vector<IKeyControl*>& locked) : locked(locked) {}
+            int proc(Animatable* item, Animatable*, int) override {
+                auto* track = static_cast<IKeyControl*>(item->GetInterface(INTERFACE_KEYS));
+                if (track && track->TrackFlags() & IKeyControl::TRACK_NOT_KEYABLE) locked.push_back(track);
+                return 1;
+            }
+            std::vector<IKeyControl*>& locked;
+        } search(locked);
+        if (node.Controller()) node.Controller()->EnumAnimTree(&search, &node, 0);
+        for (IKeyControl* track : locked) track->TrackFlags() &= ~IKeyControl::TRACK_NOT_KEYABLE;
+    }
+    ~KeyableTracks() {
+        for (IKeyControl* track : locked) track->TrackFlags() |= IKeyControl::TRACK_NOT_KEYABLE;
+    }
+    KeyableTracks(const KeyableTracks&) = delete;
+    KeyableTracks& operator=(const KeyableTracks&) = delete;
+
+  private:
+    std::vector<IKeyControl*> locked;
+};
+
+void Turn(INode& node, int t, const Quat& turn) {
+    PartTransformRecord edit;
+    edit.command = PartTransformRecord::ROTATE;
+    edit.parent = node.ParentMatrix(t);
+    edit.rotation = turn;
+    AngAxisFromQ(turn, edit.angleAxis.angle, edit.angleAxis.axis);
+    edit.localOrigin = 1;
+    node.Controller()->SetValue(t, &edit, 1, METHOD_RELATIVE);
+}
+
+// Only tracks whose value is another one get a key.
+void Place(INode& node, int t, const Matrix3& place, const Point3& scale) {
+    if (!node.Controller()) return;
+    const Quat turn = Inverse(Quat(node.WorldMatrix(t))) * Quat(place);
+    if (Length(Point3(turn.x, turn.y, turn.z)) > kSmallest) Turn(node, t, turn);
+    const Matrix3 now = node.WorldMatrix(t);
+    Point3 factors;
+    bool isScaled = false;
+    for (int i = 0; i < 3; ++i) {
+        factors[i] = Ratio(scale[i], Length(now.Row(i)));
+        isScaled |= std::fabs(factors[i] - 1) > kSmallest;
+    }
+    if (isScaled) node.Scale(t, now, factors);
+    const Point3 way = place.Translation() - node.WorldMatrix(t).Translation();
+    if (Length(way) > kSmallest) node.Move(t, Matrix3(), way);
+}
+
+Point3 ScaleAt(INode& node, int t) {
+    const Matrix3 place = node.WorldMatrix(t);
+    return {Length(place.Row(0)), Length(place.Row(1)), Length(place.Row(2))};
+}
+
+// One place is no motion: the whole track moves there.
+void PlaceAll(INode& node, const std::vector<HostObjectSample>& places, float growth) {
+    const KeyableTracks keyable(node);
+    const AnimateScope keys(places.size() > 1);
+    std::vector<Point3> scales;  // as they were: each key changes what lies between
+    for (const HostObjectSample& sample : places) scales.push_back(ScaleAt(node, sample.time) * growth);
+    for (std::size_t i = 0; i < places.size(); ++i) Place(node, places[i].time, places[i].place, scales[i]);
+}
+
+Matrix3 Unscaled(Matrix3 matrix) {
+    matrix.NoScale();
+    return matrix;
+}
+
+Matrix3 Grown(Matrix3 matrix, float growth) {
+    matrix.SetTranslation(matrix.Translation() * growth);
+    return matrix;
+}
+
+// The same place along a chain that has another number of links now.
+int RemapLink(const HostObjectRecord& record, int links) {
+    if (record.link == 0 || links <= 0) return record.link;
+    if (IsDigitPartId(record.part)) return 0;
+    const float share = float(links) / float(record.partLinkCount);
+    return int(std::clamp(share * float(record.link), 0.0f, float(links - 1)));
+}
+
+// Samples, or the one place that older files have.
+std::vector<HostObjectSample> PlacesOf(const HostObjectRecord& record) {
+    if (!record.samples.empty()) return record.samples;
+    return {{Start(), Unscaled(record.startOffset)}};
+}
+
+bool HasOtherLinks(KavMaster& master, const HostObjectRecord& record) {
+    return !record.dummyFlag && record.partLinkCount > 0 &&
+           CountCarryingLinks(master, record.part) != record.partLinkCount;
+}
+
+}  // namespace
+
+float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
+    const SkeletonRecord* rig = table.master->records.record;
+    if (table.RetargetChoice == 0 || !rig) return 1;
+    if (table.RetargetChoice != motion_open_panel::RetargetHeight) {
+        const int part = record.dummyFlag ? -1 : record.part;
+        const float size = GetCarryingSize(*table.master, part, record.link, 0);
+        if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)
+            return Ratio(size, record.linkSize);
+    }
+    return Ratio(ComputeFigureHeight(*rig), table.figureHeight);
+}
+
+void KeyHostObjectPositions(const HostObjectAnims& table, const HostObjectAnims::Object& object,
+                            float growth) {
+    INode* reference = GetReferenceLink(*table.master, object.record);
+    if (!reference) return;
+    const FollowingNothing following(*table.master);  // as it was when the file was new to this rig
+    const KeyableTracks keyable(*object.node);
+    const AnimateScope keys(object.record.samples.size() > 1);
+    for (const HostObjectSample& sample : object.record.samples) {
+        // The limb or head doesn't follow yet, and is turned otherwise than it will be. How it was turned
+        // tells the object, which still is.
+        const Matrix3 place = PlaceWithoutScale(*object.node, sample.time);
+        const Point3 offset = TransformVector(sample.place.Translation(), Inverse(sample.place) * place);
+        const Point3 wanted = reference->WorldMatrix(sample.time).Translation() + offset * growth;
+        const Point3 way = wanted - place.Translation();
+        if (Length(way) > kSmallest) object.node->Move(sample.time, Matrix3(), way);
+    }
+}
+
+void ScaleHostObjectToFigure(INode& node, float growth) {
+    const AnimateScope noKeys(false);
+    const int t = Start();
+    if (growth != 1) node.Scale(t, node.WorldMatrix(t), {growth, growth, growth});
+}
+
+INode* GetCarryingNode(KavMaster& master, const HostObjectRecord& record) {
+    const bool isElsewhere = HasOtherLinks(master, record);
+    const int link = isElsewhere ? RemapLink(record, CountCarryingLinks(master, record.part)) : record.link;
+    return LookupNode(master, record.part, link, record.dummyFlag != 0);
+}
+
+void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,
+                            INode& carrier) {
+    const HostObjectRecord& record = object.record;
+    const float growth = GetGrowth(table, record);
+    Matrix3 fromFormerLink;  // from what the object was linked to, to what stands for it
+    INode* first = table.master->GetNode(record.part, 0);
+    if (HasOtherLinks(*table.master, record) && first) {
+        const Matrix3 offset =
+            record.partOffset * first->WorldMatrix(Start()) * Inverse(carrier.WorldMatrix(Start()));
+        fromFormerLink = Inverse(Unscaled(record.startOffset)) * Unscaled(offset);
+    }
+    std::vector<HostObjectSample> places = PlacesOf(record);
+    for (HostObjectSample& sample : places)
+        sample.place = Grown(sample.place * fromFormerLink, growth) * PlaceWithoutScale(carrier, sample.time);
+    PlaceAll(*object.node, places, growth);
+}
+
+void ApplyRigParentSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,
+                           INode& rigNode) {
+    std::vector<HostObjectSample> places = PlacesOf(object.record);
+    Matrix3 first = Unscaled(object.record.partOffset) * PlaceWithoutScale(rigNode, Start());
+    // The centre of mass of a taller rig is higher above what the rig stands on.
+    const float height = ComputeFigureHeight(*table.master->records.record);
+    const Point3 centre = rigNode.WorldMatrix(Start()).Translation();
+    Point3 offset = first.Translation() - centre;
+    offset.z *= Ratio(height, table.figureHeight);
+    first.SetTranslation(centre + offset);
+    const Matrix3 change = Inverse(places.front().place) * first;
+    for (HostObjectSample& sample : places) sample.place = sample.place * change;
+    PlaceAll(*object.node, places, 1);
+}
+
+}  // namespace kavel

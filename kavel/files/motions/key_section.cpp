@@ -1,0 +1,483 @@
+#include <algorithm>
+#include <utility>
+
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/foot_contact.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/chain_key_files.h"
+#include "kavel/engine/posture/head_keys.h"
+#include "kavel/engine/posture/limb_key_files.h"
+#include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/all_key_lists.h"
+#include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/files/motions/loaded_motion.h"
+#include "kavel/files/motions/motion_sections.h"
+#include "kavel/files/section_io.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+// A part's keys and its track follow each other.
+enum KeyTag : std::uint16_t {
+    kProp1 = 294,
+    kProp3Track = 299,
+    kHorizontal = 300,
+    kHorizontalTrack = 301,
+    kTurn = 302,
+    kTurnTrack = 303,
+    kVertical = 304,
+    kVerticalTrack = 305,
+    kPelvis = 306,
+    kPelvisTrack = 307,
+    kRightArm = 308,
+    kLeftArm = 310,
+    kRightLeg = 312,
+    kLeftLeg = 314,
+    kSpine = 316,
+    kHead = 318,
+    kHeadTrack = 319,
+    kFootContacts = 320,
+    kEnd = 321,
+    kTail = 322,
+    kFootsteps = 324,
+    kLayer = 325,
+    kLayerName = 326,
+    kPonytail1 = 327,
+    kPonytail2 = 329,
+    kInPlace = 331,
+    kOldPoints = 332,
+    kFlowPath = 333,
+    kOldNumber = 345,
+    kSeparateTracks = 350,
+    kXtras = 351,
+    kXtraTracks = 352
+};
+
+// From which version on a file holds what.
+constexpr int kNeckRotationVersion = 33;
+constexpr int kOneRetargetFlagVersion = 41;  // which nobody needs
+constexpr int kRetargetVersion = 42;
+constexpr int kTrackSettingsVersion = 45;  // before: the tracks tell
+
+// Places in separateTracks.
+enum SeparateGroup {
+    kArmGroup,
+    kSpineGroup,
+    kNeckGroup,
+    kTailGroup,
+    kLegGroup,
+    kPonytail1Group,
+    kPonytail2Group
+};
+
+struct ChainPart {
+    int tag;
+    SeparateGroup group;
+    ChainRecord* chain;
+    bool exists;
+};
+
+// Spine, tail and ponytails; the last entry is the one that was asked for.
+bool FindChain(SkeletonRecord& record, int tag, ChainPart* found) {
+    const ChainPart parts[] = {{kSpine, kSpineGroup, &record.spine, true},
+                               {kTail, kTailGroup, &record.tail, record.tailExists != 0},
+                               {kPonytail1, kPonytail1Group, &record.ponytails[0], record.pony1Exists != 0},
+                               {kPonytail2, kPonytail2Group, &record.ponytails[1], record.pony2Exists != 0}};
+    for (const ChainPart& part : parts)
+        if (tag == part.tag || tag == part.tag + 1) {
+            *found = part;
+            return true;
+        }
+    return false;
+}
+
+// Writing
+
+template <typename WriteRecords>
+void WritePart(int tag, const KeyTrack& track, WriteRecords writeRecords) {
+    WriteTagged(std::uint16_t(tag), writeRecords);
+    WriteTagged(std::uint16_t(tag + 1), [&] { track.Write(); });
+}
+
+void WriteLimb(int tag, const LimbRecord& limb) {
+    WritePart(tag, *limb.keys.track, [&] { WriteLimbKeyList(limb, limb.keys); });
+}
+
+void WriteChain(int tag, ChainRecord& chain) {
+    WritePart(tag, *chain.keys.track, [&] { WriteChainKeyList(chain); });
+}
+
+void WriteSavedFootsteps(SkeletonRecord& record) {
+    SaveFootstepComOffsets(record);
+    const int count = std::min(record.footsteps.count, int(savedFootsteps.positions.size()));
+    FileStream.WriteInt(count);
+    for (int i = 0; i < count; ++i) {
+        FileStream.WriteFloat4(savedFootsteps.comPoints[i].Floats());
+        FileStream.WriteFloat4(savedFootsteps.positions[i].Floats());
+        FileStream.WriteFloat(savedFootsteps.headings[i]);
+    }
+}
+
+void WriteFlowPath(const SkeletonRecord& record) {
+    FileStream.WriteInt(int(record.flowPath.size()));
+    for (const FlowPathSample& sample : record.flowPath) {
+        FileStream.WriteInt(sample.time);
+        FileStream.WriteFloat4(sample.position.Floats());
+        FileStream.WriteFloat4(sample.localOffset.Floats());
+        WriteFloats({sample.rotation.Floats(), 4});
+        WriteFloats({sample.relativeRotation.Floats(), 4});
+    }
+    WriteHorizontalKeys(record.redirectedPath);
+}
+
+// Reading
+
+// Keys whose part the record lacks, or whose limb keeps its own.
+template <typename List>
+List& DroppedKeys() {
+    static List list;
+    if (!list.track) list.track = NewKeyTrack(1, false, 0, 0, 0);
+    return list;
+}
+
+ChainRecord& DroppedChain() {
+    static ChainRecord chain;
+    chain.entryCount = 3;
+    if (!chain.keys.track) chain.keys.track = NewKeyTrack(1, false, 0, 0, 0);
+    return chain;
+}
+
+void ReadTrack(KeyTrack& track) {
+    const int unit = fileReading.FileVersion < kTickTimesVersion ? kOldTicksPerFrame : 1;
+    track.Read();
+    for (int i = 0; i < track.GetNumKeys(); ++i) {
+        const int time = track.keys[i].time;
+        if (std::abs(time / 2) > kLatestTime / unit / 2) {
+            FileStream.SetFailed();
+            return track.Clear();
+        }
+        track.SetKeyTime(i, time * unit);
+    }
+}
+
+// In older files the tracks of a group tell whether it is separate.
+void TakeSeparateTracks(SkeletonRecord& record, SeparateGroup group, const KeyTrack& track) {
+    if (fileReading.FileVersion < kTrackSettingsVersion) record.separateTracks[group] = track.separateTracks;
+}
+
+// While a layer file is loaded, limbs that are marked to be retargeted keep their keys.
+bool TakesKeys(const SkeletonRecord& record, const LimbRecord& limb, bool isArm) {
+    if (isArm && record.armCount == 0) return false;
+    return !(limb.retargetState && record.layerBelow && fileReading.LayerFileMode);
+}
+
+void ReadLimb(SkeletonRecord& record, int id, bool isTrack) {
+    LimbRecord& limb = *GetLimbRecordOfPart(record, id);
+    const bool isArm = IsArmGroupPartId(id);
+    LimbKeyList& list = TakesKeys(record, limb, isArm) ? limb.keys : DroppedKeys<LimbKeyList>();
+    if (!isTrack) return ReadLimbKeyList(limb, list, record.layerBelow != nullptr);
+    ReadTrack(*list.track);
+    if (&list != &limb.keys) return;
+    if (limb.hasExtraLink == 1 && list.track->linkTrackCount < GetLinkCount(record, id) + 1)
+        InsertLegLinkTrack(record, id);
+    TakeSeparateTracks(record, isArm ? kArmGroup : kLegGroup, *list.track);
+}
+
+void ReadChain(SkeletonRecord& record, const ChainPart& part, bool isTrack) {
+    ChainRecord& chain = part.exists ? *part.chain : DroppedChain();
+    if (!isTrack) return ReadChainKeyList(chain);
+    ReadTrack(*chain.keys.track);
+    if (part.exists) TakeSeparateTracks(record, part.group, *chain.keys.track);
+}
+
+void ReadXtras(SkeletonRecord& record, bool isTrack) {
+    const int count = ReadCount(kMaxXtras);
+    for (int i = 0; i < count && FileStream.IsGood(); ++i) {
+        ChainRecord& chain = HasXtra(record, i) ? *record.xtras[i] : DroppedChain();
+        if (isTrack)
+            ReadTrack(*chain.keys.track);
+        else
+            ReadChainKeyList(chain);
+    }
+}
+
+void ReadProp(SkeletonRecord& record, int prop, bool isTrack) {
+    PropKeyList& list = record.propExists[prop] ? record.props[prop].keys : DroppedKeys<PropKeyList>();
+    if (isTrack)
+        ReadTrack(*list.track);
+    else
+        ReadPropKeyList(list);
+}
+
+void ReadHeadTrack(SkeletonRecord& record) {
+    KeyTrack& track = *record.headKeys.track;
+    ReadTrack(track);
+    if (track.linkTrackCount < GetLinkCount(record, part::Neck) + 1) ResizeHeadLinkTracks(record);
+    TakeSeparateTracks(record, kNeckGroup, track);
+}
+
+// What a file without these parts doesn't mention.
+void ClearOptionalKeys(SkeletonRecord& record) {
+    if (record.tailExists) record.tail.keys.Clear();
+    for (int i = 0; i < 3; ++i)
+        if (record.propExists[i]) record.props[i].keys.Clear();
+    record.keepEditedFlowKeys = 0;
+}
+
+// Upper layers have none, and leave those of the base layer alone.
+void ReadSavedFootsteps(const SkeletonRecord& record) {
+    const int count = ReadInt();
+    if (count < 0) FileStream.SetFailed();
+    SavedFootsteps read;
+    for (int i = 0; i < count && FileStream.IsGood(); ++i) {
+        FileStream.ReadFloat4(read.comPoints.emplace_back().Floats());
+        FileStream.ReadFloat4(read.positions.emplace_back().Floats());
+        FileStream.ReadFloat(&read.headings.emplace_back());
+    }
+    if (!record.layerBelow) savedFootsteps = std::move(read);
+}
+
+// Whether the keys that are being read are those of a rig with arms. The record may differ in that.
+bool hasArmKeys = false;
+
+void ReadLayer(SkeletonRecord& record) {
+    FileStream.ReadInt(&record.layerActive);
+    if (fileReading.FileVersion == kOneRetargetFlagVersion) ReadInt();
+    if (fileReading.FileVersion < kRetargetVersion) return;
+    for (LimbRecord& leg : record.Legs()) FileStream.ReadInt(&leg.retargetState);
+    if (!hasArmKeys) return;
+    for (LimbRecord& arm : record.arms) {
+        const int state = ReadInt();
+        if (record.armCount > 0) arm.retargetState = state;
+    }
+}
+
+void ReadInPlace(SkeletonRecord& record) {
+    constexpr int kLastKind = 2;
+    FileStream.ReadInt(&record.inPlace);
+    FileStream.ReadInt(&record.inPlaceKind);
+    if (record.inPlaceKind < 0 || record.inPlaceKind > kLastKind) record.inPlaceKind = 0;
+}
+
+void ReadFlowPath(SkeletonRecord& record) {
+    const int count = ReadInt();
+    if (count < 0) FileStream.SetFailed();
+    record.flowPath.clear();
+    for (int i = 0; i < count && FileStream.IsGood(); ++i) {
+        FlowPathSample& sample = record.flowPath.emplace_back();
+        FileStream.ReadInt(&sample.time);
+        FileStream.ReadFloat4(sample.position.Floats());
+        FileStream.ReadFloat4(sample.localOffset.Floats());
+        ReadFloats({sample.rotation.Floats(), 4});
+        ReadFloats({sample.relativeRotation.Floats(), 4});
+    }
+    if (!record.flowPath.empty()) record.keepEditedFlowKeys = 1;
+    record.crowdFlow = 0;
+
+    // The next pass of the path gives its keys their times.
+    HorizontalKeyList& path = record.redirectedPath;
+    ReadHorizontalKeys(path);
+    path.track->Clear();
+    for (int i = 0; i < int(path.records.size()); ++i) path.track->InsertKey(i, i);
+}
+
+void DropOldPoints() {
+    float dropped[3];
+    for (int count = ReadInt(); count > 0 && FileStream.IsGood(); --count) {
+        ReadInt();
+        ReadFloats(dropped);
+    }
+}
+
+// Records and track of a part are stored apart. Where a file holds more of one than of the other, only pairs
+// stay.
+template <typename List>
+void ReconcileKeyCounts(List& list) {
+    KeyTrack& track = *list.track;
+    const std::size_t count = std::min(list.records.size(), track.keys.size());
+    list.records.resize(count);
+    track.keys.resize(count);
+    if (!std::ranges::is_sorted(track.keys, {}, &Key::time)) list.PutKeysInOrder();
+}
+
+void FinishKeys(SkeletonRecord& record) {
+    ForEachKeyList(record, [](auto& list) { ReconcileKeyCounts(list); });
+    for (LimbRecord* limb : {&record.arms[0], &record.arms[1], &record.legs[0], &record.legs[1]})
+        UpdateLimbKeyTypes(limb->keys);
+    AddKeysToAllLinkTracks(record);
+    SyncLinkTrackCounts(record);
+    ResizeAllTracksToStructure(record);
+    if (!fileReading.LoadingFromScene) {
+        if (fileReading.FrameRateConversion) RescaleKeyTimesToTicksPerFrame(record);
+        record.footsteps.timeBase = GetTicksPerFrame();
+    }
+    UpdateMotionRange(record);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    BuildAirbornePeriods(record);
+    MakeRotationsContinuous(record);
+}
+
+}  // namespace
+
+void WriteKeys(SkeletonRecord& record) {
+    WriteTagged(kSeparateTracks, [&] { WriteInts(record.separateTracks); });
+    WritePart(kHorizontal, *record.horizontalKeys.track, [&] { WriteHorizontalKeys(record.horizontalKeys); });
+    WritePart(kTurn, *record.turnKeys.track, [&] { WriteTurnKeyList(record.turnKeys); });
+    WritePart(kVertical, *record.verticalKeys.track, [&] {
+        for (int leg = 0; leg < record.legCount; ++leg) WriteVerticalKeys(record.verticalKeys, leg);
+    });
+    WritePart(kPelvis, *record.pelvisKeys.track, [&] { WritePelvisKeyList(record.pelvisKeys); });
+    if (record.armCount > 0) {
+        WriteLimb(kRightArm, record.arms[0]);
+        WriteLimb(kLeftArm, record.arms[1]);
+    }
+    WriteLimb(kRightLeg, record.legs[0]);
+    WriteLimb(kLeftLeg, record.legs[1]);
+    WriteChain(kSpine, record.spine);
+    if (record.tailExists) WriteChain(kTail, record.tail);
+    WritePart(kHead, *record.headKeys.track, [&] { record.headKeys.Write(record.neck.entryCount); });
+    if (record.pony1Exists) WriteChain(kPonytail1, record.ponytails[0]);
+    if (record.pony2Exists) WriteChain(kPonytail2, record.ponytails[1]);
+    if (!record.xtras.empty()) {
+        WriteTagged(kXtras, [&] {
+            FileStream.WriteInt(int(record.xtras.size()));
+            for (const auto& xtra : record.xtras) WriteChainKeyList(*xtra);
+        });
+        WriteTagged(kXtraTracks, [&] {
+            FileStream.WriteInt(int(record.xtras.size()));
+            for (const auto& xtra : record.xtras) xtra->keys.track->Write();
+        });
+    }
+    for (int i = 0; i < 3; ++i)
+        if (const PropKeyList& list = record.props[i].keys; record.propExists[i])
+            WritePart(kProp1 + 2 * i, *list.track, [&] { WritePropKeyList(list); });
+    WriteTagged(kFootContacts, [&] {
+        for (const LimbRecord& leg : record.legs) WriteFootContactSampleList(leg.hand.contactSamples);
+    });
+    WriteTagged(kFootsteps, [&] { WriteSavedFootsteps(record); });
+    if (record.layerName[0]) WriteTagged(kLayerName, [&] { FileStream.WriteString(record.layerName); });
+    WriteTagged(kLayer, [&] {
+        FileStream.WriteInt(record.layerActive);
+        for (const LimbRecord& leg : record.Legs()) FileStream.WriteInt(leg.retargetState);
+        for (const LimbRecord& arm : record.Arms()) FileStream.WriteInt(arm.retargetState);
+    });
+    WriteTagged(kInPlace, [&] {
+        FileStream.WriteInt(record.inPlace);
+        FileStream.WriteInt(record.inPlaceKind);
+    });
+    WriteTagged(kFlowPath, [&] { WriteFlowPath(record); });
+    WriteTagged(kEnd);
+}
+
+SectionResult ReadKeys(SkeletonRecord& record, int tag) {
+    if (ChainPart chain; FindChain(record, tag, &chain)) {
+        ReadChain(record, chain, tag != chain.tag);
+        return SectionGoesOn;
+    }
+    switch (tag) {
+        case kSeparateTracks:
+            ReadInts(record.separateTracks);
+            break;
+        case kHorizontal:
+            hasArmKeys = false;
+            ClearOptionalKeys(record);
+            ReadHorizontalKeys(record.horizontalKeys);
+            break;
+        case kHorizontalTrack:
+            ReadTrack(*record.horizontalKeys.track);
+            break;
+        case kTurn:
+            ReadTurnKeyList(record.turnKeys);
+            break;
+        case kTurnTrack:
+            ReadTrack(*record.turnKeys.track);
+            break;
+        case kVertical:
+            for (int leg = 0; leg < record.legCount; ++leg) ReadVerticalKeys(record.verticalKeys, leg);
+            break;
+        case kVerticalTrack:
+            ReadTrack(*record.verticalKeys.track);
+            break;
+        case kPelvis:
+            if (fileReading.FileVersion >= kPelvisRotationVersion)
+                ReadPelvisKeyList(record.pelvisKeys);
+            else
+                ReadOldPelvisKeyList(record.pelvisKeys);
+            break;
+        case kPelvisTrack:
+            ReadTrack(*record.pelvisKeys.track);
+            break;
+        case kRightArm:
+        case kRightArm + 1:
+            hasArmKeys = true;
+            ReadLimb(record, part::RightArm, tag != kRightArm);
+            break;
+        case kLeftArm:
+        case kLeftArm + 1:
+            ReadLimb(record, part::LeftArm, tag != kLeftArm);
+            break;
+        case kRightLeg:
+        case kRightLeg + 1:
+            ReadLimb(record, part::RightLeg, tag != kRightLeg);
+            break;
+        case kLeftLeg:
+        case kLeftLeg + 1:
+            ReadLimb(record, part::LeftLeg, tag != kLeftLeg);
+            break;
+        case kHead:
+            record.headKeys.Read(record.neck.entryCount);
+            if (fileReading.FileVersion < kNeckRotationVersion)
+                ApplyNeckReferenceRotations(record.neck, record.headKeys);
+            break;
+        case kHeadTrack:
+            ReadHeadTrack(record);
+            break;
+        case kXtras:
+        case kXtraTracks:
+            ReadXtras(record, tag == kXtraTracks);
+            break;
+        case kFootContacts:
+            for (LimbRecord& leg : record.legs) ReadFootContactSampleList(leg.hand.contactSamples);
+            break;
+        case kFootsteps:
+            ReadSavedFootsteps(record);
+            break;
+        case kLayer:
+            ReadLayer(record);
+            break;
+        case kLayerName:
+            FileStream.ReadString(record.layerName, sizeof record.layerName);
+            break;
+        case kInPlace:
+            ReadInPlace(record);
+            break;
+        case kFlowPath:
+            ReadFlowPath(record);
+            break;
+        case kOldPoints:
+            DropOldPoints();
+            break;
+        case kOldNumber:
+            ReadInt();
+            break;
+        case kEnd:
+            FinishKeys(record);
+            return SectionEnded;
+        default:
+            if (tag < kProp1 || tag > kProp3Track) return NotOfThisSection;
+            ReadProp(record, (tag - kProp1) / 2, (tag - kProp1) % 2 != 0);
+    }
+    return SectionGoesOn;
+}
+
+}  // namespace kavel

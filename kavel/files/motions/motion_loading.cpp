@@ -1,0 +1,419 @@
+// Motion and footstep files become the motion of a rig. It is fitted to the rig's figure, or the rig takes
+// the file's.
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/link_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/figures/figure_file.h"
+#include "kavel/files/figures/figure_loading.h"
+#include "kavel/files/host_objects/host_object_anims.h"
+#include "kavel/files/host_objects/host_object_roles.h"
+#include "kavel/files/host_objects/ik_object_places.h"
+#include "kavel/files/host_objects/track_choices.h"
+#include "kavel/files/host_objects/world_held_limbs.h"
+#include "kavel/files/load_reports.h"
+#include "kavel/files/motions/footstep_file.h"
+#include "kavel/files/motions/loaded_motion.h"
+#include "kavel/files/motions/motion_file.h"
+#include "kavel/files/motions/motion_file_info.h"
+#include "kavel/files/motions/motion_load_options.h"
+#include "kavel/files/motions/motion_loading.h"
+#include "kavel/files/motions/motion_refit.h"
+#include "kavel/files/resources.h"
+#include "kavel/files/rig_load.h"
+#include "kavel/keytools/separate_tracks.h"
+#include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/shown_pose.h"
+#include "platform/host/base/cstr.h"
+#include "platform/windows/runtime.h"
+
+namespace kavel {
+namespace {
+
+// From which version on a file holds what.
+constexpr int kRefittedVersion = 27;  // older motion is fitted even to the same figure
+
+// Footsteps
+
+void TellOverlappingFootsteps(int promptMode) {
+    Interface* host = GetCOREInterface();
+    if (promptMode == AskUser) {
+        ShowResourceMessage(text::FootstepsTooClose, 0);
+    } else if (promptMode == ReportToLog) {
+        host->Log(Interface::LOG_WARNING, true, LoadResourceCStr(text::Title).Data(), "%s",
+                  LoadResourceCStr(text::FootstepsTooClose).Data());
+    }
+}
+
+bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) {
+    SkeletonRecord& record = *master.records.record;
+    if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
+    if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
+    UpdateKeysOfFollowingLimbs(master);
+    return true;
+}
+
+// Layers
+
+// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do so, but
+// what the file of a layer would add takes it off its object.
+class FollowersOnLayers {
+  public:
+    FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master), base(base) {
+        if (loaded > 0) layer = GetLayerRecord(base, loaded);
+        for (int limb = 0; layer && limb < 4; ++limb) {
+            const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
+            isMoved[limb] = !keys.empty();
+            isHeld[limb] = std::any_of(keys.begin(), keys.end(), [](const LimbKeyRecord& key) {
+                return key.ikSpace == kObjectSpace && key.ikBlend > 0;
+            });
+        }
+    }
+
+    // In the layer, before the file was read: it was retargeted there.
+    bool IsHeld(int limb) const { return isHeld[limb]; }
+
+    void Settle() const {
+        for (int limb = 0; limb < 4; ++limb) {
+            if (!master.ik.ikObjects[limb]) continue;
+            if (layer && !isMoved[limb]) GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.Clear();
+            for (SkeletonRecord& upper : LayersAbove(GetBaseLayer(base))) {
+                LimbRecord& follower = *GetLimbRecordOfPart(upper, kLimbs[limb]);
+                if (follower.keys.records.empty()) follower.retargetState = 1;
+            }
+            const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
+            master.retarget.limbRetargetState[isLeg][isLeft] = 1;
+        }
+    }
+
+  private:
+    KavMaster& master;
+    SkeletonRecord& base;
+    SkeletonRecord* layer = nullptr;
+    bool isMoved[4] = {}, isHeld[4] = {};
+};
+
+// A layer has no footsteps, places to hold to only where it had them, and its limbs move as a whole.
+void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersOnLayers& followers) {
+    for (int id : {part::LeftArm, part::LeftLeg, part::LeftFingers, part::LeftToes, part::Spine, part::Neck,
+                   part::Tail, part::Pony1, part::Pony2})
+        ChangeSeparateTracks(master, layer, id, false);
+    for (int i = 0; i < GetXtraCount(layer); ++i)
+        ChangeSeparateTracks(master, layer, XtraIndexToId(i), false);
+    for (int limb = 0; limb < 4; ++limb)
+        if (!followers.IsHeld(limb)) ClearLimbObjectSpaceKeys(layer, kLimbs[limb]);
+    layer.footsteps.Clear();
+    layer.freeForm = layer.footsteps.allFreeForm = 1;
+    ResizeAllTracksToStructure(layer);
+    SyncLinkTrackCounts(layer);
+}
+
+// Fitting
+
+void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
+    SkeletonRecord& record = *master.records.record;
+    StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    FitLegKeysToLinks(record);
+    RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
+}
+
+// The file's figure goes through a file of its own, as one that the user loads.
+bool TakeFileFigure(KavMaster& master) {
+    const char* folder = std::getenv("TEMP");
+    const std::string path = (folder && *folder ? folder : TemporaryFolder()) + std::string("/tmp.fig");
+    const bool isTaken = WriteFigureFile(GetFileFigureRecord(), path.c_str()) &&
+                         LoadFigureFile(master, path.c_str(), false, ReportNothing, false, true, true);
+    RemoveFile(path.c_str());
+    if (!isTaken) return false;
+    SkeletonRecord& record = *master.records.record;
+    ResizeAllTracksToStructure(record);
+    SyncLinkTrackCounts(record);
+    PropagateFigureToLayers(master);
+    return true;
+}
+
+// The motion that was just read, on the figure that it was made for. Null for older files, which don't tell
+// it.
+std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
+    if (fileReading.FileVersion < kFigureVersion) return nullptr;
+    auto maker = std::make_unique<SkeletonRecord>(true, false);
+    CopyStructureAndPosture(*maker, GetFileFigureRecord(), true);
+    CopySkeletonRecord(*maker, record);
+    return maker;
+}
+
+// Without what they followed, hands and feet would reach for the same place around the middle of the world.
+// What the file brings itself is only there in the end.
+void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
+    SkeletonRecord& record = *master.records.record;
+    const HostObjectAnims& table = *master.sources.hostObjects;
+    const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
+    for (int limb = 0; limb < 4; ++limb) {
+        const bool isBrought =
+            table.BringsObjects() &&
+            std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
+                const FollowerRole* role = FindRole(object.record.kind);
+                return role && role->part == kLimbs[limb];
+            });
+        if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb]);
+    }
+}
+
+// Once more, with a part for everything that the file has, and that its limbs follow.
+bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
+
+    LetGoOfLostObjects(master);
+    SkeletonRecord& record = *master.records.record;
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    if (isOld || load.options.ZeroFootHeight) {
+        FitToFigure(master, load, isOld);
+    } else {
+        int first = 0, last = 0;
+        GetKeyRange(record, &first, &last);
+        UpdateLegKeysFromFootsteps(record, 0, last);
+    }
+    return true;
+}
+
+// Host objects
+
+// How hands and feet hold what they follow. It gets lost when the motion is fitted to a rig that doesn't have
+// the object yet.
+class KeptGrips {
+  public:
+    explicit KeptGrips(const SkeletonRecord& record) {
+        for (int limb = 0; limb < 4; ++limb) {
+            const LimbKeyList& keys = GetLimbRecordOfPart(record, kLimbs[limb])->keys;
+            for (std::size_t k = 0; k < keys.records.size(); ++k)
+                if (keys.records[k].ikSpace == kObjectSpace)
+                    grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
+        }
+    }
+    // The limbs reach for the objects that they have now.
+    void Restore(KavMaster& master) const {
+        for (int limb = 0; limb < 4; ++limb) {
+            if (!master.ik.ikObjects[limb]) continue;
+            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
+            for (const Grip& grip : grips[limb])
+                if (keys.track->HasKeyAtTime(grip.time))
+                    keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time)) = grip.key;
+            UpdateIKObjectKeys(master, kLimbs[limb], GetCOREInterface()->GetTime());
+        }
+    }
+
+    // As long as it lives, the limbs are bent as in the file and hold nothing. Objects that are to grow with
+    // the rig find their places by them.
+    class Open {
+      public:
+        Open(KavMaster& master, const KeptGrips& grips) : master(master) {
+            for (int limb = 0; limb < 4; ++limb) {
+                LimbKeyList& keys = KeysOf(limb);
+                held[limb] = keys.records;
+                for (const Grip& grip : grips.grips[limb]) {
+                    if (!keys.track->HasKeyAtTime(grip.time)) continue;
+                    LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time));
+                    key = grip.key;
+                    key.ikBlend = 0;
+                    key.ikSpace = 0;
+                }
+            }
+            ForgetPose(master);
+        }
+        ~Open() {
+            for (int limb = 0; limb < 4; ++limb)
+                if (KeysOf(limb).records.size() == held[limb].size()) KeysOf(limb).records = held[limb];
+            ForgetPose(master);
+        }
+        Open(const Open&) = delete;
+        Open& operator=(const Open&) = delete;
+
+      private:
+        LimbKeyList& KeysOf(int limb) const {
+            return GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
+        }
+
+        KavMaster& master;
+        SharedList<LimbKeyRecord> held[4];
+    };
+
+  private:
+    struct Grip {
+        int time;
+        LimbKeyRecord key;
+    };
+    std::vector<Grip> grips[4];
+};
+
+void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
+    const MotionLoadOptions& options = load.options;
+    table.loadHostObjects = load.hasHostObjects && options.LoadHostObjects;
+    table.loadControllers = load.hasHostObjects && options.LoadControllers;
+    table.RetargetChoice = options.MatchFileStructure ? 0 : options.RetargetChoice;
+    table.ScaleIKObjectSize = options.ScaleIKObjectSize;
+    table.PromptForDuplicates = options.PromptForDuplicates;
+}
+
+void TakeHostObjects(KavMaster& master, const KeptGrips& grips, const char* path, int promptMode) {
+    HostObjectAnims& table = *master.sources.hostObjects;
+    if (!table.applyFlag || !table.blockFound || (!table.loadHostObjects && !table.loadControllers)) return;
+    ExtendAnimRangeToMotion(master);
+    GetCOREInterface()->SetTime(GetCOREInterface()->GetAnimStart());
+    const std::vector<std::string> missing = table.MergeHostObjectScene();
+    {
+        std::optional<KeptGrips::Open> open;
+        if (table.RetargetChoice != 0) open.emplace(master, grips);
+        table.ApplyLoadedHostObjects();
+    }
+    if (table.loadHostObjects) grips.Restore(master);
+    LetGoOfLostObjects(master, true);
+    ReportMissingObjects(promptMode, path, missing);
+}
+
+bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
+    SkeletonRecord& base = *master.records.record;
+    HostObjectAnims& table = *master.sources.hostObjects;
+    ChooseHostObjects(table, load);
+    UpdatePostMatrices(master, base);
+    IKObjectPlaces places;
+    places.Capture(&master);
+    IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
+    const FollowersOnLayers followers(master, base, load.layer);
+    if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
+
+    const KeptGrips grips(base);
+    const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    std::optional<FollowingNothing> following;
+    std::optional<WorldHeldLimbs> heldInWorld;
+    const bool follows = std::any_of(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects),
+                                     [](const INode* object) { return object; });
+    if (const auto maker = follows && load.layer <= 0 ? CopyOfMaker(base) : nullptr)
+        heldInWorld.emplace(master, *maker);
+    if (load.layer > 0) {
+        FinishUpperLayer(master, *GetLayerRecord(base, load.layer), followers);
+        followers.Settle();
+    } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
+        if (!ReadIntoFileFigure(master, path, load, followed)) return false;
+    } else {
+        ResizeAllTracksToStructure(base);
+        SyncLinkTrackCounts(base);
+        LetGoOfLostObjects(master);
+        // What the limbs follow takes over the file's animation only later.
+        if (table.BringsObjects()) following.emplace(master, true);
+        FitToFigure(master, load, isOld);
+    }
+    AfterMotionLoadUpdate(master);
+    if (following) {
+        following.reset();
+        KeepFollowersKeys(master);
+    }
+    TakeHostObjects(master, grips, path, load.promptMode);
+    heldInWorld.reset();
+    UpdateKeysOfFollowingLimbs(master);
+    StoreLinkDimensions(*master.evaluation.postMatrices, base);
+    if (load.layer == 0) followers.Settle();
+    return true;
+}
+
+// The tracks of these names that the file has.
+std::vector<SubAnimRecord> FindControllers(const char* path, const std::vector<NamedTrack>& wanted) {
+    constexpr int POSITION = 4;
+    MotionFileInfo info;
+    ReadMotionFileHeader(path, info);
+    std::vector<SubAnimRecord> found;
+    for (const NamedTrack& track : wanted) {
+        const int channel = track.channel ? track.channel : POSITION;
+        for (const MotionFileInfo::Controller& controller : info.controllers)
+            if (controller.nodeName == track.name && controller.channels == channel)
+                found.push_back({track.name, controller.part, controller.link, channel});
+    }
+    return found;
+}
+
+}  // namespace
+
+bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
+    fileReading.FileIsNewer = fileReading.FileIsOlder = 0;
+    if (!rig.records.record || !path) return false;
+    MotionLoad load = asked;
+    load.promptMode = ResolveQuietPromptMode(asked.promptMode);
+    RigLoad step(rig, load.waitCursor, load.undo);
+    const FileKindCode kind = FileKindFromExtension(path);
+    bool isLoaded = false;
+    {
+        const LoadIntoBase base(rig);
+        if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
+        if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
+    }
+    if (isLoaded) {
+        AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
+        if (kind == FileKindCode::Motion) TellRigChanged(rig, RigChange::Structure);
+        step.Succeed();
+    }
+    if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();
+    ReportLoad(load.promptMode, path, isLoaded);
+    return isLoaded;
+}
+
+int KavMaster::LoadStpFile(const char* fileName, bool redraw, bool showMessages, bool matchStructure,
+                           bool zeroHeight, bool loadHostObjects, bool promptForDuplicates,
+                           bool retargetHeight, bool retargetLimbSizes, bool scaleIKObjectSize,
+                           bool loadExtraTracks, const std::vector<std::string>* hostObjects,
+                           const std::vector<NamedTrack>* extraTracks) {
+    const MotionLoadOptions options{.MatchFileStructure = matchStructure,
+                                    .ZeroFootHeight = zeroHeight,
+                                    .ScaleIKObjectSize = scaleIKObjectSize,
+                                    .PromptForDuplicates = promptForDuplicates,
+                                    .LoadHostObjects = loadHostObjects,
+                                    .LoadControllers = loadExtraTracks,
+                                    .RetargetChoice = retargetHeight ? motion_open_panel::RetargetHeight
+                                                      : retargetLimbSizes
+                                                          ? motion_open_panel::RetargetLimbSizes
+                                                          : 0};
+    return LoadMotionForScripts(
+        *this, fileName,
+        {.options = options, .promptMode = showMessages ? AskUser : ReportNothing, .waitCursor = redraw},
+        hostObjects, extraTracks);
+}
+
+bool LoadMotionForScripts(KavMaster& rig, const char* path, const MotionLoad& load,
+                          const std::vector<std::string>* hostObjects,
+                          const std::vector<NamedTrack>* extraTracks) {
+    if (!path || !FileExists(path)) return false;
+    HostObjectAnims& table = *rig.sources.hostObjects;
+    table.useSelectedObjects = hostObjects != nullptr;
+    table.useSelectedControllers = extraTracks != nullptr;
+    table.selectedNames = hostObjects ? *hostObjects : std::vector<std::string>();
+    table.selectedControllers =
+        extraTracks ? FindControllers(path, *extraTracks) : std::vector<SubAnimRecord>();
+
+    if (!LoadMotionFile(rig, path, load)) return false;
+    if (load.options.MatchFileStructure) SaveTwistPosesToGlobals(rig);
+    return true;
+}
+
+}  // namespace kavel

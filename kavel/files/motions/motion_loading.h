@@ -1,0 +1,29 @@
+// Loads a motion file into a rig.
+#pragma once
+
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/motion_file.h"
+#include "kavel/files/motions/motion_load_options.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
+
+namespace kavel {
+
+struct MotionLoad {
+    MotionLoadOptions options = {};
+    bool hasHostObjects =
+        true;  // else nothing of the host's: neither objects nor extra tracks, nor what limbs follow
+    bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // the rig covers more ground on longer legs
+    int layer = kAllLayers;                                 // or the one that a layer file goes into
+    int promptMode = AskUser;
+    bool waitCursor = true;  // and all that shows the rig is brought up to date
+    bool undo = true;
+};
+
+bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& load);
+// Of host objects and extra tracks only those listed; null stands for all.
+bool LoadMotionForScripts(KavMaster& rig, const char* path, const MotionLoad& load,
+                          const std::vector<std::string>* hostObjects,
+                          const std::vector<NamedTrack>* extraTracks);
+
+}  // namespace kavel

@@ -1,0 +1,600 @@
+#include "kavel/files/motions/motion_refit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+#include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/planted_pivot.h"
+#include "kavel/engine/gait/upper_body_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/airborne_dynamics.h"
+#include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/rotation_mode.h"
+#include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/files/motions/motion_file.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "platform/host/core/scene_time.h"
+
+namespace kavel {
+namespace {
+
+constexpr int FIRST_WITH_FIGURE = 21;
+constexpr int FIRST_WITH_WHOLE_MOTION = 25;  // before, footsteps made most of it again
+
+constexpr float SAME_SIZE = 0.001f;
+constexpr float SAME_PLACE = 0.01f;  // in leg lengths
+
+// Old files know no measures: then nothing is scaled.
+float RatioTo(float reference, float value) {
+    return reference > 0 && value > 0 ? value / reference : 1;
+}
+
+float LegRatio(SkeletonRecord& record) {
+    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
+}
+
+bool IsOne(float ratio) {
+    return std::abs(1 - ratio) < SAME_SIZE;
+}
+
+// How far the centre of mass was moved within the body, beyond growing with it.
+Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    Point shift;
+    for (int i = 0; i < 3; ++i) shift[i] = record.balanceVector[i] - former.rootOffset[i] * legRatio;
+    shift.w = 0;  // a direction
+    return shift;
+}
+
+bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+}
+
+// As long as it lives the record stands on the legs that it had, and flies as long as it did.
+class OnFormerLegs {
+  public:
+    OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
+        : record_(record), pelvisWidth_(record.pelvisDims[CentreToHip]), gravity_(record.gravity) {
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
+        CopyChainStructure(spine_, record.spine);
+        CopyChainStructure(record.spine, former.spine);
+        if (record.footsteps.refPelvisWidth > 0)
+            record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
+        if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
+    }
+    ~OnFormerLegs() {
+        for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
+        CopyChainStructure(record_.spine, spine_);
+        record_.pelvisDims[CentreToHip] = pelvisWidth_;
+        record_.gravity = gravity_;
+    }
+    OnFormerLegs(const OnFormerLegs&) = delete;
+    OnFormerLegs& operator=(const OnFormerLegs&) = delete;
+
+  private:
+    SkeletonRecord& record_;
+    LimbRecord present_[2];
+    ChainRecord spine_;
+    float pelvisWidth_, gravity_;
+};
+
+// How far the lower sole is from the body's centre at the beginning: below 0.
+float SoleBelowBody(SkeletonRecord& record) {
+    EvaluatePosture(record, 0, 1);
+    RunForwardKinematics(record, false);
+    const auto below = [&record](const LimbRecord& leg) {
+        const Point ankle = GetLimbEndPosition(leg);
+        return ankle.y - leg.hand.size[AnkleHeight] - record.comMatrix.origin.y;
+    };
+    return std::min(below(record.legs[0]), below(record.legs[1]));
+}
+
+// The point that stays in place while strides and heights are scaled.
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    Point place;
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    for (const LimbRecord& leg : record.legs) {
+        Point ankle = GetLimbEndPosition(leg);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
+}
+
+void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
+    const int digits = leg.hand.digitCount;
+    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
+    const int links = digits > 0 ? leg.hand.digits[key.pivotDigit].linkCount : 0;
+    key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
+}
+
+// From the heel to the point of a toe that the foot turns about in the key, in the axes of the foot.
+Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
+    ClampPivot(leg, key);
+    DigitChain toe = leg.hand.digits[key.pivotDigit];
+    toe.worldBase = toe.base;
+    toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
+    const Point heel = {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
+    return toe.linkEnd.origin - heel;
+}
+
+// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
+bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
+    LimbKeyRecord key;
+    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
+        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
+            Point apart = WayToToePivot(old, key);
+            apart *= ratio;
+            apart = WayToToePivot(leg, key) - apart;
+            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
+        }
+    }
+    return false;
+}
+
+// The foot's place in a key, from the hip. A leg hangs along x.
+void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
+                bool scaleAll) {
+    if (scaleAll) {
+        key.endPosition *= ratio;
+        return;
+    }
+    if (key.footstepPhase >= InAir) {
+        key.endPosition.x *= ratio;
+        return;
+    }
+    // Feet on the ground keep their distance from each other: only the height of the hip changes.
+    EvaluateComAndSpine(record, time);
+    const Matrix base = record.comMatrix * leg.baseInBody;
+    const Vec up = {base.x.y, base.y.y, base.z.y};
+    const float height = float(Dot(up, key.endPosition));
+    for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
+}
+
+// Keys that hold the foot in place do so from the new posture on: until then the legs follow their angles.
+class LegKeysRefit {
+  public:
+    explicit LegKeysRefit(SkeletonRecord& record) : record_(record) {
+        for (int side = 0; side < 2; ++side) {
+            for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
+                blends_[side].push_back(key.ikBlend);
+                key.ikBlend = 0;
+            }
+        }
+    }
+
+    void Scale(float ratio, bool scaleAll) {
+        for (LimbRecord& leg : record_.legs) {
+            for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+                LimbKeyRecord key = leg.keys.records[k];
+                ClampPivot(leg, key);
+                ScaleReach(record_, leg, key, leg.keys.track->keys[k].time, ratio, scaleAll);
+                leg.current = key;
+                SolveLimbIK(leg);
+                leg.keys.records.Edit(k) = leg.current;
+            }
+        }
+    }
+
+    void Finish() {
+        for (int side = 0; side < 2; ++side) {
+            LimbRecord& leg = record_.legs[side];
+            for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+                EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
+                leg.keys.records.Edit(k).ikTarget = leg.baseWorld * leg.keys.records[k].endPosition;
+            }
+            leg.keys.EnforceQuatContinuity();
+            leg.keys.EnforceLinkQuatContinuity();
+        }
+        for (int side = 0; side < 2; ++side) {
+            auto& keys = record_.legs[side].keys.records;
+            for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
+        }
+    }
+
+  private:
+    SkeletonRecord& record_;
+    std::vector<float> blends_[2];
+};
+
+void ScaleHorizontalPath(SkeletonRecord& record, float ratio) {
+    auto& keys = record.horizontalKeys.records;
+    for (std::size_t k = 1; k < keys.size(); ++k) {
+        for (int axis : {0, 2}) {
+            const float start = keys[0].position[axis];
+            keys.Edit(k).position[axis] = start + (keys[k].position[axis] - start) * ratio;
+        }
+    }
+    ScalePathTangents(record, part::Horizontal, ratio);
+}
+
+// The body stays where it was when only its centre of mass was moved.
+void ShiftHorizontalPath(SkeletonRecord& record, const Point& shift) {
+    HorizontalKeyList& list = record.horizontalKeys;
+    for (std::size_t k = 0; k < list.records.size(); ++k) {
+        EvaluateComTracks(record, list.track->keys[k].time);
+        Point inWorld = record.comMatrix * shift;
+        for (int axis : {0, 2}) list.records.Edit(k).position[axis] += inWorld[axis];
+    }
+}
+
+void SetKeyHeight(const SkeletonRecord& record, VerticalKeyRecord& key, float height) {
+    key.comHeight = height;
+    key.height = record.comOffset.y + height;
+}
+
+void LowerVerticalKeys(SkeletonRecord& record, float way) {
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
+        SetKeyHeight(record, key, key.comHeight - way);
+}
+
+void LowerBodyAndHands(SkeletonRecord& record, float way) {
+    LowerVerticalKeys(record, way);
+    for (LimbRecord& arm : record.Arms()) {
+        for (LimbKeyRecord& key : arm.keys.records.EditAll()) {
+            key.ikTarget.y -= way;
+            key.firstPivot.y -= way;
+        }
+    }
+}
+
+void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
+    auto& keys = record.verticalKeys.records;
+    for (std::size_t k = 1; k < keys.size(); ++k) {
+        const float start = keys[0].comHeight;
+        SetKeyHeight(record, keys.Edit(k), start + (keys[k].comHeight - start) * ratio);
+    }
+    ScalePathTangents(record, part::Vertical, ratio);
+}
+
+void ScalePropKeys(SkeletonRecord& record, float ratio) {
+    for (int i = 0; i < 3; ++i) {
+        if (!record.propExists[i]) continue;
+        for (PropKeyRecord& key : record.props[i].keys.records.EditAll()) {
+            for (Point& point : key.points) point *= ratio;
+        }
+    }
+}
+
+// What a layer adds grows with the figure.
+void RescaleLayerKeys(SkeletonRecord& layer, float ratio) {
+    for (LimbRecord& leg : layer.legs) {
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.endPosition *= ratio;
+    }
+    for (HorizontalKeyRecord& key : layer.horizontalKeys.records.EditAll()) key.position *= ratio;
+    for (VerticalKeyRecord& key : layer.verticalKeys.records.EditAll())
+        SetKeyHeight(layer, key, key.comHeight * ratio);
+}
+
+std::unique_ptr<FormerFigure>& FigureOfFile() {
+    static std::unique_ptr<FormerFigure> figure;
+    return figure;
+}
+
+// A motion of somebody without a tail. One who has a tail held it still.
+bool LacksTailMotion(const SkeletonRecord& record) {
+    const bool hadTail =
+        fileReading.FileVersion >= FIRST_WITH_FIGURE && GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
+    return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty() && !hadTail;
+}
+
+// Very old files have one link track in each track.
+void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
+    for (int id = 0; id < part::StandardCount; ++id) {
+        KeyTrack* track = id != part::Tail || withTail ? GetPartKeyTrack(record, id) : nullptr;
+        for (int k = 0; track && k < track->GetNumKeys(); ++k) track->AddKeyToAllLinkTracks(k);
+    }
+}
+
+int LastKey(const VerticalKeyList& list) {
+    return int(list.records.size()) - 1;
+}
+
+}  // namespace
+
+FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    CopyChainStructure(spine, record.spine);
+}
+
+void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
+    for (int side = 0; side < 2; ++side) {
+        LimbRecord& leg = record.legs[side];
+        const LimbRecord& old = former.legs[side];
+        if (record.footsteps.sideLists[side].empty()) continue;
+        const bool haveToes = leg.hand.digitCount > 0 && old.hand.digitCount > 0;
+        const float ratio = RatioTo(leg.totalLength, old.totalLength);
+        for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
+            LimbKeyRecord& key = leg.keys.records.Edit(k);
+            Point way;
+            if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
+                way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
+            } else if (key.digitPivot && haveToes) {
+                way = WayToToePivot(leg, key);
+                way *= ratio;
+                way -= WayToToePivot(old, key);
+            } else {
+                continue;
+            }
+            way.w = 0;  // a direction
+            const Matrix turn = QuatToMatrix(key.pose.orientation);
+            way = turn * way;
+            Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
+            place += way;
+            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
+        }
+    }
+}
+
+void FitLegKeysToLinks(SkeletonRecord& record) {
+    if (!IsOne(LegRatio(record))) return;
+    const SolvedLegs legs(record);
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+}
+
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
+    // In free form one more needs no refit.
+    if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
+    const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
+    return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
+           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
+           (!record.freeForm && DoToesDiffer(leg, old, ratio));
+}
+
+bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
+    const FootprintTrack& track = record.footsteps;
+    const float legRatio = LegRatio(record);
+    return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
+           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
+           DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
+}
+
+void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                            bool zeroFootHeight) {
+    const SolvedLegs legs(record);
+    const float ratio = LegRatio(record);
+    const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
+    if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
+        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
+        const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
+        StoreMeasures(record);
+        record.footsteps.refLegLength = legLength;
+        return;
+    }
+    // Thick soles, and feet that are a little above their footsteps, are so in proportion.
+    float formerSole, overFootstep = 0;
+    {
+        const OnFormerLegs legs(record, former);
+        formerSole = SoleBelowBody(record);
+        if (scaleAll && record.footsteps.count > 0)
+            overFootstep = record.comMatrix.origin.y + formerSole - record.footsteps.positions[0].y;
+    }
+    for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
+
+    LegKeysRefit legKeys(record);
+    legKeys.Scale(ratio, scaleAll);
+    if (scaleAll) ScaleHorizontalPath(record, ratio);
+    ShiftHorizontalPath(record, RootShift(record, former, ratio));
+    ScaleVerticalKeys(record, ratio);
+    if (scaleAll) ScalePropKeys(record, heightRatio);
+    ClearHorizontalKeyMarks(record.horizontalKeys);
+    MakeRotationsContinuous(record);
+    if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
+    FlipLegKeysToKneeDirection(record);
+    MakeRotationsContinuous(record);
+
+    if (zeroFootHeight) {
+        DropKeysToFootLevel(record);
+    } else {
+        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overFootstep * (1 - ratio));
+    }
+    legKeys.Finish();
+    StoreMeasures(record);
+    UpdatePropHandSwitches(record);
+}
+
+static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                             bool zeroFootHeight) {
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
+    {
+        const OnFormerLegs legs(record, former);
+        BuildAirbornePeriods(record);
+        RefitComKeysToFootsteps(record);
+        UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+        UpdateLegKeysFromFootsteps(record, 0, last);
+    }
+    KeepSolesOnFootsteps(record, former);
+    FootprintTrack& track = record.footsteps;
+    FootprintTrack measures;
+    CopyMeasures(measures, track);
+    record.freeForm = track.allFreeForm = 1;
+    RefitAnimationToFigure(record, former, scaleAll, false);
+    record.freeForm = track.allFreeForm = 0;
+
+    if (zeroFootHeight) {
+        // The body goes down as far as the footsteps, wherever on them the feet are.
+        if (track.count > 0) LowerBodyAndHands(record, track.positions[0].y);
+        track.ZeroFirstStepHeight();
+        RebuildFootstepMatrices(track);
+    }
+    if (scaleAll) {
+        CopyMeasures(track, measures);
+        savedFootsteps = former.footsteps;
+        AdaptToProportionChange(record, true);
+    }
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
+
+    ReapplyComKeysToFootsteps(record);
+    BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
+    AdaptLegKeysToFootsteps(record, 0, last);
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
+    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? HeightOf::LegLengths : HeightOf::Place);
+    BuildAirbornePeriods(record);
+    AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
+    RegenerateLegFootstepKeys(record);
+    MakeRotationsContinuous(record);
+    UpdateKeyFootstepPhases(record);
+    BuildAirbornePeriods(record);
+    UpdateFootstepsFromLegKeys(record);
+    UpdateLegKeysFromFootsteps(record, 0, last);
+    RefitComKeysToFootsteps(record);
+    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+    RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
+}
+
+void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
+                                  bool zeroFootHeight) {
+    const SolvedLegs legs(record);
+    {
+        const QuaternionsOnly quaternions(record);
+        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+    }
+    RefreshTurnAngles(record);
+}
+
+HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
+    : ratio_(LegRatio(record)) {
+    const auto find = [&](SkeletonRecord& layer, int part) {
+        if (master && GetIKObject(*master, part)) return;
+        LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
+            const LimbKeyRecord& key = limb.keys.records[k];
+            if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
+                places_.push_back({&limb, int(k), key.firstPivot, key.ikTarget});
+        }
+    };
+    for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
+    for (SkeletonRecord& layer : LayersAbove(record))
+        for (int part : kLimbs) find(layer, part);
+    if (places_.empty()) return;
+    std::optional<OnFormerLegs> legs;
+    if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
+    ground_ = WhereItStands(record);
+}
+
+void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
+    if (places_.empty()) return;
+    const Point ground = WhereItStands(record);
+    const auto fitted = [&](Point place) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
+            place[axis] = ground[axis] + (place[axis] - ground_[axis]) * ratio;
+        }
+        return place;
+    };
+    for (const Place& place : places_) {
+        LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
+        key.firstPivot = fitted(place.pivot);
+        key.ikTarget = fitted(place.end);
+    }
+}
+
+void StoreFormerFigure(const SkeletonRecord& record) {
+    FigureOfFile() = std::make_unique<FormerFigure>(record);
+    if (fileReading.FileVersion >= FIRST_WITH_FIGURE) return;
+    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
+    FormerFigure& former = *FigureOfFile();
+    const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
+    for (LimbRecord& leg : former.legs) {
+        Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);
+        leg.totalLength *= ratio;
+        for (float& size : leg.hand.size) size *= ratio;
+    }
+    former.rootOffset *= ratio;
+}
+
+void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
+                         bool force) {
+    constexpr int FIRST_WITH_LINK_TRACKS = 15;
+    if (!FigureOfFile()) StoreFormerFigure(record);
+    const FormerFigure& former = *FigureOfFile();
+    for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
+    const bool getsSway = LacksTailMotion(record);
+    if (getsSway) GenerateTailSwayKeys(record);
+
+    const float ratio = LegRatio(record);
+    const bool standsAtZero =
+        !record.freeForm && record.footsteps.count > 0 && record.footsteps.positions[0].y == 0;
+    const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
+    const HeldLimbs held(record, former, master);
+    const auto resetArms = [&] {
+        held.Fit(record, scaleAll);
+        for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
+    };
+    if (record.freeForm) {
+        if (isOther || !IsOne(ratio)) {
+            RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
+            RegenerateLegFootstepKeys(record);
+            if (master) {
+                for (LimbRecord& leg : record.legs) UpdateFirstIKKey(record, *master, leg);
+                resetArms();
+            }
+        }
+    } else {
+        if (isOther || ratio != 1) {
+            RefitMotionAfterFigureChange(record, former, scaleAll, zeroFootHeight);
+            resetArms();
+        } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
+            UpdateAllFootstepMotion(record);
+        }
+        int first = 0, last = 0;
+        GetKeyRange(record, &first, &last);
+        UpdateLegKeysFromFootsteps(record, 0, last);
+    }
+    if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
+    int first = 0, last = 0;
+    GetKeyRange(record, &first, &last);
+    const bool hasKeys = last >= 0;
+    if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
+    fileReading.FileVersion = kNewestFileVersion;  // the motion is as today's
+}
+
+void DropKeysToFootLevel(SkeletonRecord& record) {
+    // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
+    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
+    EvaluatePosture(record, keys.empty() ? 0 : keys[0].time, 1);
+    RunForwardKinematics(record, false);
+    float level = INFINITY;
+    for (LimbRecord& leg : record.legs) {
+        ChooseLowestPivot(record, leg);
+        level = std::min(level, leg.current.firstPivot.y);
+    }
+    LowerBodyAndHands(record, level);
+}
+
+}  // namespace kavel

@@ -1,0 +1,84 @@
+// Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
+#include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/motion_loading.h"
+#include "kavel/files/resources.h"
+#include "platform/host/core/scene_time.h"
+#include "platform/windows/dialog.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_test.h"
+
+namespace {
+
+using namespace kavel;
+
+class OtherFrameRate : public RigTest {
+  protected:
+    ~OtherFrameRate() override { SetFrameRate(30); }
+
+    // Where the nodes are with all layers, every so many ticks.
+    static std::vector<Point3> Places(KavMaster& rig, int ticks) {
+        SkeletonRecord* top = rig.records.record;
+        while (top->layerAbove) top = top->layerAbove;
+        std::vector<Point3> places;
+        for (int i = 0; i < 25; ++i)
+            for (const Matrix3& node : SnapshotAt(*top, 2 * i * ticks)) places.push_back(node.Translation());
+        return places;
+    }
+    const std::string file = core->Folder(Interface::FOLDER_TEMPORARY) + "/motion.kav";
+};
+
+TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
+    enum { OLD_FRAME = 160, NEW_FRAME = 200 };
+    for (const bool walks : {true, false}) {
+        for (const int answer : {frame_rate_dialog::ConvertTimes, frame_rate_dialog::KeepTimes}) {
+            SCOPED_TRACE(testing::Message() << (walks ? "walking" : "in free form") << ", answer " << answer);
+            SetFrameRate(30);
+            KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+            if (!walks) {
+                model.CreateLayer(1, "upper");
+                SkeletonRecord& layer = *model.records.record;
+                layer.spine.current.rotations[1] = {0, 0, 0.1f, 0.995f};
+                KeyAllParts(layer, 20 * OLD_FRAME);
+                model.SetCurrentLayer(0);
+            }
+            const std::vector<Point3> wanted = Places(model, OLD_FRAME);
+            ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+
+            SetFrameRate(24);
+            KavMaster& rig = MakeRig();
+            User::Reset();
+            User::InDialog(frame_rate_dialog::Dialog, [&](HWND dialog) {
+                User::Press(dialog, answer);
+                User::Press(dialog, IDOK);
+            });
+            ASSERT_TRUE(LoadMotionFile(rig, file.c_str(),
+                                       {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
+            EXPECT_EQ(User::log.size(), 1u);
+            const std::vector<Point3> found =
+                Places(rig, answer == frame_rate_dialog::ConvertTimes ? NEW_FRAME : OLD_FRAME);
+            ASSERT_EQ(found.size(), wanted.size());
+            float apart = 0;
+            for (size_t i = 0; i < wanted.size(); ++i) apart = std::max(apart, Length(found[i] - wanted[i]));
+            EXPECT_LT(apart, 1);  // a foot lifts off within a frame, which is longer now
+        }
+    }
+}
+
+// The rig was made at another frame rate; the file tells that of today, whichever layer is current.
+TEST_F(OtherFrameRate, IsThatOfTheHostInNewFiles) {
+    KavMaster& model = MakeWalkingRig();
+    SetFrameRate(24);
+    model.CreateLayer(1, "upper");
+    ASSERT_TRUE(model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    User::Reset();
+    ASSERT_TRUE(
+        LoadMotionFile(rig, file.c_str(), {.options = {.ZeroFootHeight = 0}, .promptMode = ReportNothing}));
+    EXPECT_TRUE(User::log.empty()) << "nothing to convert";
+    EXPECT_EQ(GetLayerRecord(*rig.records.record, 0)->footsteps.GetEndTime(),
+              GetLayerRecord(*model.records.record, 0)->footsteps.GetEndTime());
+}
+
+}  // namespace

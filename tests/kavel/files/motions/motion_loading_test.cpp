@@ -1,0 +1,596 @@
+// Motion and footstep files on rigs of other builds and heights.
+#include <filesystem>
+#include <random>
+
+#include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/layers.h"
+#include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/motions/motion_loading.h"
+#include "kavel/files/resources.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/resource_texts.h"
+#include "platform/host/controllers/control.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/damage.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/former_motion.h"
+#include "tests/fixtures/gait_checks.h"
+#include "tests/fixtures/gaits.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+#include "tests/kavel/files/whole_file.h"
+
+namespace {
+
+using namespace kavel;
+
+class MotionFiles : public RigTest {
+  protected:
+    void Save(KavMaster& rig) { ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)); }
+    int Load(KavMaster& rig, bool matchStructure = false, bool zeroHeight = false) {
+        return rig.LoadStpFile(file.c_str(), true, false, matchStructure, zeroHeight, false, false, false,
+                               false, false, false, nullptr, nullptr);
+    }
+
+    std::string file = TemporaryFolder() + "/Motion.KAV";
+};
+
+TEST_F(MotionFiles, MoveRigsOfOtherHeights) {
+    for (const bool walks : {false, true}) {
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        if (walks) model.SetEulerActive(part::Turn, 1);  // its path has handles
+        if (walks) model.CreateLayer(1, "upper");
+        Save(model);
+        const SeenMotion wanted(model);
+        for (const float height : {180.f, 240.f, 120.f}) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
+            KavMaster& rig = MakeRig({.height = height}, {50, 20, 0});
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+            const SeenMotion found(rig);
+            ExpectScaled(found, wanted, height / 180, 0.015f * height);
+            EXPECT_NEAR(found.start.y, wanted.start.y, 0.5f);
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record));
+        }
+    }
+}
+
+TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
+    for (const bool inFreeForm : {false, true}) {
+        KavMaster& model = MakeRig();
+        SetFootsteps(*model.records.record, Running, 4);
+        GenerateFootstepAnimation(*model.records.record);
+        if (inFreeForm) model.ConvertToFreeForm(false);
+        Save(model);
+        for (const int legLinks : {3, 4}) {
+            KavMaster& usual = MakeRig({.legLinks = legLinks});
+            ASSERT_TRUE(Load(usual));
+            const SeenMotion wanted(usual);
+            for (const float height : {20.f, 900.f}) {
+                SCOPED_TRACE((inFreeForm ? "in free form " : "running ") + std::to_string(height));
+                KavMaster& rig = MakeRig({.height = height, .legLinks = legLinks});
+                ASSERT_TRUE(Load(rig));
+                ExpectScaled(SeenMotion(rig), wanted, height / 180, 0.005f * height);
+            }
+        }
+    }
+}
+
+// A hand on the ground or on a rail.
+TEST_F(MotionFiles, HoldHandsOnTheSameThingInTheNewSize) {
+    for (const bool walks : {false, true}) {
+        const auto make = [&]() -> KavMaster& {
+            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+            for (const int frame : {10, 20})
+                rig.SetPlantedKey(frame * GetTicksPerFrame(), rig.GetNode(part::LeftArm, 3));
+            for (LimbKeyRecord& key : rig.records.record->arms[0].keys.records.EditAll()) key.ikBlend = 0.7f;
+            return rig;
+        };
+        KavMaster& model = make();
+        Save(model);
+        const SeenMotion wanted(model);
+        for (const float height : {60.f, 540.f}) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(height));
+            KavMaster& other = MakeRig({.height = height});
+            ASSERT_TRUE(Load(other));
+            ExpectScaled(SeenMotion(other), wanted, height / 180, 0.01f * height);
+
+            for (const bool onLayer : {false, true}) {
+                SCOPED_TRACE(onLayer ? "grown, held by a layer" : "grown");
+                KavMaster& grown = make();
+                if (onLayer) {
+                    grown.CreateLayer(1, "Above");
+                    for (const int limb : {part::LeftArm, part::RightLeg})
+                        grown.SetLimbRetargetState(limb, true);
+                    grown.RetargetToBaseLayer(false);
+                }
+                EnterFigureMode(grown);
+                grown.SetHeight(height, true);
+                ExitFigureMode(grown, false);
+                ExpectScaled(SeenMotion(grown), wanted, height / 180, 0.01f * height);
+            }
+        }
+    }
+}
+
+// It crouches from the first frame on.
+TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
+    constexpr int FRAMES = 10;
+    KavMaster& model = MakeRig();
+    INode *body = model.GetNode(part::Horizontal, 0), *foot = model.GetNode(part::LeftLeg, 2);
+    const Point3 start = body->WorldMatrix(0).Translation();
+    for (const int frame : {0, FRAMES}) {
+        const int time = frame * GetTicksPerFrame();
+        for (int leg : {part::LeftLeg, part::RightLeg}) model.SetPlantedKey(time, model.GetNode(leg, 2));
+        model.SetKavelPosition(start - Point3(0, 0, 3.0f * float(frame)), time, body, 1);
+    }
+    Save(model);
+    const float ankle = foot->WorldMatrix(0).Translation().z;
+    for (const float height : {180.f, 90.f, 360.f}) {
+        KavMaster& rig = MakeRig({.height = height});
+        ASSERT_TRUE(Load(rig, false, true));
+        for (int frame = 0; frame <= FRAMES; ++frame) {
+            const int time = frame * GetTicksPerFrame();
+            EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(time).Translation().z,
+                        ankle * height / 180, 0.0005f * height)
+                << height << " at frame " << frame;
+        }
+    }
+}
+
+TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
+    for (const int legLinks : {3, 4}) {
+        KavMaster& rig = MakeRig({.legLinks = legLinks});
+        INode* foot = rig.GetNode(part::LeftLeg, legLinks - 1);
+        for (const int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, foot);
+        Save(rig);
+        ASSERT_TRUE(Load(rig));
+        for (const LimbKeyRecord& key : rig.records.record->legs[1].keys.records) {
+            EXPECT_EQ(key.ikBlend, 1) << legLinks;
+            EXPECT_EQ(key.ikSpace, kObjectSpace) << legLinks;
+        }
+    }
+}
+
+TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
+    KavMaster& model = MakeWalkingRig(4, {.height = 1.8f});
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 100, 3);
+}
+
+TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
+    KavMaster& model = MakeRig({.height = 1.8f});
+    model.SetGravAccel(model.GetGravAccel() / 2);
+    SetFootsteps(*model.records.record, Jumping, 4);
+    GenerateFootstepAnimation(*model.records.record);
+    Save(model);
+    const SeenMotion wanted(model);
+    for (const bool takesFigure : {false, true}) {
+        SCOPED_TRACE(takesFigure);
+        KavMaster& rig = MakeRig({.height = takesFigure ? 180 : 1.8f});
+        ASSERT_TRUE(Load(rig, takesFigure));
+        ExpectScaled(SeenMotion(rig), wanted, 1, 0.01f);
+    }
+}
+
+TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {
+    KavMaster& rig = MakeRig();
+    SetFootsteps(*rig.records.record, Running, 6);
+    GenerateFootstepAnimation(*rig.records.record);
+    const StepEntry step = rig.records.record->footsteps.sideLists[0][1];
+    const int inFlight = step.End() + 4 * GetTicksPerFrame();
+    rig.SetPlantedKey(inFlight, rig.GetNode(part::RightLeg, 2));
+    EXPECT_EQ(rig.records.record->footsteps.sideLists[0][1].End(), inFlight);
+    Save(rig);
+    const SeenMotion wanted(rig);
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), wanted, 1, 0.01f);
+}
+
+// The feet don't begin on the same height.
+TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
+    KavMaster& model = MakeWalkingRig();
+    SkeletonRecord& record = *model.records.record;
+    record.footsteps.positions[0].y += 10;
+    RebuildFootstepMatrices(record.footsteps);
+    UpdateFootstepMotion(record, 0, 0);
+    Save(model);
+    SeenMotion wanted(model);
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z -= 10;
+    }
+    wanted.start = {};
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, false, true));
+    SeenMotion seen(rig);
+    seen.start = {};
+    ExpectScaled(seen, wanted, 1, 0.02f);
+}
+
+// Measures that no figure has would throw the rig out of sight.
+TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
+    KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
+    rig.GetNode(part::RightLeg, 0)->Controller()->ReplaceReference(1, AddBox("Swing", {10, 0, 40}));
+    for (const int time : {0, 2 * TicksPerSecond}) rig.SetPlantedKey(time, rig.GetNode(part::RightLeg, 3));
+    const std::vector<Point> places = rig.records.record->footsteps.positions;
+    Save(rig);
+    ASSERT_TRUE(Load(rig, false, true));
+    for (std::size_t i = 0; i < places.size(); ++i)
+        EXPECT_LT(Distance(rig.records.record->footsteps.positions[i], places[i]), 0.01f) << i;
+}
+
+// A place in the world is none on the object that the rig's limb follows.
+TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
+    for (const bool walks : {false, true}) {
+        KavMaster& model = walks ? MakeWalkingRig() : MakeMovingRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            for (int time : {0, 2400})
+                model.SetPlantedKey(time, model.GetNode(part, part == part::LeftArm ? 3 : 2));
+        Save(model);
+        KavMaster& alone = MakeRig();
+        ASSERT_TRUE(Load(alone));
+        KavMaster& holding = MakeRig();
+        for (const int part : {part::LeftArm, part::LeftLeg})
+            holding.GetNode(part, 0)->Controller()->ReplaceReference(1, AddBox("Ball", {30, 20, 40}));
+        ExpectStepUndoable(holding, [&] { EXPECT_TRUE(Load(holding)); });
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+        // Nor is its own motion another one afterwards.
+        Save(holding);
+        ASSERT_TRUE(Load(holding));
+        ExpectScaled(SeenMotion(holding), SeenMotion(alone), 1, 0.01f);
+        // Also while the objects are out of reach.
+        for (const int limb : {0, 2}) holding.ik.ikObjects[limb]->Move(0, Matrix3(), {120, 200, 50});
+        const SeenMotion reaching(holding);
+        Save(holding);
+        ASSERT_TRUE(Load(holding));
+        ExpectScaled(SeenMotion(holding), reaching, 1, 0.01f);
+    }
+}
+
+TEST_F(MotionFiles, OfNoSizeAreRefused) {
+    KavMaster& rig = MakeWalkingRig();
+    Save(rig);
+    const float tiny = 1e-40f;
+    std::string bytes = ReadAll(file);
+    const std::string_view length(reinterpret_cast<const char*>(&rig.records.record->footsteps.refLegLength),
+                                  4);
+    const std::size_t place = bytes.find(length);
+    ASSERT_NE(place, std::string::npos);
+    bytes.replace(place, 4, reinterpret_cast<const char*>(&tiny), 4);
+    WriteAll(file, bytes);
+    const RigImage before(rig);
+    EXPECT_FALSE(Load(rig));
+    ExpectSame(before, RigImage(rig));
+}
+
+TEST_F(MotionFiles, LetLimbsFollowPropsThatTheirFigureBrings) {
+    KavMaster& model = MakeMovingRig({.props = {1}});
+    model.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, model.GetNode(part::Prop1, 0));
+    Save(model);
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, true));
+    ASSERT_TRUE(rig.GetNode(part::Prop1, 0));
+    EXPECT_EQ(rig.ik.ikObjects[0], rig.GetNode(part::Prop1, 0));
+}
+
+// All that is above the soles goes up.
+TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
+    KavMaster& rig = MakeWalkingRig();
+    Save(rig);
+    SeenMotion wanted(rig);
+    wanted.start.z = 0;
+    float thicker = 0;
+    EnterFigureMode(rig);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        INode* foot = rig.GetNode(leg, 2);
+        const Point3 size = rig.GetKavelScale(0, foot).s;
+        rig.SetKavelScale(0, ScaleValue(Point3(1.5f * size.x, size.y, size.z)), 0, foot);
+        thicker = 0.5f * size.x;
+    }
+    ExitFigureMode(rig, true);
+    const auto expectWanted = [&] {
+        SeenMotion seen(rig);
+        seen.start.z = 0;
+        ExpectScaled(seen, wanted, 1, 2.5f);  // ankles of tilted feet also go to and fro
+    };
+    for (std::vector<Point3>& places : wanted.places) {
+        for (Point3& place : places) place.z += thicker;
+    }
+    expectWanted();
+    ASSERT_TRUE(Load(rig));
+    expectWanted();
+}
+
+TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
+    const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
+        EnterFigureMode(rig);
+        for (const int toes : {part::LeftToes, part::RightToes}) {
+            for (int link = 0; link < rig.GetNumToes() * rig.GetNumLinks(toes); ++link) {
+                INode* toe = rig.GetNode(toes, link);
+                rig.SetKavelScale(0, ScaleValue(rig.GetKavelScale(0, toe).s * 3.0f), 0, toe);
+            }
+        }
+        ExitFigureMode(rig, true);
+        return rig;
+    };
+    Save(MakeWalkingRig());
+    KavMaster& rig = withLongToes(MakeRig());
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
+}
+
+// The keys that it had know nothing of these links.
+TEST_F(MotionFiles, AreTakenBackFromASpineThatGotMoreLinks) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeWalkingRig(4, {.spineLinks = 2});
+    EnterFigureMode(rig);
+    rig.SetNumLinks(part::Spine, 4);
+    ExitFigureMode(rig, true);
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+}
+
+// Parts that only one of them has stay still or are left out.
+TEST_F(MotionFiles, MoveRigsOfOtherBuilds) {
+    const RigStructure BUILDS[] = {{.arms = 0, .toes = 1, .toeLinks = 1},
+                                   {.height = 200, .spineLinks = 2, .legLinks = 4, .tailLinks = 4},
+                                   {.fingers = 2, .fingerLinks = 1, .toes = 3, .props = {1, 0, 0}}};
+    for (const bool walks : {false, true}) {
+        for (int i = 0; i < 3; ++i) {
+            SCOPED_TRACE((walks ? "walking " : "in free form ") + std::to_string(i));
+            KavMaster& model = walks ? MakeWalkingRig(4, BUILDS[i]) : MakeMovingRig(BUILDS[i]);
+            Save(model);
+            KavMaster& rig = MakeRig(BUILDS[(i + 1) % 3]);
+            const int links = GetLinkCount(*rig.records.record, part::Spine);
+            ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig)); });
+            EXPECT_EQ(GetLinkCount(*rig.records.record, part::Spine), links);
+            EXPECT_EQ(rig.records.record->freeForm, !walks);
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record), LegReach::AsFarAsItGoes);
+        }
+    }
+}
+
+TEST_F(MotionFiles, MoveLegsWithAnotherLinkAsIfTheyWereMadeThere) {
+    for (const int links : {3, 4}) {
+        SCOPED_TRACE(links);
+        Save(MakeWalkingRig(4, {.legLinks = 7 - links}));
+        KavMaster& rig = MakeRig({.legLinks = links});
+        ASSERT_TRUE(Load(rig));
+        ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2);
+    }
+}
+
+// The oldest ones tell of the figure that they were made for only how long its legs were.
+TEST_F(MotionFiles, OfFormerVersionsMoveRigsOfOtherHeights) {
+    for (const bool walks : {false, true}) {
+        for (const int version : {7, 12, 20, 24, 26, 32, 39, 51}) {
+            SCOPED_TRACE(testing::Message() << (walks ? "walking " : "in free form ") << version);
+            ResetHost();
+            KavMaster& model = walks ? MakeWalkingRig() : MakeRig();
+            if (!walks) KeyWhatFormerVersionsStored(model);
+            WriteAll(file, StoreAsFormerFile(*model.records.record, version, FormerMotionFile));
+            KavMaster& rig = MakeRig({.height = 220});
+            ASSERT_TRUE(Load(rig));
+            if (walks) ExpectSoundGait(GetBaseLayer(*rig.records.record), LegReach::AsFarAsItGoes);
+            ExpectScaled(SeenMotion(rig), SeenMotion(model), 220 / 180.f, 0.015f * 220);
+        }
+    }
+}
+
+TEST_F(MotionFiles, BringTheirFigureWhenAsked) {
+    KavMaster& model = MakeMovingRig({.height = 150, .tailLinks = 3, .fingers = 3, .fingerLinks = 3});
+    SetLayerCount(*model.records.record, 2);
+    SkeletonRecord& upper = *model.records.record->layerAbove;
+    upper.tail.current.rotations[0] = {0, 0, 0.1f, 0.995f};
+    KeyAllParts(upper, 0);
+    model.SetCurrentLayer(1);
+    Save(model);
+    const SeenMotion wanted(model);
+
+    KavMaster& rig = MakeRig({.fingers = 2, .fingerLinks = 2});
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Load(rig, true)); });
+    ExpectScaled(SeenMotion(rig), wanted, 1, 0.02f);
+    EXPECT_EQ(rig.GetHeight(), model.GetHeight());
+    EXPECT_EQ(rig.GetNumFingers(), 3);
+    EXPECT_EQ(rig.GetNumLinks(part::LeftFingers), 3);
+    EXPECT_NE(rig.GetNode(part::Tail, 2), nullptr);
+    EXPECT_EQ(rig.records.record->layerNumber, 1);
+    EXPECT_EQ(rig.records.record->tail.keys.records.size(), 1u);
+    EXPECT_FALSE(std::filesystem::exists(TemporaryFolder() + "/tmp.fig"));
+}
+
+TEST_F(MotionFiles, OfOneLayerLeaveTheOthersAlone) {
+    Save(MakeMovingRig({.height = 220}));
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    ASSERT_EQ(rig.GetCurrentLayer(), 1 - 1);
+    SkeletonRecord& base = *rig.records.record->layerBelow;
+    const auto baseMotion = [&base] {
+        return std::pair(SnapshotAt(base, 1600), base.footsteps.positions.size());
+    };
+    const auto before = baseMotion();
+    ExpectStepUndoable(rig, [&] { EXPECT_TRUE(rig.LoadKavelAnimationLayer(file.c_str(), 1)); });
+    EXPECT_EQ(rig.records.record->layerNumber, 1);
+    EXPECT_EQ(rig.records.record->spine.keys.records.size(), 2u);
+    const auto after = baseMotion();
+    ExpectSame(before.first, after.first);
+    EXPECT_EQ(before.second, after.second);
+    EXPECT_FALSE(LoadMotionFile(rig, file.c_str(), {.layer = 2, .promptMode = ReportNothing}))
+        << "there is no such layer";
+}
+
+// The layers up to the current one are seen.
+TEST_F(MotionFiles, ShowAllTheirLayers) {
+    KavMaster& model = MakeMovingRig();
+    for (int layer : {1, 2}) {
+        model.CreateLayer(layer, "");
+        model.SetKavelPosition({30, 40, 80.f + 30 * layer}, 1600, model.GetNode(part::LeftArm, 3), 1);
+    }
+    Save(model);
+    const SeenMotion all(model);
+    model.SetCurrentLayer(1);
+    const SeenMotion lower(model);
+    motionLoadOptions.ZeroFootHeight = 0;  // for captures
+
+    struct Case {
+        const char* rig;
+        int layers, current, shown;
+    };
+    for (const Case& c : {Case{"without layers", 0, 0, 2}, Case{"with fewer layers", 1, 0, 2},
+                          Case{"with as many, at the lower one", 2, 1, 1}, Case{"with more", 3, 1, 2}}) {
+        for (const bool asCapture : {false, true}) {
+            SCOPED_TRACE(std::string(c.rig) + (asCapture ? ", as a capture" : ""));
+            KavMaster& rig = MakeRig();
+            for (int layer = 1; layer <= c.layers; ++layer) rig.CreateLayer(layer, "");
+            rig.SetCurrentLayer(c.current);
+            ExpectStepUndoable(rig, [&] {
+                EXPECT_TRUE(asCapture ? rig.LoadMocapFile(file.c_str(), true, false, 0) : Load(rig));
+            });
+            EXPECT_EQ(rig.GetCurrentLayer() + 1, c.shown);
+            ExpectScaled(SeenMotion(rig), c.shown == 1 ? lower : all, 1, asCapture ? 1 : 0.01f);
+        }
+    }
+}
+
+TEST_F(MotionFiles, BringTheirLayersToARigWhoseLayersWereTakenBack) {
+    KavMaster& model = MakeMovingRig();
+    model.CreateLayer(1, "upper");
+    Save(model);
+    const std::string whole = ReadAll(file);
+    const auto createLayer = [](KavMaster& rig) {
+        theHold.Begin();
+        rig.CreateLayer(1, "own");
+        theHold.Accept("Layer");
+    };
+
+    KavMaster& redone = MakeRig();
+    createLayer(redone);
+    ASSERT_TRUE(theHold.Undo() && theHold.Redo());
+    EXPECT_TRUE(Load(redone));
+    EXPECT_STREQ(redone.GetLayerName(1), "upper");
+
+    KavMaster& refusing = MakeRig();
+    createLayer(refusing);
+    Save(MakeMovingRig());
+    WriteAll(file, ReadAll(file).substr(0, whole.size() / 4));
+    EXPECT_FALSE(Load(refusing));
+    EXPECT_STREQ(refusing.GetLayerName(1), "own");
+    WriteAll(file, whole);
+    EXPECT_TRUE(Load(refusing));
+}
+
+// The mix is shown in place of it.
+TEST_F(MotionFiles, BecomeTheOwnMotionOfARigInMixerMode) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeRig();
+    EXPECT_TRUE(Load(rig));
+    const SeenMotion wanted(rig);
+
+    KavMaster& mixed = MakeMovingRig();
+    mixed.CreateLayer(1, "upper");
+    EnterMixerMode(mixed, false);
+    ExpectStepUndoable(mixed, [&] { EXPECT_TRUE(Load(mixed)); });
+    EXPECT_TRUE(mixed.modes.mixerMode);
+    ExitMixerMode(mixed, false);
+    EXPECT_EQ(mixed.NumLayers(), 0);
+    ExpectScaled(SeenMotion(mixed), wanted, 1, 0.01f);
+}
+
+// Each kind of report, to the user and to the log of a host without one.
+TEST_F(MotionFiles, TellOfOtherVersions) {
+    KavMaster& rig = MakeWalkingRig();
+    file = TemporaryFolder() + "/steps.stp";
+    ASSERT_TRUE(rig.SaveStpFile(file.c_str()));
+    const std::string whole = ReadAll(file);
+    const auto withVersion = [&](const char* version) {
+        std::string bytes = whole;
+        return bytes.replace(bytes.find("52"), 2, version);
+    };
+    const struct {
+        std::string bytes;
+        bool loads;
+        int textId;
+        Shown::Kind box;
+        int log;
+    } cases[] = {
+        {whole, true, 0, {}, 0},
+        {withVersion("51"), true, text::FileOld, Shown::Dialog, Interface::LOG_WARNING},
+        {withVersion("53"), true, text::FileTooNew, Shown::Box, Interface::LOG_ERROR},
+        {whole.substr(0, whole.size() - 5), false, text::FileDamaged, Shown::Box, Interface::LOG_ERROR},
+    };
+    for (const auto& test : cases) {
+        for (const bool quiet : {false, true}) {
+            SCOPED_TRACE(test.textId);
+            WriteAll(file, test.bytes);
+            core->SetQuiet(quiet);
+            core->ClearLog();
+            User::Reset();
+            const RigImage before(rig);
+            std::string told;
+            if (test.box == Shown::Dialog)
+                User::InDialog(older_file_dialog::Dialog, [&](HWND dialog) {
+                    char text[300];
+                    GetDlgItemText(dialog, older_file_dialog::NoticeText, text, sizeof text);
+                    told = text;
+                    User::Press(dialog, IDOK);
+                });
+            EXPECT_EQ(LoadMotionFile(rig, file.c_str(), {}), test.loads);
+            if (!test.loads) ExpectSame(before, RigImage(rig));
+            const bool tells = test.textId != 0;
+            ASSERT_EQ(User::log.size(), tells && !quiet);
+            ASSERT_EQ(core->LogEntries().size(), tells && quiet);
+            if (!tells) continue;
+            if (quiet) {
+                EXPECT_EQ(core->LogEntries()[0].kind, test.log);
+                told = core->LogEntries()[0].text;
+            } else {
+                EXPECT_EQ(User::log[0].kind, test.box);
+                if (test.box == Shown::Box) told = User::log[0].text;
+            }
+            EXPECT_EQ(told, file + "\n" + LoadResourceCStr(test.textId).Data() + "\n");
+        }
+    }
+}
+
+// Cuts, other bytes, and numbers driven to extremes: each file is refused, and changes nothing, or is loaded
+// to a rig that works and can be brought back.
+class DamagedRigFiles : public MotionFiles, public testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Of, DamagedRigFiles, testing::Values("kav", "stp", "fig"),
+                         [](const auto& test) { return std::string(test.param); });
+
+TEST_P(DamagedRigFiles, CostNothing) {
+    const std::string kind = GetParam();
+    file = TemporaryFolder() + "/damaged." + kind;
+    KavMaster& model = MakeWalkingRig(2, {.tailLinks = 1});
+    ASSERT_TRUE(kind == "kav"   ? model.SaveKavFile(file.c_str(), false, false, nullptr, nullptr)
+                : kind == "stp" ? model.SaveStpFile(file.c_str())
+                                : model.SaveFigFile(file.c_str()));
+    const std::string whole = ReadAll(file);
+    KavMaster& rig = MakeWalkingRig(2);
+    const RigImage before(rig, 0, 0);
+    std::mt19937 random(5);
+    int refused = 0;
+    for (int i = 0; i < 50; ++i) {
+        std::string bytes = whole;
+        SCOPED_TRACE(kind == "kav" ? Damage(bytes, random) : DamageText(bytes, random));
+        WriteAll(file, bytes);
+        if (kind == "fig" ? rig.LoadFigFile(file.c_str(), false, false) : Load(rig, i % 4 == 0)) {
+            EXPECT_TRUE(theHold.Undo());
+        } else {
+            ++refused;
+        }
+        if (i % 4 == 0) ExpectSame(before, RigImage(rig, 0, 0));
+        if (HasFailure()) return;
+    }
+    EXPECT_GT(refused, 10);
+}
+
+}  // namespace

@@ -1,0 +1,156 @@
+// Motion files of a whole motion, of a stretch of it, and of one layer.
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/motion_saving.h"
+#include "kavel/footsteps/creation_settings.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/sources/reservoir.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "platform/windows/runtime.h"
+#include "tests/fixtures/figure.h"
+#include "tests/fixtures/rig_image.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace {
+
+using namespace kavel;
+
+class SavedMotion : public RigTest {
+  protected:
+    KavMaster& RigWithFile() {
+        KavMaster& rig = MakeRig();
+        EXPECT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                    false, false, nullptr, nullptr));
+        return rig;
+    }
+
+    const std::string file = TemporaryFolder() + "/saved.kav";
+};
+
+TEST_F(SavedMotion, OfASegmentBeginsAtZeroInFreeForm) {
+    constexpr int FIRST = 20, LAST = 50, TICKS = 160;
+    for (const bool walks : {false, true}) {
+        for (const int keyPerFrame : {0, 1}) {
+            SCOPED_TRACE(walks ? "walking" : "in free form");
+            SCOPED_TRACE(keyPerFrame);
+            KavMaster& rig = walks ? MakeWalkingRig() : MakeMovingRig();
+            const RigImage before(rig);
+            ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false,
+                                               false, nullptr, nullptr));
+            ExpectSame(before, RigImage(rig));
+            KavMaster& copy = RigWithFile();
+            EXPECT_TRUE(copy.records.record->freeForm);
+            int first = 0, last = 0;
+            GetKeyRange(*copy.records.record, &first, &last);
+            EXPECT_EQ(first, 0);
+            EXPECT_EQ(last, std::min(LAST - FIRST, walks ? LAST : 10) * TICKS);
+            const int frames = last / TICKS;
+            ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(rig, FIRST, frames), 1,
+                         keyPerFrame ? 0.2f : 1);
+        }
+    }
+    KavMaster& layered = MakeWalkingRig();
+    layered.CreateLayer(1, "without keys");
+    ASSERT_TRUE(layered.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false,
+                                           nullptr, nullptr));
+    KavMaster& copy = RigWithFile();
+    const int frames = GetMotionEndTime(*copy.records.record) / TICKS;
+    EXPECT_GT(frames, 0);
+    ExpectScaled(SeenMotion(copy, 0, frames), SeenMotion(layered, FIRST, frames), 1, 0.2f);
+
+    // Keys at both ends, in the middle of a way, don't bend each other's.
+    KavMaster& waving = MakeMovingRig();
+    INode* arm = waving.GetNode(part::LeftArm, 1);
+    waving.SetKavelRotation(QFromAngAxis(1, Point3(1, 0, 0)) * waving.GetKavelRotation(0, arm, 0), 60 * TICKS,
+                            arm, 1);
+    ASSERT_TRUE(waving.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, 0, false, false, nullptr,
+                                          nullptr));
+    ExpectScaled(SeenMotion(RigWithFile(), LAST - FIRST, 0), SeenMotion(waving, LAST, 0), 1, 0.05f);
+
+    EXPECT_FALSE(
+        MakeMovingRig().SaveKavFileSegment("/nowhere/a.kav", 0, 160, 1, false, false, nullptr, nullptr));
+}
+
+// Neither has keys in the rig that shows it.
+TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
+    constexpr int FIRST = 25, LAST = 60, TICKS = 160;
+    KavMaster& rig = MakeWalkingRig();
+    const std::string clip = TemporaryFolder() + "/clip.kav";
+    ASSERT_TRUE(rig.SaveKavFile(clip.c_str(), false, false, nullptr, nullptr));
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(clip.c_str(), 1, 0));
+    MoFlow& flow = *rig.sources.moflow;
+    flow.NewSnippet(clip.c_str(), 0, 0, 1, 0);
+    flow.AddScript("clip", 1);
+    flow.activeScript->AddSnippet(flow.GetSnippet(0));
+    for (const bool isMix : {true, false}) {
+        SCOPED_TRACE(isMix);
+        isMix ? EnterMixerMode(rig, false) : EnterMotionFlowMode(rig);
+        const SeenMotion whole(rig, 0, LAST), part(rig, FIRST, LAST - FIRST);
+        ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+        ExpectScaled(SeenMotion(RigWithFile(), 0, LAST), whole, 1, 0.2f);
+        for (const int keyPerFrame : {0, 1}) {
+            ASSERT_TRUE(rig.SaveKavFileSegment(file.c_str(), FIRST * TICKS, LAST * TICKS, keyPerFrame, false,
+                                               false, nullptr, nullptr));
+            ExpectScaled(SeenMotion(RigWithFile(), 0, LAST - FIRST), part, 1, keyPerFrame ? 0.2f : 1);
+        }
+        isMix ? ExitMixerMode(rig, false) : ExitMotionFlowMode(rig);
+    }
+    GetReservoir().Clear();
+}
+
+TEST_F(SavedMotion, OfOneLayerLeavesTheOthersOut) {
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    SkeletonRecord& layer = *rig.records.record;
+    KeyAllParts(layer, 0);
+    KeyAllParts(layer, 1600);
+    rig.evaluation.evalValid = 0;
+    const SeenMotion before(rig);
+    ASSERT_TRUE(SaveMotionWithHostObjects(rig, file.c_str(), 1));
+    ExpectScaled(SeenMotion(rig), before, 1, 1e-3f);
+    EXPECT_EQ(rig.NumLayers(), 1);
+    const KavMaster& copy = RigWithFile();
+    EXPECT_EQ(copy.records.record->layerAbove, nullptr);
+    EXPECT_EQ(copy.records.record->spine.keys.records.size(), 2u);
+}
+
+TEST_F(SavedMotion, FootstepsBringTheirWalkBackAlsoInAngles) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& rig = MakeRig();
+    for (const int part : {part::RightArm, part::Spine}) rig.SetEulerActive(part, 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const SeenMotion before(rig);
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    ASSERT_TRUE(rig.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
+                                false, nullptr, nullptr));
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
+TEST_F(SavedMotion, FootstepsAreThoseThatTheRigWalksOn) {
+    const std::string steps = TemporaryFolder() + "/steps.stp";
+    KavMaster& rig = MakeWalkingRig();
+    rig.CreateLayer(1, "upper");
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    EnterMixerMode(rig, false);
+    ASSERT_TRUE(rig.SaveStpFile(steps.c_str()));
+    ExitMixerMode(rig, false);
+    EXPECT_FALSE(MakeMovingRig().SaveStpFile(steps.c_str())) << "it has none, and leaves the file alone";
+    for (const char* name : {"/steps", "/steps.txt"}) {
+        const std::string unloadable = TemporaryFolder() + name;
+        EXPECT_FALSE(rig.SaveStpFile(unloadable.c_str()));
+        EXPECT_FALSE(rig.SaveKavFile(unloadable.c_str(), false, false, nullptr, nullptr));
+        EXPECT_FALSE(rig.SaveKavFileSegment(unloadable.c_str(), 0, 4800, 0, false, false, nullptr, nullptr));
+        EXPECT_FALSE(FileExists(unloadable));
+    }
+    KavMaster& other = MakeRig();
+    ASSERT_TRUE(other.LoadStpFile(steps.c_str(), true, false, false, false, false, false, false, false, false,
+                                  false, nullptr, nullptr));
+    EXPECT_EQ(other.records.record->footsteps.count, GetBaseLayer(*rig.records.record).footsteps.count);
+}
+
+}  // namespace
