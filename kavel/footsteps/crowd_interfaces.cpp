@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/redirected_path.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/link_transforms.h"
-#include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/crowd_choice.h"
 #include "kavel/motionflow/crowd_paths.h"

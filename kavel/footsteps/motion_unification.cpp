@@ -1,6 +1,6 @@
 #include "kavel/footsteps/motion_unification.h"
 
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"

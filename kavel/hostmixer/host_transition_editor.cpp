@@ -1,6 +1,6 @@
 #include "kavel/hostmixer/host_transition_editor.h"
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/hostmixer/resources.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/resources.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/hostmixer/blend_slaves.h"
 #include "kavel/hostmixer/clip_association.h"
 #include "kavel/hostmixer/resources.h"

@@ -6,8 +6,8 @@
 
 #include <memory>
 
+#include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
-#include "kavel/engine/posture/source_time.h"
 #include "kavel/mixer/mixer_interface.h"
 #include "kavel/mixer/sources/clip_source.h"
 #include "kavel/mixer/time_warp.h"

@@ -5,6 +5,8 @@
 #include <functional>
 #include <utility>
 
+#include "kavel/engine/clips/posture_blending.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -15,9 +17,7 @@
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/structure/part_copies.h"

@@ -2,13 +2,13 @@
 #include <algorithm>
 
 #include "kavel/copypaste/resources.h"
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/posture_blending.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/knee_tools.h"
-#include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/rig_layers.h"

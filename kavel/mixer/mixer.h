@@ -3,8 +3,8 @@
 
 #include <bitset>
 
-#include "kavel/engine/editing/transition_feet.h"
-#include "kavel/engine/posture/source_time.h"
+#include "kavel/engine/clips/source_time.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/mixer/trackgroup.h"
 #include "kavel/mixer/window/mixer_manager.h"
 #include "platform/host/base/interval.h"

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 
 namespace kavel {
 

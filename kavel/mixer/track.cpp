@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mix_edit.h"

@@ -7,7 +7,7 @@
 #include <map>
 #include <memory>
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/clip_row.h"

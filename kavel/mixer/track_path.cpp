@@ -8,15 +8,15 @@
 #include <algorithm>
 #include <utility>
 
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/path_steps.h"
+#include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/flow_path.h"
-#include "kavel/engine/posture/path_steps.h"
-#include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/mixer.h"

@@ -1,8 +1,8 @@
 // Moves the clips of a transition track so that each goes over into the next where their legs fit best.
 #include <algorithm>
 
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
-#include "kavel/engine/posture/transition_search.h"
 #include "kavel/hostmixer/host_transition_search.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"

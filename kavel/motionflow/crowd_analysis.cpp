@@ -3,11 +3,11 @@
 #include <cmath>
 #include <utility>
 
+#include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/redirected_path.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/redirected_path.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/crowd_choice.h"
 #include "kavel/motionflow/moflow.h"

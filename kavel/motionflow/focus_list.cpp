@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/motionflow/transition.h"
 #include "kavel/plugin/resource_texts.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/motionflow/clip_list.h"
 #include "kavel/motionflow/script.h"
 #include "platform/host/base/bit_array.h"

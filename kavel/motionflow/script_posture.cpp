@@ -1,9 +1,9 @@
 // Poses a rig from its active script. The path through the scene was worked out before: here it is looked up.
+#include "kavel/engine/clips/posture_blending.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/key_marks.h"
-#include "kavel/engine/posture/posture_blending.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

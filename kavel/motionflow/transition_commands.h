@@ -1,7 +1,7 @@
 // Commands on many transitions at once, and how the best places for them are searched.
 #pragma once
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 
 namespace kavel {
 

@@ -2,9 +2,9 @@
 // the active script plays it.
 #include <string>
 
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/resources.h"

@@ -3,9 +3,9 @@
 #include <numeric>
 #include <utility>
 
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
-#include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/clip_list.h"

@@ -1,7 +1,7 @@
 // Asks how the best place for a transition is to be searched.
 #pragma once
 
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 
 namespace kavel {
 

@@ -1,7 +1,7 @@
 // The postures that a transition of a mix blends, drawn beside the rig.
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/leg_state_texts.h"

@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/posture_blending.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"

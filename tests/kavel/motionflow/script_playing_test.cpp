@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,13 +1,13 @@
-#include "kavel/engine/posture/redirected_path.h"
+#include "kavel/engine/clips/redirected_path.h"
 
 #include <algorithm>
 
+#include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/ground_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"

@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/flow_path.h"
+#include "kavel/engine/clips/flow_path.h"
 
 #include <algorithm>
 #include <cmath>

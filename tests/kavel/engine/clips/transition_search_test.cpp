@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/skeleton_record.h"

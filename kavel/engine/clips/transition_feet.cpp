@@ -1,8 +1,9 @@
-#include "kavel/engine/editing/transition_feet.h"
+#include "kavel/engine/clips/transition_feet.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
@@ -12,7 +13,6 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/transition_search.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 

@@ -4,8 +4,8 @@
 
 #include <functional>
 
+#include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/math/values.h"
-#include "kavel/engine/posture/source_time.h"
 
 namespace kavel {
 

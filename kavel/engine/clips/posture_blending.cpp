@@ -1,14 +1,14 @@
-#include "kavel/engine/posture/posture_blending.h"
+#include "kavel/engine/clips/posture_blending.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/prop_keys.h"

@@ -1,9 +1,10 @@
-#include "kavel/engine/posture/transition_search.h"
+#include "kavel/engine/clips/transition_search.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/key_track.h"
@@ -13,7 +14,6 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 
 namespace kavel {

@@ -1,4 +1,4 @@
-#include "kavel/engine/posture/whole_motion.h"
+#include "kavel/engine/clips/whole_motion.h"
 
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"

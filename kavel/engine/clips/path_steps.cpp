@@ -1,17 +1,17 @@
-#include "kavel/engine/posture/path_steps.h"
+#include "kavel/engine/clips/path_steps.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/flow_path.h"
 #include "kavel/engine/posture/turn_keys.h"
-#include "kavel/engine/posture/whole_motion.h"
 #include "kavel/engine/rig/rig_layers.h"
 
 namespace kavel {

@@ -5,8 +5,8 @@
 #include <functional>
 #include <vector>
 
+#include "kavel/engine/clips/path_steps.h"
 #include "kavel/engine/math/values.h"
-#include "kavel/engine/posture/path_steps.h"
 
 namespace kavel {
 
