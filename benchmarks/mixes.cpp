@@ -4,6 +4,7 @@
 
 #include "benchmarks/empty_host.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"

@@ -4,8 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "kavel/plugin/master/master.h"
-
 class ISave;
 class ILoad;
 

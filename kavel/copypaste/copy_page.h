@@ -1,7 +1,6 @@
 // The page of the motion panel on which copies are made, named and pasted.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {

@@ -2,9 +2,13 @@
 // copied.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
+
+class CopyCollection;
+class CopyInfo;
+class KavMaster;
 
 CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyType, const INodeTab* nodes,
                            int snapshotType, bool beginHold);

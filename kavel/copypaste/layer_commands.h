@@ -4,8 +4,6 @@
 
 #include <vector>
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
 class KavMaster;

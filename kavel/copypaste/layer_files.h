@@ -1,9 +1,9 @@
 // The save dialog of one animation layer's file.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void SaveLayerFileDlg(KavMaster& rig, int layer);
 

@@ -1,7 +1,6 @@
 // The page of the motion panel for animation layers, retargeting and layer files.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {

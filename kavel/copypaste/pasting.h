@@ -2,9 +2,12 @@
 // pasted.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
+
+class CopyInfo;
+class KavMaster;
 
 bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
                bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold);

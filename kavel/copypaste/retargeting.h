@@ -5,8 +5,6 @@
 // layers; they are set when the rig is retargeted.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
 class KavMaster;

@@ -2,9 +2,9 @@
 // too, else it is already.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void SetArms(KavMaster& rig, int on, bool changeRecord);
 void SetDigitStructure(KavMaster& rig, int part, int digits, int linksPerDigit, bool changeRecord,

@@ -1,9 +1,10 @@
 // Which mesh each node of the body bears, and its sizes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+class SkelObject;
 
 void AssignBodyKind(KavMaster& rig, int part, int link, SkelObject& object);
 void UpdateHandObjects(KavMaster& rig, bool hands, bool fingers);

@@ -1,10 +1,11 @@
 // The main page's buttons for what of the rig is shown.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 inline HIMAGELIST displayImages = nullptr;
 void LoadDisplayImageList();  // from the resource library, unless there are some

@@ -1,9 +1,9 @@
 // What of the rig is shown: its bones, objects, twist links, footsteps.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void ApplyBoneObjectDisplay(KavMaster& rig);
 void ApplyTwistLinkDisplay(KavMaster& rig);

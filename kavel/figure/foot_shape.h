@@ -1,9 +1,9 @@
 // Where the ankle joins the foot.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void SetLegAnkleAttach(KavMaster& rig, float attachment, int leg);
 

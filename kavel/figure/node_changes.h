@@ -1,8 +1,6 @@
 // Nodes of a finished rig that come, go or get another place in its numbering.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 class INode;
 class Interface;
 

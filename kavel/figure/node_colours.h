@@ -4,10 +4,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
+class KavMaster;
 struct SkeletonRecord;
 
 // Nothing where the host's own colour stays.

@@ -1,8 +1,6 @@
 // Which of a rig's nodes hangs from which. Whatever moves to another parent stays at its place.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 class INode;
 
 namespace kavel {

@@ -1,9 +1,13 @@
 // Names of a rig's nodes, made from the rig's own name.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include <string>
+
+class INode;
 
 namespace kavel {
+
+class KavMaster;
 
 std::string MakeNodeName(KavMaster& rig, int part, int link);
 void NameNode(KavMaster& rig, INode* node, int part, int link);

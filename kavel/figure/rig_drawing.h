@@ -1,9 +1,13 @@
 // What is drawn in the viewports beside the meshes of a rig: marks of pivots, states of legs, paths.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class Box3;
+class INode;
+class ViewExp;
 
 namespace kavel {
+
+class KavMaster;
 
 int DrawRigExtras(KavMaster& rig, int t, ViewExp* view, unsigned flags);
 int DrawNodeExtras(KavMaster& rig, int part, int link, int t, INode* node, ViewExp* view, unsigned flags,

@@ -1,9 +1,12 @@
 // Makes the nodes of a rig, as its record has them.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class INode;
+class Interface;
 
 namespace kavel {
+
+class KavMaster;
 
 void BuildRigNodes(KavMaster& rig, Interface* creation);  // null outside interactive creation
 void CreatePartNodes(KavMaster& rig, int part, int count, Interface* creation);

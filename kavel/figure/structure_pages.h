@@ -1,7 +1,6 @@
 // The pages on which a rig's structure is set: before it is made, and in figure mode.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {

@@ -1,9 +1,11 @@
 // Chains of further links that hang from any part of the body, by index.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class INode;
 
 namespace kavel {
+
+class KavMaster;
 
 INode* AddXtraChain(KavMaster& rig, int links, int parentPart, int parentLink);
 bool AddOppositeXtra(KavMaster& rig, int xtra);

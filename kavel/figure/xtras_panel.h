@@ -2,10 +2,11 @@
 #pragma once
 
 #include "kavel/keytools/followed_node_picks.h"
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lParam);
 

@@ -1,9 +1,9 @@
 // New footsteps become motion.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void ApplyPendingFootstepChanges(KavMaster& rig);  // ends a floating paste
 

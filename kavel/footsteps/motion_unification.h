@@ -1,10 +1,11 @@
 // Bakes the motion that a rig's script of clips shows into keys of the rig, on request with repaired legs.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 struct UnifyMotionParams {
     float kneeLimit = 2.9f;  // radians: straighter knees of planted feet are bent to it

@@ -1,9 +1,9 @@
 // The key-info page: keys of the body, its height and its balance.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateHorizontalKeySection(KavMaster& rig);
 void UpdateVerticalKeySection(KavMaster& rig);

@@ -1,10 +1,11 @@
 // The page with what shapes the motion on footsteps: how bodies fly, and which keys stay as they are.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 LRESULT DynamicsRolloutDlgProc(HWND page, unsigned message, WPARAM wParam, LPARAM lParam);
 

@@ -1,9 +1,9 @@
 // The object that a hand or foot follows.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void SetIKObjectFromParts(KavMaster& rig, int limb, int objectPart, int objectLink);
 void UpdateIKObjectMatrixForPart(KavMaster& rig, int part, int t);

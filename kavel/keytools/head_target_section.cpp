@@ -11,6 +11,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/spinner_edit.h"
 #include "platform/host/controllers/control.h"

@@ -1,9 +1,9 @@
 // The key-info page: what the head looks at.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateHeadTargetRollout(KavMaster& rig);
 

@@ -2,9 +2,9 @@
 // and so on.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 bool SyncCOMTrackMaskFromHostTool(KavMaster& rig);
 void RefreshAfterCOMTrackChange(KavMaster& rig);

@@ -10,6 +10,7 @@
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/selected_links.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"

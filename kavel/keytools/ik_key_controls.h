@@ -1,9 +1,11 @@
 // The key-info page: how a key holds its limb.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 void InitIKKeyRollout(HWND window);
 void UpdateIKKeyRollout(KavMaster& rig);

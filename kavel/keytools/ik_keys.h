@@ -3,9 +3,10 @@
 
 #include <functional>
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct LimbKeyRecord;
 
 void SetIKKeyKindAtTime(KavMaster& rig, int t, int kind, int part, int link);
 // Changes how a key holds its limb, which stays where the key had it: it is keyed anew from there.

@@ -1,9 +1,9 @@
 // The key-info page: the number and time of the current key.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateKeyInfoRollout(KavMaster& rig);
 void RefreshKeyInfoUI(KavMaster& rig);

@@ -1,9 +1,9 @@
 // The key-info page: how the motion passes through the current key, and the place of the part.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateKeyParamsSection(KavMaster& rig);
 

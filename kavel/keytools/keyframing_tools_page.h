@@ -1,9 +1,9 @@
 // The page with the tools for keys.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateKeyframingToolsRollout(KavMaster& rig);
 

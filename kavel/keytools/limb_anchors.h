@@ -2,10 +2,9 @@
 // The limb's record keeps the state.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
+class KavMaster;
 struct LimbRecord;
 
 // Without a change of the pose, or a step of undo. The key that was made for the anchor stays.

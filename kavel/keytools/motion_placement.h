@@ -1,10 +1,10 @@
 // Moves and turns the whole animation of a rig: the path of its centre of mass, and its footsteps.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
+class KavMaster;
+struct Matrix;
 struct SkeletonRecord;
 
 // The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that are held to a

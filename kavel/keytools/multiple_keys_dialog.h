@@ -1,10 +1,11 @@
 // The dialog that repeats the last move on many keys.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 inline HWND multipleKeysDialog = nullptr;  // null while it is closed
 

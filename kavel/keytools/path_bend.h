@@ -1,9 +1,9 @@
 // Bends the way that a rig in free form takes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 bool HasSelectedPathKeys(const KavMaster& rig);  // where it bends
 void BendHorizontalKeys(KavMaster& rig, float angle);

@@ -1,9 +1,9 @@
 // The key-info page: what a prop hangs from.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdatePropKeySection(KavMaster& rig);
 

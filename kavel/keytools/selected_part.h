@@ -1,10 +1,9 @@
 // The part that the pages show.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
+class KavMaster;
 struct KeyTrack;
 
 int UpdateSelectedPart(KavMaster& rig);  // the kind of what is selected

@@ -1,9 +1,10 @@
 // Whether the links of a part have keys of their own.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
 
 // The keys of one layer alone; nothing else is told. With quiet nobody is asked whether pivots may go.
 void ChangeSeparateTracks(KavMaster& rig, SkeletonRecord& record, int part, bool on, bool quiet = true);

@@ -1,8 +1,6 @@
 // After a command changed much of a rig's motion.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
 class KavMaster;

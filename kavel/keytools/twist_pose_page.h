@@ -1,9 +1,9 @@
 // The page of twist poses.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateTwistPoseRollout(KavMaster& rig);
 

@@ -1,9 +1,10 @@
 // Poses of a limb with the twist that its links take there. A rig has one set of them for all layers.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct TwistPoseTable;
 
 TwistPoseTable* GetTwistPoseTable(KavMaster& rig, int part);
 int GetCurrentTwistPoseIndex(KavMaster& rig, int part);

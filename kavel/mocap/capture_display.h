@@ -3,8 +3,6 @@
 // All answer whether something was drawn.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 class Box3;
 class ViewExp;
 

@@ -1,7 +1,6 @@
 // The page of the motion panel from which captures are loaded and converted.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {

@@ -2,8 +2,6 @@
 // comes to a transition, the crowd's wishes decide whether it is taken.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
 class KavMaster;

@@ -1,10 +1,15 @@
 // Random motion: scripts that the motion flow puts together by itself.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/host/scene/param_block.h"
+#include "platform/windows/handles.h"
+
+class Matrix3;
+class Value;
 
 namespace kavel {
+
+class KavMaster;
 
 // Motion files of several rigs that one command writes. The user may give one answer for all that exist.
 struct RandomMotionFiles {

@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"

@@ -1,9 +1,9 @@
 // The conversions between footsteps and free form, with their questions.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void ConvertToFreeForm(KavMaster& rig);
 bool HasRoomForFootsteps(KavMaster& rig);  // else it says so: none can lie before time 0

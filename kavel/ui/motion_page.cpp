@@ -1,5 +1,6 @@
 #include "kavel/ui/motion_page.h"
 
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_panel.h"

@@ -1,5 +1,6 @@
 #include "kavel/ui/motion_panel.h"
 
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 
 namespace kavel {

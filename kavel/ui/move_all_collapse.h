@@ -1,9 +1,9 @@
 // Whether the offset of the whole rig can be folded into its keys.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 bool CanCollapseMoveAll(KavMaster& rig);
 

@@ -1,9 +1,9 @@
 // The pages of the motion panel come and go with the selection and the mode.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 // The pages of the rig's present mode and selection. RefreshPanel brings them about.
 void AddMotionPanelRollouts(KavMaster& rig);

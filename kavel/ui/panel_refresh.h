@@ -3,9 +3,9 @@
 // answers them all, when the host delivers its messages: before the user sees the panel or acts again.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 constexpr unsigned REFRESH_PANEL = 0x4F1;  // message to a page, which calls RefreshPanel
 

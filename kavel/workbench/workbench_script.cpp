@@ -6,6 +6,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"

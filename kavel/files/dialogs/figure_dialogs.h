@@ -1,9 +1,9 @@
 // The dialogs that load and save figures. False: the user cancelled, or the file was refused.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 bool LoadFigureDialog(KavMaster& rig, bool redraw, int flag);
 bool SaveFigureDialog(KavMaster& rig);

@@ -4,9 +4,10 @@
 #include <string>
 
 #include "kavel/files/dialogs/motion_open_panel.h"
-#include "kavel/plugin/master/master.h"
 
 namespace kavel {
+
+class KavMaster;
 
 // Shows the dialog, and a file that is there already in it. Empty when the user cancels: the structure and
 // the feet's height are then chosen as before.

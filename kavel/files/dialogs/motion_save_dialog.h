@@ -2,9 +2,10 @@
 #pragma once
 
 #include "kavel/files/motions/motion_file.h"
-#include "kavel/plugin/master/master.h"
 
 namespace kavel {
+
+class KavMaster;
 
 int SaveMotionDialog(KavMaster& rig, int layer = kAllLayers);
 

@@ -5,10 +5,11 @@
 #include <vector>
 
 #include "kavel/files/motions/motion_load_options.h"
-#include "kavel/plugin/master/master.h"
 #include "platform/windows/handles.h"
 
 namespace kavel {
+
+class KavMaster;
 
 // All answer without a name when the user cancels. Paths are whole ones.
 

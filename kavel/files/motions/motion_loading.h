@@ -1,13 +1,18 @@
 // Loads a motion file into a rig.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/host_objects/track_choices.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_load_options.h"
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
+
+class KavMaster;
 
 struct MotionLoad {
     MotionLoadOptions options = {};

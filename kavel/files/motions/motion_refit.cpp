@@ -40,6 +40,7 @@
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/scene_time.h"
 

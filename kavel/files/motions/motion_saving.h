@@ -3,9 +3,10 @@
 
 #include <vector>
 
+#include "kavel/files/host_objects/track_choices.h"
 #include "kavel/files/motions/motion_file.h"
-#include "kavel/plugin/master/master.h"
 #include "platform/host/base/interval.h"
+#include "platform/host/base/tab.h"
 
 namespace kavel {
 

@@ -1,7 +1,6 @@
 // Edits of a node that go to its extra tracks: the rig's own animation stays as it is.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "platform/host/controllers/part_transform_record.h"
 
 class Control;

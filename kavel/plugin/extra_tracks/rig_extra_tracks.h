@@ -1,9 +1,9 @@
 // The extra tracks of all of a rig's nodes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void ClearAllSubAnimKeys(KavMaster& rig);
 

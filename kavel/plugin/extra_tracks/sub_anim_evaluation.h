@@ -3,8 +3,6 @@
 
 #include <vector>
 
-#include "kavel/plugin/master/master.h"
-
 class Control;
 class INode;
 struct Quat;

@@ -1,9 +1,10 @@
 // Finds keys and footsteps that cannot be, and repairs them.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
 
 int CheckFootstepsAndKeys(KavMaster& rig, int kind, int ask);  // 1: a problem was told and stays
 void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor);

@@ -1,9 +1,11 @@
 // Selected keys, where links share tracks: what is selected on one shows on all of them.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include "kavel/engine/keys/number_set.h"
 
 namespace kavel {
+
+class KavMaster;
 
 bool OtherLinkHasKeySelection(KavMaster& rig, int part, int link, int flag);
 void PropagateCurveKeySelection(KavMaster& rig, int part, int t, int operation);

@@ -1,9 +1,10 @@
 // Whether parts may be keyed in the present mode, layer and time. Refusals are told if asked for.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct PartFlags;
 
 // For the host's edits of single tracks, which do nothing where the rig doesn't allow them. Users see that by the
 // panels. A script is told why.

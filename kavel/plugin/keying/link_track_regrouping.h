@@ -1,9 +1,9 @@
 // Keys of single links that belong together become one key.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void RegroupLinkTrackKeys(KavMaster& rig, bool selectedOnly);
 

@@ -1,9 +1,14 @@
 // Sets and removes keys of parts, and of the selection where part or link is negative.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+#include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/keys/part_ids.h"
+
+class INode;
 
 namespace kavel {
+
+class KavMaster;
 
 struct KeyCommand {
     int part = -1;  // negative: the selected ones

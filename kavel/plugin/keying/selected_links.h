@@ -3,9 +3,14 @@
 
 #include <vector>
 
-#include "kavel/plugin/master/master.h"
+#include "kavel/engine/keys/number_set.h"
+#include "kavel/engine/keys/part_ids.h"
 
 namespace kavel {
+
+class KavMaster;
+struct LinkTrackMasks;
+struct PartFlags;
 
 // The arms and legs of which a node, or one of their digits, is selected.
 std::vector<int> GetSelectedLimbs(KavMaster& rig);

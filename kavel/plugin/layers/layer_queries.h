@@ -1,9 +1,9 @@
 // Which state of its layers a rig shows.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 bool IsInPlaceMode(KavMaster& rig);
 

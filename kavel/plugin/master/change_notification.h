@@ -4,9 +4,9 @@
 // Curves and paths need nobody to tell them: they look for themselves at what they were sampled from.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 enum class RigChange {
     Motion,     // keys, footsteps, layers, the figure, what it follows

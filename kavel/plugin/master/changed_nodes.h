@@ -1,9 +1,11 @@
 // Tells the host which nodes an edit of one part has moved.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+struct PartTransformRecord;
 
 namespace kavel {
+
+class KavMaster;
 
 void NotifyChangedNodes(KavMaster& rig, int part, int link, const PartTransformRecord* request, int t);
 

@@ -1,9 +1,9 @@
 // A rig's references to its nodes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void ClearNodeTables(KavMaster& rig);
 void RebuildNodeRefs(KavMaster& rig);

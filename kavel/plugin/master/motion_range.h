@@ -1,9 +1,11 @@
 // The stretch of time that a rig's keys and footsteps take.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class Interval;
 
 namespace kavel {
+
+class KavMaster;
 
 void GetFootstepRange(KavMaster& rig, Interval& range);
 void ExtendAnimRangeToMotion(KavMaster& rig);

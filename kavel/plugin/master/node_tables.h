@@ -2,9 +2,11 @@
 // written.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class INode;
 
 namespace kavel {
+
+class KavMaster;
 
 void SetNode(KavMaster& rig, int part, int link, INode* node);
 INode* LookupNode(KavMaster& rig, int part, int link, bool dummyRow);

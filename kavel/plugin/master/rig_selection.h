@@ -1,8 +1,6 @@
 // Which rig a command acts on: the one whose nodes the host has selected.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
 
 class KavMaster;

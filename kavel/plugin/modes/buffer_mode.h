@@ -1,9 +1,9 @@
 // Buffer mode: copied footsteps are edited before they are pasted.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void EnterBufferMode(KavMaster& rig);
 void ExitBufferMode(KavMaster& rig);

@@ -5,6 +5,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/plugin/master/change_notification.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/mode_buttons.h"

@@ -1,9 +1,9 @@
 // Modes that change how edits work: strides that follow the figure, and moving the whole rig.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void EnterScaleStrideMode(KavMaster& rig);
 void ExitScaleStrideMode(KavMaster& rig);

@@ -1,10 +1,11 @@
 // Figure mode: the rig stands in its rest pose and is reshaped.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 
 namespace kavel {
+
+class KavMaster;
 
 // withUndo: as a step of its own; else as part of the caller's.
 void EnterFigureMode(KavMaster& rig, bool withUndo = true);

@@ -1,9 +1,9 @@
 // Modes in which the rig shows its motion flow or its mix in place of its own motion.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void EnterMotionFlowMode(KavMaster& rig);
 void ExitMotionFlowMode(KavMaster& rig);

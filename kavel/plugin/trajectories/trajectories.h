@@ -1,9 +1,10 @@
 // Paths of the nodes through the animation, for every frame.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
+struct Trajectory;
 
 // Brings the paths up to date, as far as the rig moves otherwise than when they were computed. Ask for this
 // before reading them: nobody else does it. False: the store holds those of another rig.

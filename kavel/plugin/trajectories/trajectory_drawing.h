@@ -1,9 +1,13 @@
 // Draws the path of a node.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+class Box3;
+class INode;
+class ViewExp;
 
 namespace kavel {
+
+class KavMaster;
 
 int DrawTrajectory(KavMaster& rig, int part, int link, int t, ViewExp* view, unsigned flags, bool hitTest,
                    bool* hit, INode* node);

@@ -1,9 +1,9 @@
 // The end of a drag sets the keys.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void KeyMovedPart(KavMaster& rig, int part, int link, int t);
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "kavel/plugin/master/master.h"
+#include "platform/host/base/interval.h"
 
 class INode;
 class Matrix3;

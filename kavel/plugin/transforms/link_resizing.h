@@ -2,8 +2,6 @@
 // objects on the nodes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 struct PartTransformRecord;
 
 namespace kavel {

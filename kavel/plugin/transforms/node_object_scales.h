@@ -1,9 +1,9 @@
 // The sizes that the meshes of the nodes show.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void UpdateNodeObjectScale(KavMaster& rig, int part, int link);
 void UpdateAllNodeObjectScales(KavMaster& rig, bool storeDimensions);

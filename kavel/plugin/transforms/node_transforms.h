@@ -1,10 +1,16 @@
 // Reads and writes places, rotations and sizes of a rig's nodes.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 
+class INode;
+struct PartTransformRecord;
+struct Point3;
+struct Quat;
+
 namespace kavel {
+
+class KavMaster;
 
 void ScaleNode(KavMaster& rig, const Point3& factors, int t, INode* node);
 

@@ -1,10 +1,13 @@
 // Moves a part: works out what its limb, its chain or the whole body does.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 
+struct PartTransformRecord;
+
 namespace kavel {
+
+class KavMaster;
 
 // False when nothing moves.
 bool SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& record);

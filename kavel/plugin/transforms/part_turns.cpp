@@ -20,6 +20,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/plugin/keying/key_tool_options.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"

@@ -1,9 +1,11 @@
 // Turns a part.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+struct PartTransformRecord;
 
 namespace kavel {
+
+class KavMaster;
 
 void RotatePart(KavMaster& rig, int part, int link, int t, PartTransformRecord& request, bool drag);
 void SetTurnFromRotation(KavMaster& rig, int part, int link, int t, PartTransformRecord& request);

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/plugin/master/master.h"
 #include "platform/host/base/points.h"
 
 class Matrix3;

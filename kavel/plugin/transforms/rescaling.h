@@ -1,9 +1,9 @@
 // Stretches a rig's motion in time, and its figure in size.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
-
 namespace kavel {
+
+class KavMaster;
 
 void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int to1);
 

@@ -1,9 +1,12 @@
 // Moves and turns a rig with all its keys.
 #pragma once
 
-#include "kavel/plugin/master/master.h"
+struct Point3;
+struct Quat;
 
 namespace kavel {
+
+class KavMaster;
 
 void RotateWholeRig(KavMaster& rig, const Quat& rotation);
 

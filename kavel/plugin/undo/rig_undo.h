@@ -8,7 +8,6 @@
 
 #include <memory>
 
-#include "kavel/plugin/master/master.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/references.h"
 
