@@ -86,7 +86,8 @@ int KavSlaveControl::NotifyRefChanged(Interval, ReferenceTarget* target, unsigne
         if (target && target == targetNode) {
             TargetMoved();
         } else if (target == subAnims && subAnimOptions.enableSubAnims && master->evaluation.extraTrackEnable) {
-            ForgetPose(*master);
+            // The rig comes back with its own record, and keeps its pose for the way back: that may have no keys.
+            if (!theHold.RunningRecords()) ForgetPose(*master);
         }
     }
     return REFERENCE_SUCCEEDED;
