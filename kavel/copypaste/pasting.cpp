@@ -57,6 +57,7 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_window.h"
 #include "platform/host/edit/animate.h"
@@ -126,6 +127,7 @@ class Paste {
     void HoldLimbsAs(const SkeletonRecord& source);
     void HoldFeetHere();
     bool KeyPosture(const CopyInfo* copy, const SkeletonRecord& source);
+    void SetExtraTracks(const CopyInfo* copy);
     void AddExtraTracks();
     void ShowPosture(bool isKeyed);
 
@@ -176,11 +178,11 @@ void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted
     parts = std::move(pasted);
     for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
     if (copy) ReleaseLimbs(*copy);
+    if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
     for (int pass = 0; pass < 2; ++pass)
         for (const PastedPart& part : parts) PastePart(source, part);
     if (options.Mirrors()) MirrorBalance(source);
-    if (copy && !record.figureMode) PasteExtraTracks(master, *copy, parts, now);
     RunForwardKinematics(record, true);
     if (options.Mirrors()) MirrorProps(source);
     ShowPosture(KeyPosture(copy, source));
@@ -280,10 +282,22 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     return true;
 }
 
+// Goes before the posture: whoever hears that a track has changed poses the rig by its keys, and so does a spine that
+// begins elsewhere.
+void Paste::SetExtraTracks(const CopyInfo* copy) {
+    if (copy) {
+        const PresentPose edited(master);
+        PasteExtraTracks(master, *copy, parts, now);
+        edited.Show(master);
+    }
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    EvaluateSubAnims(master, now);
+    master.evaluation.beingPosed = wasBeingPosed;
+}
+
 // They come on top of the posture.
 void Paste::AddExtraTracks() {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    EvaluateSubAnims(master, now);
     RunForwardKinematics(record, true);
     ApplySubAnimsToPosture(master, now, nullptr);
     master.evaluation.beingPosed = wasBeingPosed;

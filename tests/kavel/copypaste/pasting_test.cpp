@@ -473,7 +473,7 @@ TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
     }
     INode* arm = rig.GetNode(part::LeftArm, 1);
     rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, arm);
-    rig.SetPosSubAnim(Point3(2, 3, 4), 0, rig.GetNode(part::LeftLeg, 0), false);
+    for (int part : {part::LeftLeg, part::Spine}) rig.SetPosSubAnim(Point3(2, 3, 4), 0, rig.GetNode(part, 0), false);
     const std::vector<Point3> before = Places(rig, 0);
     for (int type : {PostureCopy, PoseCopy, TrackCopy}) {
         CopyInfo& copy = Copy(rig, type);
@@ -482,6 +482,18 @@ TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
             EXPECT_TRUE(Paste(rig, copy));
             EXPECT_LT(FarthestApart(Places(rig, 0), before), 0.02f) << type << " keyed " << animates;
         }
+        if (type == TrackCopy) continue;
+        core->SetTime(TicksPerSecond);  // where the rig has another pose
+        for (bool animates : {false, true}) {
+            const AnimateScope animate(animates);
+            EXPECT_TRUE(Paste(rig, copy));
+            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f) << type << " keyed " << animates;
+            theHold.Undo();
+            theHold.Redo();
+            EXPECT_LT(FarthestApart(Places(rig, TicksPerSecond), before), 0.02f) << type << " redone " << animates;
+            theHold.Undo();
+        }
+        core->SetTime(0);
     }
 }
 
