@@ -52,7 +52,7 @@ bool HasKeyBeforeZero(KavMaster& rig) {
 
 void GetFootstepRange(KavMaster& rig, Interval& range) {
     if (rig.footsteps.footstepRangeOverride || !rig.records.record) return;
-    const FootprintTrack& track = rig.records.record->footsteps;
+    const FootprintTrack& track = GetBaseLayer(*rig.records.record).footsteps;
     int start = 0, end = 0;
     range = track.GetTimeRange(&start, &end) ? Interval(start, end) : Interval();
 }
