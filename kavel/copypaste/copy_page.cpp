@@ -251,7 +251,6 @@ void DeleteAllCollections(KavMaster& master) {
     AcceptUndo(text::DeleteCopyCollection);
 }
 
-// Commands that bring the page up to date themselves answer false.
 void RunCommand(KavMaster& master, HWND page, int id) {
     CopyPasteOptions& options = copyPasteOptions;
     if (id >= copy_page::PictureFromView && id <= copy_page::NoPicture) {

@@ -14,10 +14,10 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -34,10 +34,6 @@
 
 namespace kavel {
 namespace {
-
-void MarkClipEdited(KavMaster& master) {
-    if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
-}
 
 // False when none of them has motion.
 bool ShrinkToActive(const FootprintTrack& track, int* first, int* last) {

@@ -11,8 +11,8 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -50,7 +50,7 @@ bool AreWithinReach(const FootprintTrack& track) {
 
 void ShowMovedFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    if (master.modes.motionFlowMode && master.sources.moflow->editing) record.clipEdited = 1;
+    MarkClipEdited(master);
     RebuildFootstepMatrices(record.footsteps);
     Control* control = GetNodeControl(master, part::Footprints, 0);
     if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);

@@ -26,9 +26,6 @@ namespace {
 
 using namespace multiple_keys_dialog;
 
-void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
-                               int phase2, int phase0, int phase1, int phase3, int select);
-
 struct FactorSpinner {
     int spinner, edit;
 };
@@ -62,11 +59,32 @@ void ClearSelection(KavMaster& master) {
     }
 }
 
-void Select(KavMaster& master, HWND dialog, bool on) {
-    const auto isChecked = [dialog](int box) { return int(IsDlgButtonChecked(dialog, box)); };
-    SelectKeysByFootstepPhase(master, isChecked(LeftLeg), isChecked(RightLeg), isChecked(HorizontalTrack),
-                              isChecked(VerticalTrack), isChecked(LiftOff), isChecked(TouchDown),
-                              isChecked(Inside), isChecked(Outside), on);
+void Select(KavMaster& rig, HWND dialog, bool on) {
+    if (!rig.records.record) return;
+    SkeletonRecord& record = *rig.records.record;
+    const auto isChecked = [dialog](int box) { return IsDlgButtonChecked(dialog, box) != 0; };
+    const bool wanted[] = {isChecked(TouchDown), isChecked(Inside), isChecked(LiftOff), isChecked(Outside)};
+    const auto matches = [&wanted](int phase) { return phase >= 0 && phase < 4 && wanted[phase]; };
+    if (on) ClearSelection(rig);
+    const auto selectIn = [&](int part, const auto& list, auto isWanted) {
+        for (size_t key = 0; key < list.records.size(); ++key)
+            if (isWanted(list.records[key])) list.track->SetKeySelected(int(key), on);
+        TellSelectionChanged(rig, part);
+    };
+    const auto legMatches = [&](const LimbKeyRecord& key) { return matches(key.footstepPhase); };
+    if (isChecked(LeftLeg))
+        selectIn(part::LeftLeg, GetLimbRecordOfPart(record, part::LeftLeg)->keys, legMatches);
+    if (isChecked(RightLeg))
+        selectIn(part::RightLeg, GetLimbRecordOfPart(record, part::RightLeg)->keys, legMatches);
+    if (isChecked(VerticalTrack))
+        selectIn(part::Vertical, record.verticalKeys, [&](const VerticalKeyRecord& key) {
+            return matches(key.phase[0]) || matches(key.phase[1]);
+        });
+    if (isChecked(HorizontalTrack))
+        selectIn(part::Horizontal, record.horizontalKeys, [&](const HorizontalKeyRecord& key) {
+            return matches(key.legStates[0]) || matches(key.legStates[1]);
+        });
+    RedrawNow();
 }
 
 void Open(KavMaster& master, HWND dialog) {
@@ -89,32 +107,6 @@ void OnFactor(KavMaster& master, HWND dialog, unsigned message, WPARAM wParam) {
         message, wParam,
         {.finish = [&] { ScaleTailKeys(master, ReadSpinner(dialog, spinner), int(factor - FACTORS)); },
          .show = [&] { ShowSpinner(dialog, spinner, 1); }});
-}
-
-void SelectKeysByFootstepPhase(KavMaster& rig, int leftLeg, int rightLeg, int horizontal, int vertical,
-                               int phase2, int phase0, int phase1, int phase3, int select) {
-    if (!rig.records.record) return;
-    SkeletonRecord& record = *rig.records.record;
-    const int wanted[] = {phase0, phase1, phase2, phase3};
-    const auto matches = [&wanted](int phase) { return phase >= 0 && phase < 4 && wanted[phase]; };
-    if (select) ClearSelection(rig);
-    const auto selectIn = [&](int part, const auto& list, auto isWanted) {
-        for (size_t key = 0; key < list.records.size(); ++key)
-            if (isWanted(list.records[key])) list.track->SetKeySelected(int(key), select != 0);
-        TellSelectionChanged(rig, part);
-    };
-    const auto legMatches = [&](const LimbKeyRecord& key) { return matches(key.footstepPhase); };
-    if (leftLeg) selectIn(part::LeftLeg, GetLimbRecordOfPart(record, part::LeftLeg)->keys, legMatches);
-    if (rightLeg) selectIn(part::RightLeg, GetLimbRecordOfPart(record, part::RightLeg)->keys, legMatches);
-    if (vertical)
-        selectIn(part::Vertical, record.verticalKeys, [&](const VerticalKeyRecord& key) {
-            return matches(key.phase[0]) || matches(key.phase[1]);
-        });
-    if (horizontal)
-        selectIn(part::Horizontal, record.horizontalKeys, [&](const HorizontalKeyRecord& key) {
-            return matches(key.legStates[0]) || matches(key.legStates[1]);
-        });
-    RedrawNow();
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ void CloseMultipleKeysDialog();  // when it is open
 // The set-multiple-keys dialog.
 void ScaleTailKeys(KavMaster& rig, float factor, int component);
 
-// Controls of the motion panel that follow the rig.
+// Can be used while keys of the tail are selected.
 void UpdateTailKeySpinners(KavMaster& rig);
 
 }  // namespace kavel

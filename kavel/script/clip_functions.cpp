@@ -6,11 +6,6 @@
 
 namespace kavel {
 
-Value* TSMXclip::Changed(bool isChanged) {
-    if (isChanged) Refresh();
-    return boolean(isChanged);
-}
-
 Value* TSMXclip::moveClip(Value** args, int count) {
     ExpectArguments("moveClip", 1, count);
     Get().MoveClip(args[0]->as_time());
@@ -45,8 +40,9 @@ Value* TSMXclip::loadFile(Value** args, int count) {
     const bool zeroFootHeight =
         SwitchArgument("loadFile <loadOption:string> <filename:string> <ZeroFootHgt:boolean>", args[2]);
     const int option = LoadOption(args[0]);
-    return FileAnswer(Changed(clip.LoadFile(option, args[1]->as_file_name(), zeroFootHeight)) == &true_value,
-                      args[1]);
+    const bool isLoaded = clip.LoadFile(option, args[1]->as_file_name(), zeroFootHeight);
+    if (isLoaded) Refresh();
+    return FileAnswer(isLoaded, args[1]);
 }
 
 // loadTavoAnimationFile clip #singleClip "box.tva", or with a map file behind
@@ -57,7 +53,9 @@ Value* TSMXclip::loadTavoAnimationFile(Value** args, int count) {
     const int option = LoadOption(args[0]);
     const std::string map = count == 3 ? args[2]->as_file_name() : "", file = args[1]->as_file_name();
     const char* mapFile = map.empty() ? nullptr : map.c_str();
-    return FileAnswer(Changed(clip.LoadTavoAnimationFile(option, file.c_str(), mapFile)) == &true_value, args[1]);
+    const bool isLoaded = clip.LoadTavoAnimationFile(option, file.c_str(), mapFile);
+    if (isLoaded) Refresh();
+    return FileAnswer(isLoaded, args[1]);
 }
 
 // ---- Times, in frames

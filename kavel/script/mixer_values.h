@@ -52,7 +52,6 @@ class WeightedValue : public MixValue<Record> {
   protected:
     using MixValue<Record>::MixValue;
 
-  private:
     Value* Changed(bool isChanged);
 };
 
@@ -176,7 +175,6 @@ class TSMXclip : public WeightedValue<MXclip> {
 
   private:
     Value* Convert(const char* usage, Value** args, int count, int (MXclip::*convert)(int));
-    Value* Changed(bool isChanged);
 };
 
 // What only mixers of rigs have, or only those of host objects.

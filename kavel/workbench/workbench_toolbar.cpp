@@ -202,12 +202,13 @@ void OnCommand(HWND toolbar, int id, int notification) {
 
 void ShowRotationOrder() {
     if (!workbenchWindow.toolbar) return;
-    FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
+    const HWND list = GetDlgItem(workbenchWindow.toolbar, OrderList);
+    SendMessage(list, CB_SETCURSEL, WPARAM(curveDisplay.rotationOrder), 0);
     const std::vector<KavSlaveControl*> shown = GetShownTracks();
     const bool hasOrder =
         curveDisplay.curveKind == CURVES_ROTATION &&
         std::none_of(shown.begin(), shown.end(), [](KavSlaveControl* t) { return t->UsesEulerCurves(); });
-    EnableWindow(GetDlgItem(workbenchWindow.toolbar, OrderList), hasOrder);
+    EnableWindow(list, hasOrder);
 }
 
 void PlaceWorkbenchToolbar(int x, int width, int height) {
@@ -235,6 +236,7 @@ void RefreshWorkbenchToolbar() {
         ShowToolbarCheck(workbenchWindow.toolbar, CurveToolbar, id, on);
     };
     FillDropList(workbenchWindow.toolbar, KindList, kKinds, curveDisplay.curveKind);
+    FillDropList(workbenchWindow.toolbar, OrderList, kOrders, curveDisplay.rotationOrder);
     ShowRotationOrder();
     show(Panels, !workbenchWindow.panelsHidden);
     show(TrackViewOption, workbenchWindow.trackViewOption);

@@ -258,19 +258,14 @@ inline void ExamineFiles(const Scene& scene) {
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");
-        const pid_t child = fork();
-        if (child == 0) {
+        InChild("end", [] {
             const std::string difference = ComparePanelOpenedAgain();
             if (!difference.empty()) Tell("8 panel opened", "end", difference);
-            _exit(0);
-        }
-        std::string error;
-        if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
+        });
     }
     if (!isKept || hasUnreadClips) return;  // by files
     if (Wants("8 own motion") && !scene.rigs.empty()) {
-        const pid_t child = fork();
-        if (child == 0) {
+        InChild("end", [&] {
             for (const auto& [name, rig] : scene.rigs) {
                 KavMaster& master = *rig.master;
                 if (master.records.record->figureMode || master.modes.motionFlowMode ||
@@ -289,10 +284,7 @@ inline void ExamineFiles(const Scene& scene) {
                 if (!difference.empty()) Tell("8 own motion", "end", difference);
                 break;
             }
-            _exit(0);
-        }
-        std::string error;
-        if (Await(child, error)) Tell("9 crash", "end", std::string(shared->stage) + ": " + error);
+        });
     }
     if (Wants("8 scene")) {
         Stage("scene saved and opened");

@@ -11,6 +11,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/rig_layers.h"
 
@@ -44,10 +45,15 @@ Rotation GetTurnOnPath(const ClipMoment& moment) {
 
 // Without layers it is read from its keys. Height: of the centre of mass, else 0.
 Point GetPlace(SkeletonRecord& clip, int time, bool withHeight) {
-    const bool hasLayers = HasOtherLayers(clip);
-    Point place = hasLayers ? PoseWholeMotion(clip, time).horizontalCurrent.position
-                            : GetHorizontalPositionAtTime(clip.horizontalKeys, time);
-    place.y = withHeight ? GetWholeComHeight(clip, time) : 0;
+    Point place;
+    if (HasOtherLayers(clip)) {
+        const SkeletonRecord& posed = PoseWholeMotion(clip, time);
+        place = posed.horizontalCurrent.position;
+        place.y = withHeight ? posed.comMatrix.origin.y : 0;
+    } else {
+        place = GetHorizontalPositionAtTime(clip.horizontalKeys, time);
+        place.y = withHeight ? EvaluateComHeight(clip, time) : 0;
+    }
     return place;
 }
 

@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
@@ -23,7 +24,6 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
-constexpr int kThirtieth = 160;  // of a second, in ticks
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
@@ -48,7 +48,7 @@ void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
 // How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a lunge.
 float TimeToComeDown(float depthInLegLengths) {
     constexpr float kBentKnee = 0.05f, kLunge = 0.25f;
-    constexpr float kMoment = 6 * kThirtieth, kWholeStep = 15 * kThirtieth;
+    constexpr float kMoment = 6 * kGaitFrame, kWholeStep = 15 * kGaitFrame;
     const float share = std::clamp((depthInLegLengths - kBentKnee) / (kLunge - kBentKnee), 0.0f, 1.0f);
     return kMoment + (kWholeStep - kMoment) * share;
 }
@@ -79,7 +79,7 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
     const auto kneeAt = [&](double reach) {
         const double cosine = (lengths[0] * lengths[0] + lengths[1] * lengths[1] - reach * reach) /
                               (2 * lengths[0] * lengths[1]);
-        return std::acos(std::clamp(cosine, -1.0, 1.0));
+        return ClampedAcos(cosine);
     };
     const double atEdge = TwoBoneReach(kneeAtEdge, lengths), beside = TwoBoneReach(kneeBeside, lengths);
     float depth = 0;
@@ -183,8 +183,8 @@ bool IsBodyLowered(const SkeletonRecord& record, int time) {
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
-    constexpr int kBeside = 3 * kThirtieth;
-    const int step = std::min(KavGetTicksPerFrame(), kThirtieth);
+    constexpr int kBeside = 3 * kGaitFrame;
+    const int step = std::min(KavGetTicksPerFrame(), kGaitFrame);
     const auto kneesAt = [&](int time) {
         EvaluatePosture(record, time, 1);
         return std::array{record.legs[0].current.joint[ElbowOrKnee],
@@ -200,12 +200,12 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         for (int side = 0; side < 2; ++side) {
             const int phase = list.records[k].phase[side];
             if (phase != TouchDown && phase != LiftOff) continue;
-            const int way = phase == TouchDown ? step : -step;
+            const int way = phase == TouchDown ? 1 : -1;
             float knee = kneesAt(time)[side];
             for (int away = step; away <= kBeside; away += step) {
-                const float next = kneesAt(time + way * (away / step))[side];
+                const float next = kneesAt(time + way * away)[side];
                 depth = std::max(
-                    depth, FindLowering(record.legs[side], knee, next, kFastest * float(step) / kThirtieth));
+                    depth, FindLowering(record.legs[side], knee, next, kFastest * float(step) / kGaitFrame));
                 knee = next;
             }
         }

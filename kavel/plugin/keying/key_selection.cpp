@@ -8,18 +8,13 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/node_tables.h"
 
 namespace kavel {
 namespace {
 
 constexpr int ANY_LINK = -1;
-
-int PartnerOf(int part) {
-    int limb = 0, digits = 0;
-    if (GetLimbGroupParts(part, &limb, &digits)) return part == limb ? digits : limb;
-    return part == part::Head ? part::Neck : part == part::Neck ? part::Head : -1;
-}
 
 // Another link from first up to end through which keys were re-timed.
 bool WereKeysRetimed(KavMaster& master, int part, int link, int first, int end) {

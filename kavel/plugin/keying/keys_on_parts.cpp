@@ -12,11 +12,11 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -137,7 +137,7 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         }
     }
     if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
-    if (rig.modes.motionFlowMode && rig.sources.moflow->editing) record.clipEdited = 1;
+    MarkClipEdited(rig);
 }
 
 }  // namespace kavel

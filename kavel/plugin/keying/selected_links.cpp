@@ -12,14 +12,14 @@
 #include "platform/host/scene/node.h"
 
 namespace kavel {
-namespace {
 
-// The part whose keys lie in the same track; -1: none.
 int PartnerOf(int part) {
     int limb = 0, digits = 0;
     if (GetLimbGroupParts(part, &limb, &digits)) return part == limb ? digits : limb;
     return part == part::Head ? part::Neck : part == part::Neck ? part::Head : -1;
 }
+
+namespace {
 
 template <typename IsChosen>
 LinkTrackSet MaskOfLinks(KavMaster& master, int part, bool force, IsChosen isChosen) {

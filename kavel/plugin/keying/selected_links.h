@@ -12,6 +12,7 @@ class KavMaster;
 struct LinkTrackMasks;
 struct PartFlags;
 
+int PartnerOf(int part);  // the part whose keys lie in the same track; -1: none
 // The arms and legs of which a node, or one of their digits, is selected.
 std::vector<int> GetSelectedLimbs(KavMaster& rig);
 bool CollectSelectedParts(KavMaster& rig, PartFlags& parts);

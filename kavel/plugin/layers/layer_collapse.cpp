@@ -14,6 +14,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -105,8 +106,7 @@ void CopyHold(const LimbRecord& from, LimbRecord& to, int time) {
 bool StaysAsBelow(const LimbRecord& onLayer, const LimbRecord& below) {
     if (!onLayer.keys.records.empty()) return false;
     constexpr float NEAR = 0.01f;  // of the limb's length
-    const Point end = GetLimbEndPosition(onLayer), former = GetLimbEndPosition(below);
-    return std::hypot(end.x - former.x, end.y - former.y, end.z - former.z) < NEAR * below.totalLength;
+    return Distance(GetLimbEndPosition(onLayer), GetLimbEndPosition(below)) < NEAR * below.totalLength;
 }
 
 void LayerBaking::KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer) {

@@ -244,7 +244,10 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
     GetIKObjectTM(master, t, part);
     if (!master.ik.limbMoved[limb]) return;
-    record.extraTrackEffects.empty() ? UpdateLimbFromIKObject(master, part, t) : ForgetPose(master);
+    if (record.extraTrackEffects.empty())
+        UpdateLimbFromIKObject(master, part, t);
+    else
+        ForgetPose(master);
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <map>
 #include <tuple>
+#include <utility>
+#include <vector>
 
 #include "platform/host/scene/references.h"
 
@@ -60,7 +62,7 @@ void UnRegisterNotification(NotifyHandler handler, void* parameter, int code) {
 
 void BroadcastNotification(int code, void* callParameter) {
     const std::map<unsigned, Receiver>& now = TheRegistry().receivers[code];
-    const std::map<unsigned, Receiver> called = now;
+    const std::vector<std::pair<unsigned, Receiver>> called(now.begin(), now.end());
     for (const auto& [number, receiver] : called) {
         if (!now.contains(number)) continue;
         NotifyRecord record{code, callParameter};

@@ -135,7 +135,7 @@ TEST_F(ScriptedChanges, ThatAreRefusedLeaveNoStep) {
         SCOPED_TRACE(change);
         const RigImage before(rig);
         const unsigned steps = theHold.StepsMade();
-        EXPECT_NE(Run(change).substr(0, 3), "1: ") << "the user is told";
+        EXPECT_NE(Run(change).substr(0, 3), "1: ") << "a refusal is no error of the script";
         EXPECT_EQ(theHold.StepsMade(), steps);
         ExpectSame(before, RigImage(rig));
     };
