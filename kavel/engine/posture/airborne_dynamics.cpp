@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -30,6 +31,32 @@ float BlendFrameWithin(float duration) {
 
 bool IsAirborneKey(const VerticalKeyRecord& key) {
     return key.phase[0] >= LiftOff && key.phase[1] >= LiftOff;
+}
+
+// The flight that an airborne key lies in. A motion that ends in the air has none there.
+std::optional<AirbornePeriod> FindFlight(const SkeletonRecord& record, int key) {
+    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const int count = int(keys.size());
+    if (key >= count || !IsAirborneKey(keys[key])) return std::nullopt;
+    AirbornePeriod flight;
+    flight.firstAirKey = key;
+    while (flight.firstAirKey > 0 && IsAirborneKey(keys[flight.firstAirKey - 1])) --flight.firstAirKey;
+    flight.landingKey = key + 1;
+    while (flight.landingKey < count && IsAirborneKey(keys[flight.landingKey])) ++flight.landingKey;
+    if (flight.landingKey == count) return std::nullopt;
+    flight.liftOffTime = record.verticalKeys.track->keys[flight.firstAirKey].time;
+    flight.landingTime = record.verticalKeys.track->keys[flight.landingKey].time;
+    flight.flightTime = flight.landingTime - flight.liftOffTime;
+
+    const float gravity = GravityPerTick(record);
+    const float lowestSpeed = std::min(kLowestSpeed, gravity * kBlendFrame * kLowestSpeedFrames);
+    const float duration = float(std::max(flight.flightTime, 1));
+    const float climb = (keys[flight.landingKey].height - keys[flight.firstAirKey].height) / duration;
+    flight.liftOffSpeed = gravity * duration * 0.5f + climb;
+    flight.landingSpeed = gravity * duration * 0.5f - climb;
+    if (flight.liftOffSpeed < 0) flight.liftOffSpeed = lowestSpeed;
+    if (flight.landingSpeed < 0) flight.landingSpeed = lowestSpeed;
+    return flight;
 }
 
 // The height on the way from a flight's start to its end.
@@ -127,78 +154,45 @@ void BuildAirbornePeriods(SkeletonRecord& record) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     flights.clear();
 
-    bool inFlight = false;
     int lastLanding = record.footsteps.GetStartTime();
-    AirbornePeriod flight;
     for (int i = 0; i < int(keys.size()); ++i) {
-        const int time = record.verticalKeys.track->keys[i].time;
-        const bool airborne = IsAirborneKey(keys[i]), flies = airborne || inFlight;
-        if (keys[i].airborne[0] != flies || keys[i].airborne[1] != flies)
-            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = flies;
-        if (airborne && !inFlight) {
-            flight = {};
-            flight.groundTime = time - lastLanding;
-            flight.liftOffTime = time;
-            flight.firstAirKey = i;
-        } else if (!airborne && inFlight) {
-            flight.landingKey = i;
-            flight.landingTime = lastLanding = time;
-            flight.flightTime = time - flight.liftOffTime;
-            flights.push_back(flight);
-        }
-        inFlight = airborne;
-    }
-
-    const float gravity = GravityPerTick(record);
-    const float lowestSpeed = std::min(kLowestSpeed, gravity * kBlendFrame * kLowestSpeedFrames);
-    for (AirbornePeriod& f : flights) {
-        const float duration = float(std::max(f.flightTime, 1));
-        const float climb = (keys[f.landingKey].height - keys[f.firstAirKey].height) / duration;
-        f.liftOffSpeed = gravity * duration * 0.5f + climb;
-        f.landingSpeed = gravity * duration * 0.5f - climb;
-        if (f.liftOffSpeed < 0) f.liftOffSpeed = lowestSpeed;
-        if (f.landingSpeed < 0) f.landingSpeed = lowestSpeed;
+        const bool flies = IsAirborneKey(keys[i]), lands = !flies && i > 0 && IsAirborneKey(keys[i - 1]);
+        const int mark = flies || lands;
+        if (keys[i].airborne[0] != mark || keys[i].airborne[1] != mark)
+            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = mark;
+        if (!lands) continue;
+        flights.push_back(*FindFlight(record, i - 1));
+        flights.back().groundTime = flights.back().liftOffTime - lastLanding;
+        lastLanding = flights.back().landingTime;
     }
 }
 
 float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight) {
-    const std::vector<AirbornePeriod>& flights = record.airbornePeriods;
     const float keyedHeight = record.verticalCurrent.height;
     *weight = 1;
     if (time >= record.motionEndFrame) return keyedHeight;
 
-    const int keyCount = int(record.verticalKeys.records.size());
-    const auto keyTime = [&](int i) { return record.verticalKeys.track->keys[i].time; };
-    const int frame = KavGetTicksPerFrame();
-    for (size_t i = 0; i < flights.size(); ++i) {
-        const AirbornePeriod& flight = flights[i];
-        const AirbornePeriod* previous = i > 0 ? &flights[i - 1] : nullptr;
-        const AirbornePeriod* next = i + 1 < flights.size() ? &flights[i + 1] : nullptr;
-        if ((next ? next : &flight)->landingKey >= keyCount) break;  // the keys have changed since
-        const bool bridged = next && next->firstAirKey == flight.landingKey + 1;
-
-        // How far the blends before and after the flight reach. Where the track ends there is none.
-        int liftOffWindow = 0;
-        if (previous && previous->landingKey == flight.firstAirKey - 1)
-            liftOffWindow = flight.groundTime / 2;
-        else if (flight.firstAirKey > 0)
-            liftOffWindow = flight.liftOffTime - keyTime(flight.firstAirKey - 1);
-        int landingWindow = 0;
-        if (bridged)
-            landingWindow = next->groundTime / 2;
-        else if (flight.landingKey + 1 < keyCount)
-            landingWindow = keyTime(flight.landingKey + 1) - flight.landingTime;
-
-        if (bridged && time > flight.landingTime && time < next->liftOffTime)
-            return EvaluateBridge(record, flight, *next, time, keyedHeight);
-        if (time >= flight.liftOffTime - liftOffWindow && time < flight.liftOffTime &&
-            liftOffWindow > 2 * frame)
-            return EvaluateLiftOff(record, flight, liftOffWindow, time, keyedHeight);
-        if (time == flight.liftOffTime) return record.verticalKeys.records[flight.firstAirKey].height;
-        if (time > flight.liftOffTime && time <= flight.landingTime)
-            return EvaluateFlight(record, flight, time, keyedHeight);
-        if (time > flight.landingTime && time <= flight.landingTime + landingWindow)
-            return EvaluateLanding(record, flight, landingWindow, time, keyedHeight);
+    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
+    const int count = int(keys.size());
+    const auto keyTime = [&record](int i) { return record.verticalKeys.track->keys[i].time; };
+    const auto flies = [&keys](int i) { return IsAirborneKey(keys[i]); };
+    const auto lands = [&](int i) { return i > 0 && !flies(i) && flies(i - 1); };
+    const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
+    if (key >= 0 && time >= keyTime(key)) {
+        const bool isOnKey = time == keyTime(key);
+        if (const auto flight = FindFlight(record, isOnKey && lands(key) ? key - 1 : key))
+            return time == flight->liftOffTime ? keys[key].height
+                                               : EvaluateFlight(record, *flight, time, keyedHeight);
+        const int ground = isOnKey && key > 0 && lands(key - 1) ? key - 1 : key;  // where the curve arrives
+        const std::optional<AirbornePeriod> next = FindFlight(record, key + 1);
+        if (lands(ground) && ground + 1 < count) {
+            const AirbornePeriod flight = *FindFlight(record, ground - 1);
+            return next && ground == key ? EvaluateBridge(record, flight, *next, time, keyedHeight)
+                                         : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime,
+                                                           time, keyedHeight);
+        }
+        if (next && next->liftOffTime - keyTime(key) > 2 * KavGetTicksPerFrame())
+            return EvaluateLiftOff(record, *next, next->liftOffTime - keyTime(key), time, keyedHeight);
     }
     *weight = 0;
     return keyedHeight;

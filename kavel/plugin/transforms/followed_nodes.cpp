@@ -12,6 +12,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -345,6 +346,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
         limb.current.pose.orientation = key.pose.orientation;
+        RefreshLimbEulerValues(limb, limb.current, time);
         AssignLimbKeyBody(key, limb.current);
     }
     limb.current = current;
