@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -315,7 +316,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         if (!record.evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
         return;
     }
-    const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
     if (carrier && carrier->records.record && carrier->records.record->figureMode) {
         rig.ik.ikObjectValidity[index].SetEmpty();  // until that one shows its motion again
         return;
@@ -328,6 +329,9 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (held.empty()) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
+    std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
+    if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
+        withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
