@@ -12,6 +12,7 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
@@ -81,6 +82,17 @@ TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
             }
         }
     }
+}
+
+TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
+    KavMaster& model = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetEulerActive(leg, 1);
+    model.AddMultipleFootprints(*GetMultFprintParams(Running));
+    model.NewFootprintKeys();
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 360});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
 }
 
 // A hand on the ground or on a rail.
