@@ -14,6 +14,7 @@
 #include "kavel/files/resources.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
@@ -93,6 +94,15 @@ TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
     KavMaster& rig = MakeRig({.height = 360});
     ASSERT_TRUE(Load(rig));
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
+}
+
+TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeRig({.height = 120});
+    modeSwitches.ScaleStrideMode = 0;
+    EXPECT_TRUE(Load(rig));
+    modeSwitches.ScaleStrideMode = 1;
+    ExpectSoundGait(*rig.records.record);
 }
 
 // A hand on the ground or on a rail.
