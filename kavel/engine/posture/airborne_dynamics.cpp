@@ -15,48 +15,12 @@ namespace {
 constexpr float kBlendFrame = 160;
 constexpr float kSpeedTolerance = 0.2f;       // scene units a frame
 constexpr float kSpeedTolerancePart = 0.05f;  // of the speed, which is what counts for small figures
-constexpr float kLowestSpeed = 0.000625f;
-constexpr float kLowestSpeedFrames = 0.1f;  // of falling; for small figures, whose gravity is small too
 constexpr float kMaxTangentScale = 20;
-
-float GravityPerTick(const SkeletonRecord& record) {
-    return record.gravity / (kBlendFrame * kBlendFrame);
-}
 
 // A blend covers its first and last frame as fast as the flight beside it. At high frame rates the feet may
 // be on the ground for less than two such frames.
 float BlendFrameWithin(float duration) {
     return std::min(kBlendFrame, duration / 2);
-}
-
-bool IsAirborneKey(const VerticalKeyRecord& key) {
-    return key.phase[0] >= LiftOff && key.phase[1] >= LiftOff;
-}
-
-// The flight that an airborne key lies in. A motion that ends in the air has none there.
-std::optional<AirbornePeriod> FindFlight(const SkeletonRecord& record, int key) {
-    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    const int count = int(keys.size());
-    if (key >= count || !IsAirborneKey(keys[key])) return std::nullopt;
-    AirbornePeriod flight;
-    flight.firstAirKey = key;
-    while (flight.firstAirKey > 0 && IsAirborneKey(keys[flight.firstAirKey - 1])) --flight.firstAirKey;
-    flight.landingKey = key + 1;
-    while (flight.landingKey < count && IsAirborneKey(keys[flight.landingKey])) ++flight.landingKey;
-    if (flight.landingKey == count) return std::nullopt;
-    flight.liftOffTime = record.verticalKeys.track->keys[flight.firstAirKey].time;
-    flight.landingTime = record.verticalKeys.track->keys[flight.landingKey].time;
-    flight.flightTime = flight.landingTime - flight.liftOffTime;
-
-    const float gravity = GravityPerTick(record);
-    const float lowestSpeed = std::min(kLowestSpeed, gravity * kBlendFrame * kLowestSpeedFrames);
-    const float duration = float(std::max(flight.flightTime, 1));
-    const float climb = (keys[flight.landingKey].height - keys[flight.firstAirKey].height) / duration;
-    flight.liftOffSpeed = gravity * duration * 0.5f + climb;
-    flight.landingSpeed = gravity * duration * 0.5f - climb;
-    if (flight.liftOffSpeed < 0) flight.liftOffSpeed = lowestSpeed;
-    if (flight.landingSpeed < 0) flight.landingSpeed = lowestSpeed;
-    return flight;
 }
 
 // The height on the way from a flight's start to its end.
@@ -149,22 +113,14 @@ float SolveTangentScale(float target, float low, float high, const Distance& dis
 
 }  // namespace
 
-void BuildAirbornePeriods(SkeletonRecord& record) {
-    std::vector<AirbornePeriod>& flights = record.airbornePeriods;
+std::vector<AirbornePeriod> BuildAirbornePeriods(SkeletonRecord& record) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    flights.clear();
-
-    int lastLanding = record.footsteps.GetStartTime();
     for (int i = 0; i < int(keys.size()); ++i) {
-        const bool flies = IsAirborneKey(keys[i]), lands = !flies && i > 0 && IsAirborneKey(keys[i - 1]);
-        const int mark = flies || lands;
+        const int mark = IsAirborneKey(record, i) || IsAirborneKey(record, i - 1);
         if (keys[i].airborne[0] != mark || keys[i].airborne[1] != mark)
             keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = mark;
-        if (!lands) continue;
-        flights.push_back(*FindFlight(record, i - 1));
-        flights.back().groundTime = flights.back().liftOffTime - lastLanding;
-        lastLanding = flights.back().landingTime;
     }
+    return FindAirbornePeriods(record);
 }
 
 float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight) {
@@ -172,24 +128,22 @@ float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float
     *weight = 1;
     if (time >= record.motionEndFrame) return keyedHeight;
 
-    const SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    const int count = int(keys.size());
-    const auto keyTime = [&record](int i) { return record.verticalKeys.track->keys[i].time; };
-    const auto flies = [&keys](int i) { return IsAirborneKey(keys[i]); };
-    const auto lands = [&](int i) { return i > 0 && !flies(i) && flies(i - 1); };
-    const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
+    const KeyTrack& track = *record.verticalKeys.track;
+    const auto keyTime = [&track](int i) { return track.keys[i].time; };
+    const auto lands = [&record](int i) { return !IsAirborneKey(record, i) && IsAirborneKey(record, i - 1); };
+    const int key = track.FindKeyAtOrBeforeTime(time);
     if (key >= 0 && time >= keyTime(key)) {
         const bool isOnKey = time == keyTime(key);
-        if (const auto flight = FindFlight(record, isOnKey && lands(key) ? key - 1 : key))
-            return time == flight->liftOffTime ? keys[key].height
+        if (const auto flight = FindAirbornePeriod(record, isOnKey && lands(key) ? key - 1 : key))
+            return time == flight->liftOffTime ? record.verticalKeys.records[key].height
                                                : EvaluateFlight(record, *flight, time, keyedHeight);
-        const int ground = isOnKey && key > 0 && lands(key - 1) ? key - 1 : key;  // where the curve arrives
-        const std::optional<AirbornePeriod> next = FindFlight(record, key + 1);
-        if (lands(ground) && ground + 1 < count) {
-            const AirbornePeriod flight = *FindFlight(record, ground - 1);
-            return next && ground == key ? EvaluateBridge(record, flight, *next, time, keyedHeight)
-                                         : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime,
-                                                           time, keyedHeight);
+        const std::optional<AirbornePeriod> next = FindAirbornePeriod(record, key + 1);
+        const int ground = isOnKey && lands(key - 1) ? key - 1 : key;  // a curve ends with its last key
+        if (lands(ground) && ground + 1 < track.GetNumKeys()) {
+            const AirbornePeriod flight = *FindAirbornePeriod(record, ground - 1);
+            return next && ground == key
+                       ? EvaluateBridge(record, flight, *next, time, keyedHeight)
+                       : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime, time, keyedHeight);
         }
         if (next && next->liftOffTime - keyTime(key) > 2 * KavGetTicksPerFrame())
             return EvaluateLiftOff(record, *next, next->liftOffTime - keyTime(key), time, keyedHeight);
