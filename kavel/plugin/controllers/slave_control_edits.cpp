@@ -109,11 +109,13 @@ void KavSlaveControl::ForgetTarget() {
     ForgetPose(*master);
 }
 
-// A target that hangs from a rig moves all the time, and that rig tells of its edits.
 void KavSlaveControl::TargetMoved() {
-    if (FindRigMasterAbove(targetNode) || theHold.RunningRecords()) return;
     const int limb = GetIKObjectIndex(part);
-    if (limb < 0 && part != part::Head) return;
+    if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
+    if (FindRigMasterAbove(targetNode)) {
+        ShowStartWithoutClips(*master);  // that rig tells of its keys itself, but not of poses without any
+        return;
+    }
     kavel::SaveUndo(*master, 0);
     if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
 }

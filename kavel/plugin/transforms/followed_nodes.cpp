@@ -298,6 +298,13 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     if (rig.records.record != own) letGo(*rig.records.record);
 }
 
+bool ShowStartWithoutClips(KavMaster& rig) {
+    if (!IsDrivenByMotionFlow(rig) && !rig.modes.mixerMode) return false;
+    rig.sources.mixer->dirty = 1;
+    if (!rig.records.record->evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+    return true;
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
@@ -307,11 +314,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     rig.ik.ikObjectValidity[index] =
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
-    if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
-        // The rig's own motion stands elsewhere. It is solved when it is shown again, and begins where no clip plays.
-        rig.ik.ikObjectValidity[index].SetEmpty();
-        rig.sources.mixer->dirty = 1;
-        if (!record.evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+    if (ShowStartWithoutClips(rig)) {
+        rig.ik.ikObjectValidity[index].SetEmpty();  // the keys are solved when they are shown again
         return;
     }
     const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
