@@ -68,7 +68,7 @@ class KeptSwings {
 };
 
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr int kMostTimes = 4;
+    constexpr int kMostTimes = 12;
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
         BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, from, to);
@@ -93,13 +93,17 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         GetWidenedKeyRange(record, from, to, &from, &to);
         // A body that came down to where its legs reach their footsteps rises again when these come back: its
         // keys still hold the height that it had over them. Only where it is locked the present one is new.
-        if (followsHeights) {
-            AdaptMotionToFootsteps(record, from, to);
-            LowerSnappingKnees(record, from, to);
-        } else {
-            RecomputeFootstepMotion(record, false, from, to);
+        // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
+        constexpr int kMostTimes = 3;
+        for (int i = 0; i < kMostTimes; ++i) {
+            if (followsHeights) {
+                AdaptMotionToFootsteps(record, from, to);
+                LowerSnappingKnees(record, from, to);
+            } else {
+                RecomputeFootstepMotion(record, false, from, to);
+            }
+            if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
         }
-        LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);
     for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
