@@ -72,7 +72,6 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         }
     }
     RefreshTurnAngles(record);
-    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {

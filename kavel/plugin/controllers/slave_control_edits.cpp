@@ -113,7 +113,10 @@ void KavSlaveControl::TargetMoved() {
     const int limb = GetIKObjectIndex(part);
     if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
     if (FindRigMasterAbove(targetNode)) {
-        ShowStartWithoutClips(*master);  // that rig tells of its keys itself, but not of poses without any
+        // That rig tells of its keys itself, but neither of a pose without any nor of its figure. Where no clip plays,
+        // the own motion begins, which holds on to it.
+        const bool playsClips = master->modes.mixerMode || IsDrivenByMotionFlow(*master);
+        if (playsClips) PlayClipsAnew(*master);
         return;
     }
     kavel::SaveUndo(*master, 0);

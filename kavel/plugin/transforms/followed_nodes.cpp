@@ -298,11 +298,9 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     if (rig.records.record != own) letGo(*rig.records.record);
 }
 
-bool ShowStartWithoutClips(KavMaster& rig) {
-    if (!IsDrivenByMotionFlow(rig) && !rig.modes.mixerMode) return false;
+void PlayClipsAnew(KavMaster& rig) {
     rig.sources.mixer->dirty = 1;
     if (!rig.records.record->evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
-    return true;
 }
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
@@ -314,8 +312,10 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     rig.ik.ikObjectValidity[index] =
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
-    if (ShowStartWithoutClips(rig)) {
-        rig.ik.ikObjectValidity[index].SetEmpty();  // the keys are solved when they are shown again
+    if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
+        // The rig's own motion stands elsewhere. It is solved when it is shown again, and begins where no clip plays.
+        rig.ik.ikObjectValidity[index].SetEmpty();
+        PlayClipsAnew(rig);
         return;
     }
     const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
