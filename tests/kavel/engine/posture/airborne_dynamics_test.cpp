@@ -79,6 +79,8 @@ TEST_F(AirborneDynamics, FlightIsAParabolaThroughBothKeysUnderTheRigsGravity) {
         const float fall = HeightAt((f - 1) * frame_) - 2 * HeightAt(f * frame_) + HeightAt((f + 1) * frame_);
         EXPECT_NEAR(fall, -kGravity, 1e-2) << "at frame " << f;
     }
+    record_.verticalKeys.records.Edit(2).height = 180;
+    EXPECT_NEAR(HeightAt(22 * frame_), 180, 1e-3) << "after an edit that tells nobody";
 }
 
 TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
