@@ -118,18 +118,6 @@ float SoleBelowBody(SkeletonRecord& record) {
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
 
-// The point that stays in place while strides and heights are scaled.
-Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    Point place;
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
-    for (const LimbRecord& leg : record.legs) {
-        Point ankle = GetLimbEndPosition(leg);
-        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
-    }
-    return place;
-}
-
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     const int digits = leg.hand.digitCount;
     key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
@@ -326,6 +314,17 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
     CopyChainStructure(spine, record.spine);
 }
 
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    Point place;
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    for (const LimbRecord& leg : record.legs) {
+        Point ankle = GetLimbEndPosition(leg);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
+}
+
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
@@ -464,7 +463,9 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     AdaptLegKeysToFootsteps(record, 0, last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
     const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? HeightOf::LegLengths : HeightOf::Place);
+    // Footsteps that stay where they are may lie too far apart for shorter legs.
+    const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
+    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     RegenerateLegFootstepKeys(record);
