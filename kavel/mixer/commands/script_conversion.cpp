@@ -31,7 +31,11 @@ void TellNoScript(const KavMaster& master) {
 bool AreTransitionsValid(MoFlow& flow, const Script& script) {
     for (int i = 0; i + 1 < int(script.items.size()); ++i) {
         const Transition* transition = script.GetTransitionFrom(i);
-        if (!transition || !flow.ValidateTransition(*transition, false)) return false;
+        if (!transition) return false;
+        Transition played;
+        played = *transition;
+        played.InfoToTransition(script.items[i].tranIndex);
+        if (!flow.ValidateTransition(played, false)) return false;
     }
     return true;
 }
