@@ -349,12 +349,14 @@ class SubAnimApplication {
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
+        const FeetOnFootsteps feet(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
         SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
+        const FeetOnFootsteps feet(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
