@@ -81,6 +81,9 @@ inline std::string LabelOf(const std::string& line) {
     return line.substr(0, line.find(' '));
 }
 
+inline bool IsPicking() {
+    return GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK;
+}
 inline bool MakesNoStep(const std::string& label) {
     for (const char* word : {"time", "rate", "curves", "animate", "panel", "click", "undo", "redo",
                              "displayTrajectories", "kavel.save"})

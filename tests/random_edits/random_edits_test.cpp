@@ -35,6 +35,7 @@ namespace {
 std::set<std::string> MayChange(const std::string& line, const std::set<std::string>& shown,
                                 std::set<std::string>& edited) {
     std::set<std::string> names;
+    if (IsPicking()) names = shown;  // a node for their rig
     for (const char* name : {"ada", "bo", "cy"})
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
@@ -89,6 +90,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
+        const bool makesNoStep = MakesNoStep(label) && !IsPicking();
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const Outcome outcome = Do(line);
@@ -112,10 +114,10 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !MakesNoStep(label) &&
+            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep &&
                      Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
-            else if (MakesNoStep(label) && !isMove && !difference.empty() && Wants("1 changes"))
+            else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);
             else if (isComparable && !isMove && Wants("3 other rig")) {
                 for (const auto& [name, rig] : after.rigs) {

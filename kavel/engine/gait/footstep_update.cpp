@@ -102,7 +102,6 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);
-    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {

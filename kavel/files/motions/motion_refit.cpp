@@ -464,7 +464,9 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     AdaptLegKeysToFootsteps(record, 0, last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
     const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? HeightOf::LegLengths : HeightOf::Place);
+    // Footsteps that stay where they are may lie too far apart for shorter legs.
+    const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
+    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     RegenerateLegFootstepKeys(record);

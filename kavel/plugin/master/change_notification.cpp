@@ -35,8 +35,7 @@ void TellMixesThatHoldOn(const KavMaster& figure) {
     for (KavMaster* rig : CollectRigsThatHoldOn(figure)) {
         const bool playsClips = rig->modes.mixerMode || IsDrivenByMotionFlow(*rig);
         if (rig == &figure || !playsClips || !rig->records.record) continue;
-        rig->sources.mixer->dirty = 1;
-        if (!rig->records.record->evaluatedAtTime) ForgetPose(*rig);
+        PlayClipsAnew(*rig);
     }
 }
 

@@ -407,7 +407,6 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     add(false);
     EXPECT_EQ(list->NumSubs(), before + 1) << "there is one of its class";
     theHold.Undo();
-    theHold.Undo();
     EXPECT_EQ(list->NumSubs(), before);
 
     // What the extra track adds becomes keys, over the range that the page names.

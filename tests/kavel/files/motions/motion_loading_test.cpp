@@ -12,7 +12,9 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
@@ -81,6 +83,26 @@ TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
             }
         }
     }
+}
+
+TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
+    KavMaster& model = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetEulerActive(leg, 1);
+    model.AddMultipleFootprints(*GetMultFprintParams(Running));
+    model.NewFootprintKeys();
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 360});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
+}
+
+TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeRig({.height = 120});
+    modeSwitches.ScaleStrideMode = 0;
+    EXPECT_TRUE(Load(rig));
+    modeSwitches.ScaleStrideMode = 1;
+    ExpectSoundGait(*rig.records.record);
 }
 
 // A hand on the ground or on a rail.
