@@ -100,10 +100,10 @@ class PathBuilding {
         into = times.start;
         length = times.length;
         entering = std::min(frameAt(into + length + frame - 1) + 1, frames);
-        const int join = left->GlobalInpoint();
+        const int goesOn = entered->GlobalToSourceTime(std::max(into, entered->globstart)).time;
         turn = ComputeTransitionHeading(
-            {&left->Motion(), left->GlobalToSourceTime(join).time, 0, 0},
-            {&entered->Motion(), entered->GlobalToSourceTime(std::max(join, entered->globstart)).time, 0, 0},
+            {&left->Motion(), left->GlobalToSourceTime(into).time, 0, 0},
+            {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0},
             left->transAngle);
     }
 

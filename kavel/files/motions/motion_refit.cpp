@@ -118,18 +118,6 @@ float SoleBelowBody(SkeletonRecord& record) {
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
 
-// The point that stays in place while strides and heights are scaled.
-Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    Point place;
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
-    for (const LimbRecord& leg : record.legs) {
-        Point ankle = GetLimbEndPosition(leg);
-        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
-    }
-    return place;
-}
-
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     const int digits = leg.hand.digitCount;
     key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
@@ -324,6 +312,17 @@ int LastKey(const VerticalKeyList& list) {
 FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
     for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
     CopyChainStructure(spine, record.spine);
+}
+
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    Point place;
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    for (const LimbRecord& leg : record.legs) {
+        Point ankle = GetLimbEndPosition(leg);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
 }
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
