@@ -319,12 +319,7 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = master.evaluation.isEdited = !isKeyed;
     master.evaluation.evalTime = now;
-    if (isKeyed) {
-        TellRigChanged(master, RigChange::Motion);
-    } else {
-        const EditScope edit;
-        NotifyAllControllersChanged(master);
-    }
+    isKeyed ? TellRigChanged(master, RigChange::Motion) : TellPosedRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(now);
 }
 

@@ -2,7 +2,6 @@
 #include "kavel/keytools/body_key_section.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -51,7 +50,6 @@ void SetBodyKeyValue(KavMaster& rig, int control) {
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::ballisticTension);
     if (control == DynamicsSpinner)
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::dynamicsBlend);
-    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishBodyKeyEdit(KavMaster& rig, int control) {

@@ -20,6 +20,7 @@
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -303,7 +304,7 @@ void TVKeyInfo::ApplySpinner(int control) {
         if (control == BlendSpinner) limb->current.ikBlend = value;
         if (control == TensionSpinner) limb->current.ikAnkleTension = value;
     }
-    RefreshKeyInfoDialogs(*controller->master);
+    AskPanelRefresh();
 }
 
 void TVKeyInfo::FinishSpinner(int control) {

@@ -353,8 +353,10 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     }
 }
 
-void LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
+    const auto countKeys = [&record] { return record.legs[0].keys.records.size() + record.legs[1].keys.records.size(); };
+    const size_t before = countKeys();
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
@@ -365,6 +367,7 @@ void LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
                 ++lifts;
         }
     }
+    return countKeys() != before;
 }
 
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {

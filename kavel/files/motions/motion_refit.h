@@ -28,6 +28,8 @@ struct FormerFigure {
 void FitLegKeysToLinks(SkeletonRecord& record);
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
+// The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
+Point WhereItStands(SkeletonRecord& record);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
 

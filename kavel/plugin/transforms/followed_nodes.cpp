@@ -298,6 +298,11 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     if (rig.records.record != own) letGo(*rig.records.record);
 }
 
+void PlayClipsAnew(KavMaster& rig) {
+    rig.sources.mixer->dirty = 1;
+    if (!rig.records.record->evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
@@ -310,8 +315,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
         // The rig's own motion stands elsewhere. It is solved when it is shown again, and begins where no clip plays.
         rig.ik.ikObjectValidity[index].SetEmpty();
-        rig.sources.mixer->dirty = 1;
-        if (!record.evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+        PlayClipsAnew(rig);
         return;
     }
     const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);

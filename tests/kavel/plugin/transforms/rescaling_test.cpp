@@ -69,9 +69,15 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
          }},
         {"in its mix",
          [&]() -> KavMaster& {
+             KavMaster& onTable = MakeRig({}, {0, 0, 85});
+             onTable.AddMultipleFootprints(*GetMultFprintParams(Walking));
+             onTable.NewFootprintKeys();
+             onTable.ConvertToFreeForm(false);
+             const std::string path = testing::TempDir() + "on a table.kav";
+             onTable.SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
              KavMaster& rig = MakeDistantRig(Walking);
              rig.sources.mixer->InsertTrackgroup(0);
-             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip().c_str(), 1, 0);
+             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
              EnterMixerMode(rig, true);
              return rig;
          }},
