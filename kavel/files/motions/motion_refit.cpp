@@ -193,19 +193,6 @@ class LegsByAngles {
     std::vector<float> blends_[2];
 };
 
-// The point that stays in place while strides and heights are scaled.
-Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    const LegsByAngles legs(record);
-    Point place;
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
-    for (const LimbRecord& leg : record.legs) {
-        Point ankle = GetLimbEndPosition(leg);
-        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
-    }
-    return place;
-}
-
 // Keys that hold the foot in place do so from the new posture on.
 class LegKeysRefit {
   public:
@@ -344,6 +331,7 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
 
 Point WhereItStands(SkeletonRecord& record) {
     if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    const LegsByAngles legs(record);
     Point place;
     place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
     for (const LimbRecord& leg : record.legs) {
