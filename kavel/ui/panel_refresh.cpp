@@ -25,6 +25,8 @@
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/panel_editing.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
 
@@ -48,7 +50,7 @@ HWND FindShownWindow() {
     for (const MotionPanel::Page& page : GetMotionPanel().pages)
         if (page.window) return page.window;
     const std::vector<TVKeyInfo*>& dialogs = OpenKeyInfoDialogs();
-    return dialogs.empty() ? nullptr : dialogs.front()->window;
+    return dialogs.empty() ? workbenchWindow.window : dialogs.front()->window;
 }
 
 // A control that the user holds isn't touched: when he lets it go, its page asks again.
@@ -136,6 +138,7 @@ void AnswerPanelRefresh() {
     refresh.askedOf = nullptr;
     RefreshPanel();
     for (TVKeyInfo* dialog : OpenKeyInfoDialogs()) dialog->UpdateDialog();
+    ListChangedNodes();
 }
 
 void RefreshPanel() {

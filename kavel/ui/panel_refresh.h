@@ -1,5 +1,5 @@
-// What the motion panel and the key dialogs show follows the rigs by itself. Whatever may change it asks for a
-// refresh: a track that tells of a change, an undo record that is put, undo and redo, a redraw, another time or
+// What the motion panel, key dialogs and the workbench show follows the rigs by itself. Whatever may change it asks
+// for a refresh: a track that tells of a change, an undo record that is put, undo and redo, a redraw, another time or
 // selection, and what the user does on a page. One refresh answers them all, when the host delivers its messages:
 // before the user sees the windows or acts again.
 #pragma once
@@ -8,7 +8,7 @@ namespace kavel {
 
 class KavMaster;
 
-constexpr unsigned REFRESH_PANEL = 0x4F1;  // message to a page or key dialog, which calls AnswerPanelRefresh
+constexpr unsigned REFRESH_PANEL = 0x4F1;  // message to one of these windows, which calls AnswerPanelRefresh
 
 void AskPanelRefresh();
 void AnswerPanelRefresh();

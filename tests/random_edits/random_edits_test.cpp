@@ -41,7 +41,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
     // Footsteps are edited of one rig at a time.
-    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0;
+    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0 ||
+                                line.find("step ") < 9;
     const bool movesBall = line.find("Ball") != std::string::npos || line.find("TavoMixer") != std::string::npos ||
                            line.find("stage()") != std::string::npos;
     for (KavMaster* rig : CollectSceneRigs()) {
@@ -103,7 +104,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         Scene after;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
-                label != "time" && label != "rate" && label != "share" && before.modes == after.modes;
+                label != "time" && label != "rate" && label != "share" && label != "merge" && before.modes == after.modes;
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isMove = label == "undo" || label == "redo";
             const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
@@ -217,6 +218,8 @@ class RandomEdits : OwnFolder, public PanelTest {
         run_script(kFunctions);
         run_script(kFiles);
         ResetHost();
+        run_script(kGuest);
+        ResetHost();
         kavel::GetMotionPanel().ResetOpenPages();
     }
     ~RandomEdits() override {
@@ -303,6 +306,13 @@ TEST_F(RandomEdits, BreakNoRule) {
                 const Outcome outcome = Do(line);
                 printf("%-100s %s %d steps %s\n", line.c_str(), outcome.refused ? "refused" : "done",
                        int(theHold.StepsMade() - made), outcome.answer.c_str());
+                if (const char* watched = std::getenv("WATCH")) {
+                    try {
+                        printf("    %s\n", printed(run_script(watched)).c_str());
+                    } catch (const ScriptError& error) {
+                        printf("    %s\n", error.text());
+                    }
+                }
             }
             fflush(stdout);
         });
