@@ -130,7 +130,7 @@ class PathBuilding {
     // Of all that the stretch depends on. The motions that it names live as long as it does.
     std::uint64_t GetKey() const {
         Fingerprint print;
-        AddLegs(print, mix);
+        AddBodyAndLegs(print, mix);
         print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
         for (const MXclip* clip : {left, entered}) {
             print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));
