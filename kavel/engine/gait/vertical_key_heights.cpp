@@ -105,6 +105,7 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
         record.comMatrix.origin.y = key.comHeight;
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
+    BuildAirbornePeriods(record);  // from the new heights
 }
 
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode) {

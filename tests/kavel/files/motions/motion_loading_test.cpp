@@ -96,6 +96,27 @@ TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
 }
 
+// The legs are too short for how the body or the foot was moved.
+TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
+    const int time = 10 * GetTicksPerFrame();
+    for (const bool inFreeForm : {false, true}) {
+        SCOPED_TRACE(inFreeForm);
+        KavMaster& model = MakeRig();
+        model.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        model.NewFootprintKeys();
+        if (inFreeForm) model.ConvertToFreeForm(false);
+        INode* moved = inFreeForm ? model.GetNode(part::RightLeg, 2) : model.GetNode(part::Horizontal, 0);
+        const Point3 place = moved->WorldMatrix(time).Translation();
+        model.SetKavelPosition(place + Point3(-10, 15, 0), time, moved, 1);
+        Save(model);
+        KavMaster& rig = MakeRig({.height = 360});
+        ASSERT_TRUE(Load(rig));
+        ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 0.5f);
+        const FootprintTrack &steps = rig.records.record->footsteps, &former = model.records.record->footsteps;
+        for (int i = 0; i < steps.count; ++i) EXPECT_NEAR(steps.positions[i].x, 2 * former.positions[i].x, 0.01f);
+    }
+}
+
 TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
     Save(MakeWalkingRig());
     KavMaster& rig = MakeRig({.height = 120});
