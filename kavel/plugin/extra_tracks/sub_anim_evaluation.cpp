@@ -506,9 +506,10 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const auto isConcerned = [part](const ExtraTrackEffect& effect) {
+    const bool keepsToFootsteps = KeepsToFootsteps(*master.records.record, part, t);
+    const auto isConcerned = [part, keepsToFootsteps](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        return isCentre || IsSamePartGroup(effect.part, part);
+        return isCentre || IsSamePartGroup(effect.part, part) || (keepsToFootsteps && MovesBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
