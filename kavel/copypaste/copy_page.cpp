@@ -450,6 +450,8 @@ void UpdateCopyPasteRollout(KavMaster& rig, bool) {
     ShowCheck(page, copy_page::ByVelocity, options.comPasteOption);
     for (int id = copy_page::Smooth; id <= copy_page::AsNeighbours; ++id)
         ShowCheck(page, id, id - copy_page::Smooth == options.pasteMode);
+    EnableControl(page, copy_page::CollectionNames, GetActiveCollection() != nullptr);
+    EnableControl(page, copy_page::CopyNames, HasCopies());
     FillCollectionList();
     FillCopyList();
     EnableBodyChoice(page);

@@ -51,11 +51,6 @@ void ShowCommon(HWND window, int spinner, const std::optional<float>& value) {
     value ? ShowSpinner(window, spinner, *value) : ShowNoValue(window, spinner);
 }
 
-void EnableSpinner(HWND window, int spinner, int edit, bool on) {
-    EnableControl(window, spinner, on);
-    EnableControl(window, edit, on);
-}
-
 struct KindSpinner {
     int kind, spinner, edit;
     double most;
@@ -137,7 +132,7 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
         EnableToolbarButton(window, key_info_page::StepToolbar, button, isOne);
     if (!isOne) {
         ShowNoValue(window, key_info_page::TimeSpinner);
-        EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit, false);
+        EnableControl(window, key_info_page::TimeSpinner, false);
         if (!selected.empty()) ShowText(window, key_info_page::Number, "");
         return;
     }
@@ -149,7 +144,7 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     if (const HeldControl<ISpinnerControl> spinner{window, key_info_page::TimeSpinner})
         spinner->SetRange(first, last, 0);
     ShowSpinner(window, key_info_page::TimeSpinner, track.keys[key].time);
-    EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit,
+    EnableControl(window, key_info_page::TimeSpinner,
                   mayEdit && !track.keys[key].footstepLocked);
     ShowText(window, key_info_page::Number, std::to_string(keys.ToHost(key) + 1).c_str());
 }
@@ -161,7 +156,7 @@ void TVKeyInfo::ShowInterpolation(const std::vector<int>& selected, bool mayEdit
         const auto common = CommonValue(
             selected, [&](int key) { return keys.track->GetLinkKeyTCB(key, keys.linkTrack).*shown.value; });
         ShowCommon(window, shown.spinner, common);
-        EnableSpinner(window, shown.spinner, shown.edit, mayEdit);
+        EnableControl(window, shown.spinner, mayEdit);
         doAgree &= common.has_value();
     }
     if (!doAgree) return ShowTCBGraph(window, nullptr);
@@ -183,7 +178,7 @@ void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit)
                                                     KindValue(body_key_section::FlightSpinner, selected[1]);
         }
         ShowCommon(window, shown.spinner, common);
-        EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
+        EnableControl(window, shown.spinner, isEnabled);
     }
 }
 

@@ -273,7 +273,6 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
     ShowKeyNumber(track, isKeyHere, now);
     const bool mayMove = isKeyHere && MayMoveKey(rig, *track, now);
     EnableControl(PageKeyInfo, key_info_page::TimeSpinner, mayMove);
-    EnableControl(PageKeyInfo, key_info_page::TimeEdit, mayMove);
 
     UpdateKeyTimeSpinner(rig);
     UpdateKeyParamsSection(rig);

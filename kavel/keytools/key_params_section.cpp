@@ -141,7 +141,6 @@ void UpdateKeyParamsSection(KavMaster& rig) {
     for (const auto& [spinner, edit, value] : TCB_SPINNERS) {
         values ? ShowSpinner(section, spinner, values->*value) : ShowNoValue(section, spinner);
         EnableControl(section, spinner, mayEdit);
-        EnableControl(section, edit, mayEdit);
     }
     ShowTCBGraph(section, values);
     UpdateKeyPositionSpinners(rig);

@@ -176,7 +176,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
         print.Add(clip->id, clip->start, clip->end, clip->motionId);
         if (const TranInfo* way = script->GetTranInfoFrom(int(i))) AddWay(print, *way);
     }
-    AddLegs(print, rig);
+    AddBodyAndLegs(print, rig);
     return print.Value();
 }
 

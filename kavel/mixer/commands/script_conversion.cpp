@@ -31,25 +31,28 @@ void TellNoScript(const KavMaster& master) {
 bool AreTransitionsValid(MoFlow& flow, const Script& script) {
     for (int i = 0; i + 1 < int(script.items.size()); ++i) {
         const Transition* transition = script.GetTransitionFrom(i);
-        if (!transition || !flow.ValidateTransition(*transition, false)) return false;
+        if (!transition) return false;
+        Transition played;
+        played = *transition;
+        played.InfoToTransition(script.items[i].tranIndex);
+        if (!flow.ValidateTransition(played, false)) return false;
     }
     return true;
 }
 
 // Where the script plays it, and how that goes over from the clip before and into the next.
-void PlaceClip(MXclip& clip, const ScriptSegment& played, const TranInfo* before) {
-    const int frame = KavGetTicksPerFrame();
-    if (!before) clip.trimstart = std::clamp(played.start, clip.orgstart, clip.orgend - 1);
+void PlaceClip(MXclip& clip, const ScriptSegment& played, MXclip* left, const TranInfo* before) {
+    if (!left) clip.trimstart = std::clamp(played.start, clip.orgstart, clip.orgend - 1);
     if (!played.next) clip.trimend = std::clamp(played.clip->end, clip.trimstart + 1, clip.orgend);
+    const int join = left ? left->GlobalInpoint() : played.sceneTime;
     // A held frame is left when the transition is over.
-    const int entered = !before ? clip.trimstart : before->destStart + (before->destState ? before->length : 0);
-    clip.globstart = played.sceneTime - (entered - clip.trimstart);
+    clip.globstart = left ? join + (before->destState ? 0 : before->length) - (before->destStart - clip.trimstart) : join;
     clip.globend = clip.globstart + std::max(clip.trimend - clip.trimstart, 1);
     clip.SetDefaultTransitions();
-    if (before) {
+    if (left) {
         // The last frame of a script's transition shows the next clip alone.
-        const int end = played.sceneTime - (before->destState ? std::min(before->length, frame) : 0);
-        clip.prevTransOutpt = std::max(end - clip.globstart, 0);
+        const int last = before->destState ? std::min(before->length, KavGetTicksPerFrame()) : 0;
+        clip.prevTransOutpt = std::max(join + before->length - last - clip.globstart, 0);
         clip.prevTransRolling = before->destState;
     }
     const TranInfo* after = played.next;
@@ -83,6 +86,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
     place.track->ClearClips();
     {
         const WaitCursor wait;
+        MXclip* left = nullptr;
         const TranInfo* before = nullptr;
         for (ScriptWalk walk(*script); walk.Next(); before = walk.Segment().next) {
             const ScriptSegment& played = walk.Segment();
@@ -91,7 +95,8 @@ bool ConvertScriptToClips(MixerMain& editor) {
             if (!source) return false;
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
-            PlaceClip(*clip, played, before);
+            PlaceClip(*clip, played, left, before);
+            left = clip.get();
             const bool isFirstRow = played.item % 2 == 0;
             place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
             (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));

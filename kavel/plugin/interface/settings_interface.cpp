@@ -78,7 +78,6 @@ void KavMaster::SetDisplaySettings(int mask) {
     displayOptions.trajectoriesShown = mask & Trajectories;
     RunForwardKinematics(*records.record, true);
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    AskPanelRefresh();
 }
 
 int KavMaster::DisplayPrefsDlg() {

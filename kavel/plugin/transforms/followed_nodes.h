@@ -56,8 +56,9 @@ void PlayClipsAnew(KavMaster& rig);
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
 void UpdateKeysOfFollowingLimbs(KavMaster& rig);  // those that have an object
-std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master);  // to a node of it
-// Of every rig that follows a node of this one.
+// To a node of it, or to a rig that does so or hangs from it, and so on.
+std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
+// Of all of them.
 void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);
