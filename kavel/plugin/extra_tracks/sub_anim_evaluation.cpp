@@ -402,8 +402,13 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
+        const Quat turnBefore = GetTurn(control.part, node);
         MoveBy(control.part, control.link, offset);
-        Note(control.part, control.link, Quat(), GetPosition(node) - before);
+        // An upper arm swings about its shoulder.
+        const bool swings = IsLimbPartId(control.part) &&
+                            GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
+        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetTurn(control.part, node) : Quat(),
+             GetPosition(node) - before);
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {
