@@ -362,7 +362,7 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 2; k >= 0; --k) {
             const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
-            if (to <= start || from >= end) continue;
+            if (to < start || from > end) continue;  // a key at the edge was adapted, too
             for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings);)
                 ++lifts;
         }

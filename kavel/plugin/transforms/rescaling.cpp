@@ -188,7 +188,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
             }
         }
     }
-    UpdateAllFootstepMotion(*base);
+    UpdateFootstepMotion(*base, -1, -1);
 
     {
         const OtherRecord onBase(rig, *base);
@@ -196,7 +196,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
         for (int limb : kLimbs) UpdateIKObjectKeys(rig, limb, now);
         CheckFootstepsAndKeys(rig, 3, 1);
     }
-    UpdateAllFootstepMotion(*base);
+    UpdateFootstepMotion(*base, -1, -1);
     RecordKeyFootstepPhases(*base);
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
