@@ -23,6 +23,7 @@
 #include <memory>
 #include <regex>
 
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
 #include "tests/random_edits/random_lines.h"
@@ -58,10 +59,11 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     for (int round = 0; round < 3; ++round)
         for (KavMaster* rig : CollectSceneRigs()) {
             const auto follow = [&](INode* node) {
-                KavMaster* other = node ? GetNodeMaster(node) : nullptr;
+                KavMaster* other = FindRigMasterAbove(node);
                 if (other && names.count(other->GetRootName())) names.insert(rig->GetRootName());
             };
             for (INode* node : rig->ik.ikObjects) follow(node);
+            if (INode* centre = rig->GetNode(part::Horizontal, 0)) follow(centre->Parent());
             if (const GlobalMoFlow* flow = rig->sources.moflow->sharedFlow)
                 for (KavMaster* other : flow->Participants()) follow(other->GetNode(part::Horizontal, 0));
             follow(rig->ik.headTarget);

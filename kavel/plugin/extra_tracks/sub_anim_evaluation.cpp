@@ -402,8 +402,13 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
+        const Quat turnBefore = GetTurn(control.part, node);
         MoveBy(control.part, control.link, offset);
-        Note(control.part, control.link, Quat(), GetPosition(node) - before);
+        // An upper arm swings about its shoulder.
+        const bool swings = IsLimbPartId(control.part) &&
+                            GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
+        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetTurn(control.part, node) : Quat(),
+             GetPosition(node) - before);
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {
@@ -506,9 +511,10 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const auto isConcerned = [part](const ExtraTrackEffect& effect) {
+    const bool keepsToFootsteps = KeepsToFootsteps(*master.records.record, part, t);
+    const auto isConcerned = [part, keepsToFootsteps](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        return isCentre || IsSamePartGroup(effect.part, part);
+        return isCentre || IsSamePartGroup(effect.part, part) || (keepsToFootsteps && MovesBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;

@@ -434,8 +434,18 @@ TEST_F(SubAnims, LeaveFeetOnTheirWayWhileTheyLowerTheBody) {
         return most;
     };
     EXPECT_LT(farthest(part::Horizontal, 0, body, offset), 0.1f);
-    EXPECT_LT(farthest(part::LeftLeg, 2, left, Point3(0, 0, 0)), 0.1f);
-    EXPECT_LT(farthest(part::RightLeg, 2, right, Point3(0, 0, 0)), 0.1f);
+    const auto expectFeetAsBefore = [&](float tolerance) {
+        EXPECT_LT(farthest(part::LeftLeg, 2, left, Point3(0, 0, 0)), tolerance);
+        EXPECT_LT(farthest(part::RightLeg, 2, right, Point3(0, 0, 0)), tolerance);
+    };
+    expectFeetAsBefore(0.1f);
+    // Keys know nothing of that.
+    for (int part : {part::Horizontal, part::LeftLeg, part::RightLeg}) {
+        SCOPED_TRACE(part);
+        core->SetTime(38 * 160);
+        SetPartKeyNow(walker, {.part = part, .link = part == part::Horizontal ? 0 : 2});
+        expectFeetAsBefore(1.5f);  // a new key bends its swing a little
+    }
 }
 
 TEST_F(SubAnims, ComeIntoNoKeyWhenTheBaseIsChosen) {
