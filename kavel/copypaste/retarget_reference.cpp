@@ -131,6 +131,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
         GetLinkCount(record, part::RightLeg) < horseLink)
         RecomputeLegKeyKneeAngles(record);
     MakeRotationsContinuous(record);
+    record.footsteps.Clear();  // a scene would put the rig back onto them
 }
 
 void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {
