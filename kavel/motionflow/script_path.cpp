@@ -18,6 +18,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
@@ -214,6 +215,21 @@ void MoFlow::PosePartsWithoutKeys() {
         TakePostureWithoutKeys(start, *clip->motion);
         if (GetStance(*clip->motion) != before) clip->motionId = NewRecordId();
     }
+}
+
+void MoFlow::PosePartsThatClipsLack(SkeletonRecord& record, const SkeletonRecord& clip) {
+    const auto isLacking = [&](int part) { return PartExists(record, part) && !PartExists(clip, part); };
+    int part = -1;
+    while (NextPartId(record, part))
+        if (isLacking(part)) break;
+    if (part < 0 || !isLacking(part)) return;
+    if (!start || startOf != ownPosture) {
+        const auto own = std::make_shared<SkeletonRecord>(true, false);
+        CopyOwnStart(*master, *own);
+        start = own;
+        startOf = ownPosture;
+    }
+    TakePosture(*start, isLacking, record);
 }
 
 void MoFlow::UpdatePath() {

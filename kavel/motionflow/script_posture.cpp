@@ -79,6 +79,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
     if (!isCrowd || !record.retrace) PoseAlongPath(*activeScript, at, record, t, bake);
+    if (sharedFlow && master) PosePartsThatClipsLack(record, *at.from->motion);
     at.from->currentTime = at.fromTime;
     at.to->currentTime = at.toTime;
 }
