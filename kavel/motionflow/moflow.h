@@ -241,9 +241,7 @@ class MoFlow : public IMoFlow {
     void ComputePath();
     void PosePartsWithoutKeys();                      // in the clips
     std::shared_ptr<const SkeletonRecord> posedFor;  // the own posture at that time
-    // The figure of a shared flow may have fewer parts than the rig.
-    void PosePartsThatClipsLack(SkeletonRecord& record, const SkeletonRecord& clip);
-    std::shared_ptr<const SkeletonRecord> start, startOf;  // as the rig's own motion begins, for such an own posture
+    std::shared_ptr<const SkeletonRecord> ownStart;  // and how the own motion begins from there
 
     // While a scene is read.
     int sceneVersion = 1;

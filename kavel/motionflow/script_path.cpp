@@ -18,7 +18,6 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
@@ -205,31 +204,18 @@ bool MoFlow::IsPathCurrent() const {
 
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
-    if (!master || !master->modes.motionFlowMode || sharedFlow || editing) return;
+    if (!master || !master->modes.motionFlowMode || editing) return;
     if (std::exchange(posedFor, ownPosture) == ownPosture) return;
-    SkeletonRecord start(true, false);
-    CopyOwnStart(*master, start);
+    const auto start = std::make_shared<SkeletonRecord>(true, false);
+    CopyOwnStart(*master, *start);
+    ownStart = start;
+    if (sharedFlow) return;
     for (const auto& clip : ownClips) {
         if (!clip->motion) continue;
         const std::uint64_t before = GetStance(*clip->motion);
-        TakePostureWithoutKeys(start, *clip->motion);
+        TakePostureWithoutKeys(*start, *clip->motion);
         if (GetStance(*clip->motion) != before) clip->motionId = NewRecordId();
     }
-}
-
-void MoFlow::PosePartsThatClipsLack(SkeletonRecord& record, const SkeletonRecord& clip) {
-    const auto isLacking = [&](int part) { return PartExists(record, part) && !PartExists(clip, part); };
-    int part = -1;
-    while (NextPartId(record, part))
-        if (isLacking(part)) break;
-    if (part < 0 || !isLacking(part)) return;
-    if (!start || startOf != ownPosture) {
-        const auto own = std::make_shared<SkeletonRecord>(true, false);
-        CopyOwnStart(*master, *own);
-        start = own;
-        startOf = ownPosture;
-    }
-    TakePosture(*start, isLacking, record);
 }
 
 void MoFlow::UpdatePath() {
