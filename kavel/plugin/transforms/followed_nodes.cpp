@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -32,6 +34,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -318,7 +321,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         PlayClipsAnew(rig);
         return;
     }
-    const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
     if (carrier && carrier->records.record && carrier->records.record->figureMode) {
         rig.ik.ikObjectValidity[index].SetEmpty();  // until that one shows its motion again
         return;
@@ -331,6 +334,9 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (held.empty()) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
+    std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
+    if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
+        withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
@@ -340,7 +346,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(rig, time);
         GetIKObjectTM(rig, time, part);
-        EvaluatePostureWithSubAnims(record, rig, time, 1, part);
+        EvaluateForKeysOf(part, record, rig, time);
         RunForwardKinematics(record, true);
         // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
         LimbKeyRecord& key = limb.keys.records.Edit(k);
@@ -349,6 +355,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
         limb.current.pose.orientation = key.pose.orientation;
+        RefreshLimbEulerValues(limb, limb.current, time);
         AssignLimbKeyBody(key, limb.current);
     }
     limb.current = current;
