@@ -124,19 +124,13 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
-    SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
-    std::vector<float> legFractions;
-    for (const VerticalKeyRecord& key : heights) legFractions.push_back(key.legFraction);
-    UpdateVerticalKeyHeights(record, 0, int(heights.size()) - 1);
+    if (followsHeights)
+        UpdateHeightsKeepingWanted(record);
+    else
+        UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
     BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
-    RecomputeFootstepMotion(record, false, from, to);
-    if (!followsHeights || heights.size() != legFractions.size()) return;
-    // A body that came down to where its legs reach keeps the height to which it may rise again.
-    constexpr float kNoticeable = 0.005f;
-    for (size_t k = 0; k < heights.size(); ++k)
-        if (legFractions[k] > heights[k].legFraction + kNoticeable)
-            heights.Edit(k).legFraction = legFractions[k];
+    AdaptMotionToFootsteps(record, from, to);
 }
 
 void UpdateMotionRange(SkeletonRecord& record) {
