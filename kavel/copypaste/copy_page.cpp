@@ -106,7 +106,7 @@ bool MayKeyNow(KavMaster& master) {
 
 bool MayPaste(KavMaster& master) {
     return master.records.record && HasCopies() && !master.IsBaseWithLayersAndSwitches() &&
-           (!Animating() || MayKeyNow(master));
+           (!IsAnimateButtonOn() || MayKeyNow(master));
 }
 
 bool OnlyXtrasAreSelected(KavMaster& master) {
@@ -407,7 +407,7 @@ void UpdatePasteButtons(KavMaster& master) {
     EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::PasteOpposite, mayPaste);
     EnableToolbarButton(page, copy_page::CopyToolbar, copy_page::PasteOntoXtras,
                         IsCopyPasteActionEnabled(master, rig_actions::PasteOntoXtras));
-    const bool setsKeys = CurrentType() != TrackCopy && Animating();
+    const bool setsKeys = CurrentType() != TrackCopy && IsAnimateButtonOn();
     for (int id : {copy_page::KeysFrame, copy_page::KeysLabel, copy_page::AnimatingLabel, copy_page::Smooth,
                    copy_page::AsCopied, copy_page::AsNeighbours})
         EnableControl(page, id, setsKeys);
@@ -450,6 +450,8 @@ void UpdateCopyPasteRollout(KavMaster& rig, bool) {
     ShowCheck(page, copy_page::ByVelocity, options.comPasteOption);
     for (int id = copy_page::Smooth; id <= copy_page::AsNeighbours; ++id)
         ShowCheck(page, id, id - copy_page::Smooth == options.pasteMode);
+    EnableControl(page, copy_page::CollectionNames, GetActiveCollection() != nullptr);
+    EnableControl(page, copy_page::CopyNames, HasCopies());
     FillCollectionList();
     FillCopyList();
     EnableBodyChoice(page);

@@ -49,7 +49,6 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
     const HeldLimbs held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
-    RegenerateLegFootstepKeys(motion);
     held.Fit(motion, true);
     for (LimbRecord& arm : motion.Arms()) ResetLimbKeys(nullptr, motion, arm, false);
     motion.freeForm = motion.footsteps.allFreeForm = freeForm;

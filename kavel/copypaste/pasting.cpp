@@ -44,6 +44,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/keys_on_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
@@ -117,7 +118,7 @@ class Paste {
 
     // False when nothing of it belongs to the rig.
     void Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy);
-    void Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy);
+    void Track(std::vector<PastedPart> pasted, const CopyInfo& copy);
 
   private:
     void PastePart(const SkeletonRecord& source, const PastedPart& part);
@@ -131,6 +132,7 @@ class Paste {
     void AddExtraTracks();
     void ShowPosture(bool isKeyed);
 
+    void TakeTracks(const CopyInfo& copy);
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
@@ -317,12 +319,7 @@ void Paste::ShowPosture(bool isKeyed) {
     record.evaluatedAtTime = !isKeyed;
     master.evaluation.evalValid = master.evaluation.isEdited = !isKeyed;
     master.evaluation.evalTime = now;
-    if (isKeyed) {
-        TellRigChanged(master, RigChange::Motion);
-    } else {
-        const EditScope edit;
-        NotifyAllControllersChanged(master);
-    }
+    isKeyed ? TellRigChanged(master, RigChange::Motion) : TellPosedRigChanged(master, RigChange::Motion);
     GetCOREInterface()->Redraw(now);
 }
 
@@ -418,7 +415,29 @@ void Paste::AddOffsets(const SkeletonRecord& motion) {
     KeyLayeredPostureOntoScratch(*layer, &master);
 }
 
-void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const CopyInfo& copy) {
+void Paste::TakeTracks(const CopyInfo& copy) {
+    const std::unique_ptr<SkeletonRecord> motion = FitMotion(copy, record);
+    if (HasNoFootsteps(master)) EnterFreeForm(master);
+    // Without footsteps nothing flies by itself.
+    if (record.footsteps.count == 0 && !motion->airbornePeriods.empty()) WalkWithoutFootsteps(*motion);
+    std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
+    if (record.layerBelow && !copy.isOfLayer) {
+        TakeAsOffsets(*motion);
+    } else if (!record.layerBelow && copy.isOfLayer) {
+        AddOffsets(*motion);
+    } else {
+        for (const PastedPart& part : parts) TakeTrack(*motion, part);
+    }
+    SyncLinkTrackCounts(record);
+
+    if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
+    std::vector<int> changed;
+    for (const PastedPart& part : parts) changed.push_back(part.target);
+    if (!WalksAs(*motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    UpdateMotionRange(record);
+}
+
+void Paste::Track(std::vector<PastedPart> pasted, const CopyInfo& copy) {
     parts = std::move(pasted);
     // Held limbs are set from the body, and props from the hands.
     const auto orderOf = [](const PastedPart& part) {
@@ -426,24 +445,10 @@ void Paste::Track(SkeletonRecord& motion, std::vector<PastedPart> pasted, const 
     };
     std::stable_sort(parts.begin(), parts.end(), [&](auto& a, auto& b) { return orderOf(a) < orderOf(b); });
     if (!record.figureMode) PasteExtraTracks(master, copy, parts, now);
-    if (HasNoFootsteps(master)) EnterFreeForm(master);
-    // Without footsteps nothing flies by itself.
-    if (record.footsteps.count == 0 && !motion.airbornePeriods.empty()) WalkWithoutFootsteps(motion);
-    std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
-    if (record.layerBelow && !copy.isOfLayer) {
-        TakeAsOffsets(motion);
-    } else if (!record.layerBelow && copy.isOfLayer) {
-        AddOffsets(motion);
-    } else {
-        for (const PastedPart& part : parts) TakeTrack(motion, part);
+    {
+        const WithoutExtraTracks ownFigure(master);
+        TakeTracks(copy);
     }
-    SyncLinkTrackCounts(record);
-
-    if (record.footsteps.count == 0) record.freeForm = record.footsteps.allFreeForm = 1;
-    std::vector<int> changed;
-    for (const PastedPart& part : parts) changed.push_back(part.target);
-    if (!WalksAs(motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
-    UpdateMotionRange(record);
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
 }
@@ -505,7 +510,7 @@ bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, 
     SaveUndo(rig, 0);
     Paste paste(rig, options);
     if (copy->copyType == TrackCopy) {
-        paste.Track(*FitMotion(*copy, record), parts, *copy);
+        paste.Track(parts, *copy);
         step.Accept(text::PasteTrackUndo);
     } else {
         paste.Posture(*FitPosture(*copy, record, options.Mirrors()), parts, copy);

@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -64,6 +65,13 @@ void EvaluatePartKeys(SkeletonRecord& record, int part, int link, int t) {
     }
 }
 
+// How the rig stands without keys. What clips or a mix show instead depends on the time that was asked last.
+SkeletonRecord& GetStance(const KavMaster& master) {
+    const MoFlow& flow = *master.sources.moflow;
+    const bool isKept = master.modes.motionFlowMode && flow.ownPosture;
+    return isKept ? const_cast<SkeletonRecord&>(*flow.ownPosture) : *GetOwnRecord(master);  // it is only read
+}
+
 // One part of the rig at the times of its keys. The posture that the rig shows comes back at the end.
 class PartAtTimes {
   public:
@@ -73,7 +81,7 @@ class PartAtTimes {
           part(track.part),
           link(track.link),
           hasKeys(track.NumKeys() > 0),
-          shown(record, part, link, GetCurrentPose(record, part)) {
+          shown(record, part, link, GetCurrentPose(hasKeys ? record : GetStance(master), part)) {
         const auto keep = [this](auto* pose) {
             if (pose) putBack = [pose, former = *pose] { *pose = former; };
         };

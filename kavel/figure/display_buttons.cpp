@@ -5,7 +5,6 @@
 #include "kavel/figure/display_preferences.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/figure/resources.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -137,7 +136,6 @@ int DisplayToolbarCommand(KavMaster& master, int command) {
             break;
         case Trajectories:
             displayOptions.trajectoriesShown = !displayOptions.trajectoriesShown;
-            RefreshKeyInfoDialogs(master);
             break;
         case Preferences:
             host->ModalDialog(resourceLibrary, display_preferences::Dialog, host->MainWindow(),

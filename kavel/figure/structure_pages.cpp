@@ -132,7 +132,6 @@ void ShowRig(KavMaster& master) {
 
 void Enable(HWND page, const CountSpinner& count, bool on) {
     EnableControl(HolderOf(page, count.spinner), count.spinner, on);
-    EnableControl(HolderOf(page, count.edit), count.edit, on);
 }
 
 void SetSwitch(KavMaster& master, const Switch& choice, bool on) {

@@ -258,8 +258,7 @@ void UpdateXtraControls(KavMaster& rig) {
     const std::vector<int> selected = GetSelectedEntries();
     list.current = selected.size() == 1 ? selected[0] : -1;
     EnableToolbarButton(panel, xtras_section::Toolbar, xtras_section::DeleteXtras, !selected.empty());
-    for (int control : {xtras_section::LinksSpinner, xtras_section::LinksEdit})
-        EnableControl(panel, control, !selected.empty());
+    EnableControl(panel, xtras_section::LinksSpinner, !selected.empty());
     int links = 0;
     if (GetCommonValue(selected, [&](int i) { return list.xtras[i].linkCount; }, links))
         ShowSpinner(panel, xtras_section::LinksSpinner, links);

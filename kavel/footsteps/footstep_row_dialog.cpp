@@ -178,8 +178,7 @@ void EnableTimingControls(HWND dialog) {
                 return true;
         }
     };
-    for (const Spinner& spinner : SPINNERS)
-        for (int control : {spinner.id, spinner.edit}) EnableControl(dialog, control, isEnabled(spinner.id));
+    for (const Spinner& spinner : SPINNERS) EnableControl(dialog, spinner.id, isEnabled(spinner.id));
 }
 
 void Show(KavMaster& master, HWND dialog) {

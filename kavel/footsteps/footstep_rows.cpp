@@ -47,10 +47,11 @@ FootstepTiming Mix(const FootstepTiming& a, const FootstepTiming& b, float t) {
 
 bool IsUsable(const MultFprintParams& row) {
     constexpr float LARGEST = 1e6f;
+    constexpr int MOST = 10000;  // each one is fitted between all others
     const float values[] = {row.paramStrideWidth, row.paramStrideLength1, row.actualStrideHeight1,
                             row.paramStrideLength2, row.actualStrideHeight2};
     const int gait = GetFootstepCreationSettings().gait;
-    return gait >= Walking && gait <= Jumping &&
+    return gait >= Walking && gait <= Jumping && row.numFootsteps <= MOST &&
            std::all_of(std::begin(values), std::end(values), [](float x) { return std::abs(x) <= LARGEST; });
 }
 
@@ -290,7 +291,11 @@ void KavMaster::AddMultipleFootprints(MultFprintParams& row) {
 }
 
 bool ValidateMultipleFootprints(KavMaster& master, MultFprintParams& row) {
-    if (!master.records.record || !IsUsable(row)) return false;
+    if (!master.records.record) return false;
+    if (!IsUsable(row)) {
+        ShowResourceMessage(text::RowOutOfReach, AS_INFORMATION);
+        return false;
+    }
     MeasureRow(*master.records.record, row);
 
     const int refusal = FindRowRefusal(master, row);

@@ -116,7 +116,6 @@ void HostTransitionEditor::Fill(const EditorPlace& at) {
         } else {
             ShowNoValue(window, turn.spinner);
             EnableControl(window, turn.spinner, false);
-            EnableControl(window, turn.edit, false);
         }
     }
     EnableNodeCommands(true);
@@ -147,8 +146,6 @@ bool HostTransitionEditor::OnCommand(const EditorPlace& at, int control, int not
 }
 
 LRESULT HostTransitionEditor::OnOther(unsigned message, WPARAM wParam, LPARAM lParam) {
-    constexpr COLORREF kRed = 0x0000FF;
-    if (message == WM_CTLCOLORSTATIC) SetTextColor(reinterpret_cast<HDC>(wParam), kRed);
     if (!TransitionDialog::OnOther(message, wParam, lParam)) return 0;
     static char text[80];
     auto& request = *reinterpret_cast<TOOLTIPTEXT*>(lParam);

@@ -2,7 +2,6 @@
 #include "kavel/keytools/body_key_section.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -22,9 +21,8 @@ using namespace body_key_section;
 
 enum Mode : int { Vertical = 4, Horizontal = 5 };
 
-void Enable(int spinner, int edit, bool on) {
+void Enable(int spinner, bool on) {
     EnableControl(keyInfoSections.bodyKeys, spinner, on);
-    EnableControl(keyInfoSections.bodyKeys, edit, on);
 }
 
 template <class List>
@@ -51,7 +49,6 @@ void SetBodyKeyValue(KavMaster& rig, int control) {
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::ballisticTension);
     if (control == DynamicsSpinner)
         set(record.verticalCurrent, record.verticalKeys, &VerticalKeyRecord::dynamicsBlend);
-    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishBodyKeyEdit(KavMaster& rig, int control) {
@@ -80,7 +77,7 @@ void UpdateHorizontalKeySection(KavMaster& rig) {
     if (!IsKeyInfoPageOpen() || !section || !rig.records.record) return;
     const SkeletonRecord& record = *rig.records.record;
     ShowSpinner(section, BalanceSpinner, record.horizontalCurrent.balanceFactor);
-    Enable(BalanceSpinner, BalanceEdit,
+    Enable(BalanceSpinner,
            HasKeyNow(*record.horizontalKeys.track) && keyInfoSelection.keyInfoMode == Horizontal &&
                !record.layerBelow && MayEditKeyValues(rig));
 }
@@ -92,11 +89,11 @@ void UpdateVerticalKeySection(KavMaster& rig) {
     const bool isKeyHere = HasKeyNow(*record.verticalKeys.track);
     const bool mayEdit = isKeyHere && keyInfoSelection.keyInfoMode == Vertical && MayEditKeyValues(rig);
     ShowSpinner(section, DynamicsSpinner, record.verticalCurrent.dynamicsBlend);
-    Enable(DynamicsSpinner, DynamicsEdit, mayEdit);
+    Enable(DynamicsSpinner, mayEdit);
     const bool isFlight = isKeyHere && IsBallisticTensionKey(record.verticalCurrent);
     isFlight ? ShowSpinner(section, FlightSpinner, record.verticalCurrent.ballisticTension)
              : ShowNoValue(section, FlightSpinner);
-    Enable(FlightSpinner, FlightEdit, mayEdit && isFlight);
+    Enable(FlightSpinner, mayEdit && isFlight);
 }
 
 LRESULT BodyKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {

@@ -5,7 +5,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/head_target_section.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -62,7 +61,6 @@ void SetHeadBlend(KavMaster& rig) {
     if (CurrentKey(*rig.records.record)) {
         rig.records.record->headKeys.records.Edit(keyInfoSelection.currentKey).headBlend = blend;
     }
-    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishHeadBlend(KavMaster& rig) {

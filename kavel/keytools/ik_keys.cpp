@@ -12,7 +12,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_keys.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
@@ -215,7 +214,6 @@ void SetIKBlendOrTensionOnSelection(KavMaster& rig, int control, float value) {
         const int key = limb.keys.track->FindKeyAtOrBeforeTime(GetCOREInterface()->GetTime());
         limb.current.*field = limb.keys.records.Edit(key).*field = value;
     });
-    RefreshKeyInfoDialogs(rig);
 }
 
 void OnIKSpinnerReleased(KavMaster& rig, int control) {

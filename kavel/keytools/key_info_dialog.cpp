@@ -18,6 +18,7 @@
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/hold.h"
@@ -96,6 +97,7 @@ TVKeyInfo::TVKeyInfo(KavSlaveControl& controller, Kind kind, IObjParam* host) : 
 TVKeyInfo::~TVKeyInfo() {
     const SuspendedHold noUndo;
     if (controller && controller->keyInfoDialog == this) controller->keyInfoDialog = nullptr;
+    std::erase(OpenKeyInfoDialogs(), this);
     window = nullptr;
     DeleteAllRefsFromMe();
 }
@@ -153,6 +155,7 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
         SetWindowLong(window, GWL_USERDATA, lParam);
         auto* dialog = reinterpret_cast<TVKeyInfo*>(lParam);
         dialog->controller->keyInfoDialog = dialog;
+        OpenKeyInfoDialogs().push_back(dialog);
         dialog->InitDialog(window);
         GetCOREInterface()->AddDialogWindow(window);
         return 1;
@@ -160,6 +163,9 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
     auto* dialog = reinterpret_cast<TVKeyInfo*>(GetWindowLong(window, GWL_USERDATA));
     if (!dialog) return 0;
     switch (message) {
+        case REFRESH_PANEL:
+            AnswerPanelRefresh();
+            return 1;
         case WM_COMMAND:
             dialog->Command(LOWORD(wParam), HIWORD(wParam));
             return 1;
@@ -186,21 +192,14 @@ LRESULT TVKeyInfo::TVKeyInfoDlgProc(HWND window, unsigned message, WPARAM wParam
     }
 }
 
-static std::vector<TVKeyInfo*> ListKeyInfoDialogs(KavMaster& rig) {
-    std::vector<TVKeyInfo*> dialogs;
-    ForEachLink(rig, [&](int part, int link) {
-        const KavSlaveControl* control = GetTrackControl(rig, part, link);
-        if (control && control->keyInfoDialog) dialogs.push_back(control->keyInfoDialog);
-    });
+std::vector<TVKeyInfo*>& OpenKeyInfoDialogs() {
+    static std::vector<TVKeyInfo*> dialogs;
     return dialogs;
 }
 
-void RefreshKeyInfoDialogs(KavMaster& rig) {
-    for (TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) dialog->UpdateDialog();
-}
-
 void CloseKeyInfoDialogs(KavMaster& rig) {
-    for (const TVKeyInfo* dialog : ListKeyInfoDialogs(rig)) PostMessage(dialog->window, WM_CLOSE, 0, 0);
+    for (const TVKeyInfo* dialog : OpenKeyInfoDialogs())
+        if (dialog->controller && dialog->controller->master == &rig) PostMessage(dialog->window, WM_CLOSE, 0, 0);
 }
 
 }  // namespace kavel

@@ -69,8 +69,7 @@ class TVKeyInfo : public ReferenceTarget {
     IObjParam* interface;
 };
 
-// They hear of changed keys by themselves, but not of what the user is about to change, or to see.
-void RefreshKeyInfoDialogs(KavMaster& rig);
+std::vector<TVKeyInfo*>& OpenKeyInfoDialogs();  // of all rigs
 void CloseKeyInfoDialogs(KavMaster& rig);
 
 }  // namespace kavel

@@ -20,6 +20,7 @@
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -48,11 +49,6 @@ auto CommonValue(const std::vector<int>& keys, Read read) {
 
 void ShowCommon(HWND window, int spinner, const std::optional<float>& value) {
     value ? ShowSpinner(window, spinner, *value) : ShowNoValue(window, spinner);
-}
-
-void EnableSpinner(HWND window, int spinner, int edit, bool on) {
-    EnableControl(window, spinner, on);
-    EnableControl(window, edit, on);
 }
 
 struct KindSpinner {
@@ -136,7 +132,7 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
         EnableToolbarButton(window, key_info_page::StepToolbar, button, isOne);
     if (!isOne) {
         ShowNoValue(window, key_info_page::TimeSpinner);
-        EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit, false);
+        EnableControl(window, key_info_page::TimeSpinner, false);
         if (!selected.empty()) ShowText(window, key_info_page::Number, "");
         return;
     }
@@ -148,7 +144,7 @@ void TVKeyInfo::ShowTime(const std::vector<int>& selected, bool mayEdit) {
     if (const HeldControl<ISpinnerControl> spinner{window, key_info_page::TimeSpinner})
         spinner->SetRange(first, last, 0);
     ShowSpinner(window, key_info_page::TimeSpinner, track.keys[key].time);
-    EnableSpinner(window, key_info_page::TimeSpinner, key_info_page::TimeEdit,
+    EnableControl(window, key_info_page::TimeSpinner,
                   mayEdit && !track.keys[key].footstepLocked);
     ShowText(window, key_info_page::Number, std::to_string(keys.ToHost(key) + 1).c_str());
 }
@@ -160,7 +156,7 @@ void TVKeyInfo::ShowInterpolation(const std::vector<int>& selected, bool mayEdit
         const auto common = CommonValue(
             selected, [&](int key) { return keys.track->GetLinkKeyTCB(key, keys.linkTrack).*shown.value; });
         ShowCommon(window, shown.spinner, common);
-        EnableSpinner(window, shown.spinner, shown.edit, mayEdit);
+        EnableControl(window, shown.spinner, mayEdit);
         doAgree &= common.has_value();
     }
     if (!doAgree) return ShowTCBGraph(window, nullptr);
@@ -182,7 +178,7 @@ void TVKeyInfo::ShowKindSpinners(const std::vector<int>& selected, bool mayEdit)
                                                     KindValue(body_key_section::FlightSpinner, selected[1]);
         }
         ShowCommon(window, shown.spinner, common);
-        EnableSpinner(window, shown.spinner, shown.edit, isEnabled);
+        EnableControl(window, shown.spinner, isEnabled);
     }
 }
 
@@ -303,7 +299,7 @@ void TVKeyInfo::ApplySpinner(int control) {
         if (control == BlendSpinner) limb->current.ikBlend = value;
         if (control == TensionSpinner) limb->current.ikAnkleTension = value;
     }
-    RefreshKeyInfoDialogs(*controller->master);
+    AskPanelRefresh();
 }
 
 void TVKeyInfo::FinishSpinner(int control) {

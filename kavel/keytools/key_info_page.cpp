@@ -16,7 +16,6 @@
 #include "kavel/keytools/ik_key_dialog.h"
 #include "kavel/keytools/ik_key_kinds.h"
 #include "kavel/keytools/key_availability.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
@@ -194,7 +193,6 @@ void SetCurrentKeyTime(KavMaster& rig) {
     const int key = keyInfoSelection.currentKey;
     if (!track || key < 0 || key >= track->GetNumKeys()) return;
     track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
-    RefreshKeyInfoDialogs(rig);
 }
 
 void FinishKeyTimeEdit(KavMaster& rig) {
@@ -207,7 +205,6 @@ void FinishKeyTimeEdit(KavMaster& rig) {
 
 void ShowTrajectories(KavMaster& master, bool on) {
     displayOptions.trajectoriesShown = on;
-    RefreshKeyInfoDialogs(master);
     TellCentreOfMassChanged(master);
     RedrawNow();
 }
@@ -276,7 +273,6 @@ void UpdateKeyInfoRollout(KavMaster& rig) {
     ShowKeyNumber(track, isKeyHere, now);
     const bool mayMove = isKeyHere && MayMoveKey(rig, *track, now);
     EnableControl(PageKeyInfo, key_info_page::TimeSpinner, mayMove);
-    EnableControl(PageKeyInfo, key_info_page::TimeEdit, mayMove);
 
     UpdateKeyTimeSpinner(rig);
     UpdateKeyParamsSection(rig);

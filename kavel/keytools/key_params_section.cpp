@@ -3,7 +3,6 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_sections.h"
 #include "kavel/keytools/key_info_selection.h"
 #include "kavel/keytools/resources.h"
@@ -122,7 +121,6 @@ void ApplyKeyParamsSpinner(KavMaster& rig, WPARAM wParam, HWND section) {
     if (!values) return;
     for (const auto& [spinner, edit, value] : TCB_SPINNERS)
         if (spinner == id) values->*value = ReadSpinner(section, id);
-    RefreshKeyInfoDialogs(rig);
     ShowTCBGraph(section, values);
 }
 
@@ -143,7 +141,6 @@ void UpdateKeyParamsSection(KavMaster& rig) {
     for (const auto& [spinner, edit, value] : TCB_SPINNERS) {
         values ? ShowSpinner(section, spinner, values->*value) : ShowNoValue(section, spinner);
         EnableControl(section, spinner, mayEdit);
-        EnableControl(section, edit, mayEdit);
     }
     ShowTCBGraph(section, values);
     UpdateKeyPositionSpinners(rig);

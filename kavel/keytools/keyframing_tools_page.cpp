@@ -205,6 +205,7 @@ void FillXtraTracksCombo(KavMaster& rig, HWND window) {
             (isSeparate ? std::string("  ") + LoadResourceCStr(text::Separate).Data() : ""));
     }
     SendMessage(list, CB_SETCURSEL, count > 0 ? chosen + 1 : -1, 0);
+    EnableWindow(list, count > 0);
 
     const int state =
         chosen >= 0 ? rig.GetSeparateTracks(XtraIndexToId(chosen)) : GetXtrasSeparateTracksState(rig);

@@ -63,10 +63,13 @@ class KeptFirstKeys {
 
 class Baking {
   public:
-    Baking(SkeletonRecord& source, KavMaster& master, int start, int end, const BakeOptions& options)
+    // everyFrame: gets keys of all parts in every frame beside the others, and has what these would miss.
+    Baking(SkeletonRecord& source, KavMaster& master, int start, int end, const BakeOptions& options,
+           SkeletonRecord* everyFrame)
         : source(source),
           master(master),
           options(options),
+          everyFrame(everyFrame),
           start(start),
           end(end),
           isMix(options.from == BakeSource::Mix ||
@@ -76,8 +79,12 @@ class Baking {
           keyEveryFrame(options.keyEveryFrame) {}
 
     bool Run(SkeletonRecord& destination) {
-        Prepare(destination);
+        CopyStructureAndPosture(destination, source, true);
+        Prepare(keyed);
+        if (everyFrame) Prepare(*everyFrame);
         if (!KeyFrames()) return false;
+        MakeContinuous(keyed);
+        if (everyFrame) MakeContinuous(*everyFrame);
         Finish(destination);
         return true;
     }
@@ -90,11 +97,8 @@ class Baking {
             PoseSource(time);
             const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
             if (isEnd && isDriven) MarkAllParts();
-            MarkLimbs();
-            CopySkeletonPosture(keyed, source, options.applyMoveAll);
-            keyed.rootMatrix = Matrix();
-            RunForwardKinematics(keyed, false);
-            KeyPosture(BeginsAtZero() ? time - start : time);
+            KeyPosture(keyed, time, keyEveryFrame);
+            if (everyFrame) KeyPosture(*everyFrame, time, true);  // whose marks are none for the other
             time += KavGetTicksPerFrame();
             if (options.progress && !ShowProgress(time)) return false;
         }
@@ -115,9 +119,8 @@ class Baking {
         return options.from == BakeSource::Track || options.from == BakeSource::ShownSegment;
     }
 
-    void Prepare(SkeletonRecord& destination) {
+    void Prepare(SkeletonRecord& keyed) {
         CopyStructureAndPosture(keyed, source, true);
-        CopyStructureAndPosture(destination, source, true);
         if (!isDriven && !source.freeForm) {
             CopySkeletonRecord(keyed, source);
             keyed.freeForm = 0;
@@ -180,12 +183,12 @@ class Baking {
         source.horizontalCurrent.balanceFactor = GetBaseLayer(source).horizontalCurrent.balanceFactor;
     }
 
-    void MarkLimbs() {
-        if (!keyEveryFrame && !isDriven) return;
+    void MarkLimbs(bool keysAll) {
+        if (!keysAll && !isDriven) return;
         const auto mark = [&](LimbRecord& limb, bool isLeg) {
             LimbKeyRecord& pose = limb.current;
-            if (!isLeg || keyEveryFrame) pose.footstepPhase = InAir;
-            if (keyEveryFrame) {
+            if (!isLeg || keysAll) pose.footstepPhase = InAir;
+            if (keysAll) {
                 pose.ikBlend = 0;
                 pose.ikSpace = kBodySpace;
             } else if (pose.ikBlend > kNoBlend) {
@@ -196,29 +199,32 @@ class Baking {
         for (LimbRecord& arm : source.arms) mark(arm, false);
     }
 
-    void KeyPosture(int time) {
+    void KeyPosture(SkeletonRecord& keyed, int time, bool keysAll) {
+        MarkLimbs(keysAll);
+        CopySkeletonPosture(keyed, source, options.applyMoveAll);
+        keyed.rootMatrix = Matrix();
+        RunForwardKinematics(keyed, false);
+        if (BeginsAtZero()) time -= start;
+        const auto isDue = [&](int part) {
+            const KeyTrack* track = GetPartKeyTrack(source, part);
+            return PartExists(source, part) && (keysAll || (track && track->keyHere));
+        };
+        const auto keyIfDue = [&](int part) {
+            if (isDue(part)) KeyPart(keyed, part, time);
+        };
         // Whatever else is keyed, the spine makes the motion last until here.
-        KeyPart(part::Spine, time);
-        for (int part : {part::Turn, part::Horizontal, part::Pelvis, part::Vertical})
-            KeyPartIfDue(part, time);
+        KeyPart(keyed, part::Spine, time);
+        for (int part : {part::Turn, part::Horizontal, part::Pelvis, part::Vertical}) keyIfDue(part);
         ChainKeyList& spine = keyed.spine.keys;
-        if (!IsDue(part::Spine)) spine.DeleteKey(spine.track->FindKeyAtOrBeforeTime(time));
+        if (!isDue(part::Spine)) spine.DeleteKey(spine.track->FindKeyAtOrBeforeTime(time));
         for (int part : {part::RightArm, part::LeftArm, part::RightLeg, part::LeftLeg, part::Head, part::Tail,
                          part::Pony1, part::Pony2})
-            KeyPartIfDue(part, time);
-        for (int i = 0; i < GetXtraCount(source); ++i) KeyPartIfDue(XtraIndexToId(i), time);
-        for (int part : {part::Prop1, part::Prop2, part::Prop3}) KeyPartIfDue(part, time);
+            keyIfDue(part);
+        for (int i = 0; i < GetXtraCount(source); ++i) keyIfDue(XtraIndexToId(i));
+        for (int part : {part::Prop1, part::Prop2, part::Prop3}) keyIfDue(part);
     }
 
-    bool IsDue(int part) const {
-        const KeyTrack* track = GetPartKeyTrack(source, part);
-        return PartExists(source, part) && (keyEveryFrame || (track && track->keyHere));
-    }
-    void KeyPartIfDue(int part, int time) {
-        if (IsDue(part)) KeyPart(part, time);
-    }
-
-    void KeyPart(int part, int time) {
+    void KeyPart(SkeletonRecord& keyed, int part, int time) {
         SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(source, part));
         const KeyTrack* from = GetPartKeyTrack(source, part);
         KeyTrack* to = GetPartKeyTrack(keyed, part);
@@ -240,25 +246,29 @@ class Baking {
         return true;
     }
 
-    void Finish(SkeletonRecord& destination) {
+    static void MakeContinuous(SkeletonRecord& keyed) {
         MakeRotationsContinuous(keyed);
         ClearHorizontalKeyMarks(keyed.horizontalKeys);
+    }
+
+    void Finish(SkeletonRecord& destination) {
         CopySkeletonRecord(destination, keyed);
         destination.freeForm = keyed.freeForm;  // else its legs would be posed by footsteps that are gone
         ResetAllRotationModes(destination);
         // Where limbs are held depends on the body.
-        if (options.everyFrame) PutBackMissingKeys(destination, *options.everyFrame, false);
+        if (everyFrame) PutBackMissingKeys(destination, *everyFrame, false);
         if (isDriven && !keyEveryFrame) {
             ConvertMarkedLegKeysToIK(destination);
             if (source.armCount > 0) ConvertMarkedArmKeysToIK(destination, false);
         }
-        if (options.everyFrame) PutBackMissingKeys(destination, *options.everyFrame, true);
+        if (everyFrame) PutBackMissingKeys(destination, *everyFrame, true);
         ++GetMocapImport().finishedStages;
     }
 
     SkeletonRecord& source;
     KavMaster& master;
     const BakeOptions& options;
+    SkeletonRecord* const everyFrame;
     SkeletonRecord& keyed = GetWorkRecord(WorkRecord::KeyBaking);
     int start;
     int end;
@@ -305,35 +315,27 @@ void SwitchToFreeForm(SkeletonRecord& record) {
     record.freeForm = record.footsteps.allFreeForm = 1;
 }
 
-bool bakes = false;
+// Its progress display lets the user go on working, and there is one record for the keys.
+bool Bake(Baking baking, SkeletonRecord& destination) {
+    static bool bakes = false;
+    if (bakes) return false;
+    bakes = true;
+    const bool done = baking.Run(destination);
+    bakes = false;
+    return done;
+}
 
 }  // namespace
 
 bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options) {
-    // Its progress display lets the user go on working, and there is one record for the keys.
-    if (bakes) return false;
-    bakes = true;
-    const bool done = Baking(source, master, start, end, options).Run(destination);
-    bakes = false;
-    return done;
+    return Bake({source, master, start, end, options, nullptr}, destination);
 }
 
 bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
-                 const BakeOptions& settings) {
-    const auto everyFrame = std::make_unique<SkeletonRecord>(true, false);
-    BakeOptions options = settings;
-    BakeProgress progress;
-    if (settings.progress) {
-        progress = {settings.progress->bar, 2 * settings.progress->passes, 2 * settings.progress->pass};
-        options.progress = &progress;
-    }
-    options.keyEveryFrame = true;
-    if (!BakeMotionSourceToKeys(source, master, *everyFrame, start, end, options)) return false;
-    options.keyEveryFrame = false;
-    options.everyFrame = everyFrame.get();
-    ++progress.pass;
-    return BakeMotionSourceToKeys(source, master, destination, start, end, options);
+                 const BakeOptions& options) {
+    SkeletonRecord everyFrame(true, false);
+    return Bake({source, master, start, end, options, &everyFrame}, destination);
 }
 
 bool ShowsMix(const KavMaster& master) {

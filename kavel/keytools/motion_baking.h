@@ -34,7 +34,6 @@ struct BakeOptions {
     MXtrack* track = nullptr;
     MXclip* clip = nullptr;
     const BakeProgress* progress = nullptr;
-    const SkeletonRecord* everyFrame = nullptr;  // the same, baked so: has what few keys would miss
 };
 
 // The source is the record that is posed frame by frame; the destination, which may be the same, gets the

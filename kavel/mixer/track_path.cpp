@@ -100,10 +100,10 @@ class PathBuilding {
         into = times.start;
         length = times.length;
         entering = std::min(frameAt(into + length + frame - 1) + 1, frames);
-        const int join = left->GlobalInpoint();
+        const int goesOn = entered->GlobalToSourceTime(std::max(into, entered->globstart)).time;
         turn = ComputeTransitionHeading(
-            {&left->Motion(), left->GlobalToSourceTime(join).time, 0, 0},
-            {&entered->Motion(), entered->GlobalToSourceTime(std::max(join, entered->globstart)).time, 0, 0},
+            {&left->Motion(), left->GlobalToSourceTime(into).time, 0, 0},
+            {&entered->Motion(), entered->prevTransRolling ? goesOn : times.toEnd, 0, 0},
             left->transAngle);
     }
 
@@ -130,7 +130,7 @@ class PathBuilding {
     // Of all that the stretch depends on. The motions that it names live as long as it does.
     std::uint64_t GetKey() const {
         Fingerprint print;
-        AddLegs(print, mix);
+        AddBodyAndLegs(print, mix);
         print.Add(frame, withHeight, first == 0, end - first, into - TimeOf(first), length, left->transFocus, turn);
         for (const MXclip* clip : {left, entered}) {
             print.Add(std::uint64_t(reinterpret_cast<std::uintptr_t>(&clip->Motion())));

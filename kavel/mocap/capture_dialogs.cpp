@@ -229,8 +229,13 @@ void ShowNameFilesDialog(MocapImport& import) {
 }
 
 bool AskForBatch(MocapImport& import, BatchRun& batch) {
+    const BatchRun formerBatch = batch;
+    const int formerAsking = import.askPerFile;
     BatchDialog dialog{import, batch};
-    return ShowDialog(batch_dialog::Dialog, BatchConversionDlgProc, dialog);
+    if (ShowDialog(batch_dialog::Dialog, BatchConversionDlgProc, dialog)) return true;
+    batch = formerBatch;
+    import.askPerFile = formerAsking;
+    return false;
 }
 
 }  // namespace kavel

@@ -74,7 +74,6 @@ void ForEachValue(Settings& settings, int version, const Codec& codec) {
 
 // False for a file that is cut short, of another kind or damaged.
 bool ReadSections(MocapSettings& settings) {
-    constexpr int MOST_LOOPS = 100000;
     int version = 0;
     bool hasSettings = false;
     while (FileStream.IsGood()) {
@@ -84,7 +83,7 @@ bool ReadSections(MocapSettings& settings) {
             FileStream.ReadInt(&version);
         } else if (tag == SETTINGS_TAG) {
             ForEachValue(settings, version, Reader());
-            if (!FileStream.IsGood() || settings.loopFrameCount > MOST_LOOPS) return false;
+            if (!FileStream.IsGood()) return false;
             hasSettings = true;
         } else {
             return false;

@@ -162,15 +162,11 @@ class ConversionDialog {
     void UpdateEnabling();
 
     void Enable(int control, bool on) { EnableControl(window, control, on); }
-    void EnableSpinner(int spinner, int edit, bool on) {
-        Enable(spinner, on);
-        Enable(edit, on);
-    }
     // Blank: the conversion doesn't ask for it.
-    void EnableCount(int spinner, int edit, bool on, bool isBlank, int value) {
+    void EnableCount(int spinner, bool on, bool isBlank, int value) {
         ShowSpinner(window, spinner, value);
         if (isBlank) ShowNoValue(window, spinner);
-        EnableSpinner(spinner, edit, on);
+        Enable(spinner, on);
     }
     void OpenSpinner(int spinner, int edit, int kind, double low, double high, float step, double value) {
         SetUpSpinner(window, spinner, edit, low, high, step, kind);
@@ -271,8 +267,8 @@ void ConversionDialog::UpdateEnabling() {
     const bool converts = !import.bufferOnly, isNew = !import.reconvertMode, isMotion = IsMotionFile();
     const bool reduces = import.reduceKeys && converts;
     for (const ReductionFields& fields : REDUCTIONS) {
-        EnableSpinner(fields.tolerance, fields.toleranceEdit, reduces);
-        EnableSpinner(fields.spacing, fields.spacingEdit, reduces);
+        Enable(fields.tolerance, reduces);
+        Enable(fields.spacing, reduces);
         Enable(fields.filter, reduces);
     }
     for (const Orientation& limb : ORIENTATIONS)
@@ -280,11 +276,11 @@ void ConversionDialog::UpdateEnabling() {
             if (button) Enable(button, converts && isNew);
 
     const bool hasRange = converts && HasRange() && !isMotion, mayLoop = converts && isNew;
-    EnableCount(conversion_dialog::StartSpinner, conversion_dialog::StartEdit, hasRange, !HasRange(),
+    EnableCount(conversion_dialog::StartSpinner, hasRange, !HasRange(),
                 import.startFrame);
-    EnableCount(conversion_dialog::EndSpinner, conversion_dialog::EndEdit, hasRange, !HasRange(),
+    EnableCount(conversion_dialog::EndSpinner, hasRange, !HasRange(),
                 import.endFrame);
-    EnableCount(conversion_dialog::LoopsSpinner, conversion_dialog::LoopsEdit, mayLoop && import.loop,
+    EnableCount(conversion_dialog::LoopsSpinner, mayLoop && import.loop,
                 !isNew || !import.loop, import.loopFrameCount);
     Enable(conversion_dialog::Loop, mayLoop);
     for (int axis = 0; axis < 3; ++axis) Enable(conversion_dialog::UpX + axis, converts && !isMotion);
@@ -297,7 +293,7 @@ void ConversionDialog::UpdateEnabling() {
         const bool isUsed = field.spinner == conversion_dialog::ScaleSpinner
                                 ? converts
                                 : extracts && (!isVertical || import.fsUseVerticalTol);
-        EnableSpinner(field.spinner, field.edit, isUsed);
+        Enable(field.spinner, isUsed);
     }
     Enable(conversion_dialog::UseVertical, extracts);
     Enable(conversion_dialog::Flatten, converts && import.fsExtractionMode != 0);

@@ -32,6 +32,7 @@ class Refinement {
                 const int former = track.GetNumKeys();
                 const bool wasKey = track.HasLinkKeyAtTime(worst.time, LinkTrackBit(linkTrack));
                 keys.PutBack(worst.time, linkTrack);
+                keys.MakeContinuous();
                 const int added = track.GetNumKeys() - former;
                 end += added;
                 if (worst.error <= tolerance || (added == 0 && wasKey)) break;
@@ -90,6 +91,7 @@ class Refinement {
             }
             if (missed.empty()) return track.GetNumKeys() - former;
             for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
+            keys.MakeContinuous();
         }
     }
 
@@ -130,6 +132,7 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
     for (int link = 0; link < keys.LinkTracks(); ++link) {
         if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
         if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+        keys.MakeContinuous();
     }
 }
 

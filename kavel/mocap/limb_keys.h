@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
@@ -23,7 +24,13 @@ class LimbKeys : public PartKeys<LimbKeyList> {
                    GetLimbRecordOfPart(reference, part)->keys, part),
           limb(*GetLimbRecordOfPart(target, part)),
           isLeg(IsLegGroupPartId(part)),
-          keepsHeld(keepsHeld) {}
+          keepsHeld(keepsHeld),
+          otherLeg(isLeg && keepsHeld ? &target.legs[&limb == &target.legs[0]] : nullptr) {
+        if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
+    }
+    ~LimbKeys() override {
+        if (otherLeg) otherLeg->keys.records = std::move(otherKeys);
+    }
 
     bool IsSignificant(int key, int lastKept) override {
         constexpr int RECENTLY_OF_ARM = 2, STEPS_AHEAD = 3;
@@ -130,6 +137,9 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     LimbRecord& limb;
     const bool isLeg, keepsHeld;
+    // Without keys it isn't posed again and again while this one is measured.
+    LimbRecord* const otherLeg;
+    SharedList<LimbKeyRecord> otherKeys;
 };
 
 }  // namespace kavel

@@ -48,7 +48,6 @@ class PartKeys : public ReducedListKeys<List> {
         if (track.type == 1)
             RecomputeLinkKeyTangentsAtTime(target, part, track.GetAllLinkTracksMask(),
                                            track.FindKeyAtOrBeforeTime(time), true, true);
-        this->MakeContinuous();
     }
     int TimeOf(int key) { return this->Track().keys[key].time; }
     bool IsRecent(int time, int lastKept, int frames = RECENTLY) const {

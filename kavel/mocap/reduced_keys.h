@@ -26,7 +26,7 @@ class ReducedKeys {
     virtual int LinkTracks() const { return 1; }
     virtual float Error(int time, int linkTrack) = 0;
     virtual void PutBack(int time, int linkTrack) = 0;  // the reference's key
-    virtual void MakeContinuous() {}
+    virtual void MakeContinuous() {}                    // once all that were wanted are back
 
     // Works on a stretch of the keys as if there were no others: these wait outside. Begin takes all keys
     // out.

@@ -25,6 +25,6 @@ class Fingerprint {
 };
 
 // What keeps a rig's feet in place where one clip goes over into another.
-void AddLegs(Fingerprint& print, const SkeletonRecord& rig);
+void AddBodyAndLegs(Fingerprint& print, const SkeletonRecord& rig);
 
 }  // namespace kavel

@@ -62,7 +62,7 @@ void MoFlow::TakeFile(FlowContent content, bool append, bool waitCursor, int pro
     }
     if (!append) LoadSnippetFiles(waitCursor, promptMode, false);
     ActivateTransitions();
-    ComputeAnimation(1, 0);
+    ShowChanges();
     if (uiShown && master) ExtendAnimRangeToMotion(*master);
     RefreshDialogs();
 }

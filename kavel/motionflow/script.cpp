@@ -60,6 +60,13 @@ int Script::GetScriptItemIndex(const ScriptItem* item) const {
     return -1;
 }
 
+void Script::MakeTransitions() {
+    for (std::size_t i = 0; i + 1 < items.size(); ++i) {
+        Snippet *clip = items[i].snippet, *next = items[i + 1].snippet;
+        if (clip && next && !clip->IsChild(next)) clip->AddTransition(next, 0);
+    }
+}
+
 Transition* Script::GetTransitionFrom(int position) const {
     if (position < 0 || position + 1 >= int(items.size())) return nullptr;
     const Snippet* clip = items[position].snippet;

@@ -63,6 +63,7 @@ struct Script {
     int GetLastTransitionIndex() const;  // among those that leave the last clip but one; -1: none
     int IncludesSnippet(const Snippet* clip) const;
     int IncludesTransition(const Transition* transition) const;
+    void MakeTransitions();                               // between items that have none yet
     Transition* GetTransitionFrom(int position) const;    // to the next item's clip; null without one
     const TranInfo* GetTranInfoFrom(int position) const;  // the way that the item names
 

@@ -19,12 +19,7 @@ constexpr std::size_t kLineLength = 50;
 }  // namespace
 
 int MoFlow::ActivateTransitions() {
-    if (activeScript)
-        for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i) {
-            Snippet* clip = activeScript->items[i].snippet;
-            Snippet* next = activeScript->items[i + 1].snippet;
-            if (clip && next && !clip->IsChild(next)) clip->AddTransition(next, 0);
-        }
+    if (activeScript) activeScript->MakeTransitions();
     MarkActiveTransitions(0);
     if (!activeScript) return 0;
     return activeScript->items.empty() ? -1 : GetSnippetIndex(activeScript->items[0].snippet);

@@ -318,8 +318,7 @@ void MoFlow::RefreshRolloutButtons() {
     enable(motion_flow_page::ScriptToolbar, motion_flow_page::RandomMotion, !editing && !isDefining);
     enable(motion_flow_page::ScriptToolbar, motion_flow_page::DeleteScript, isFree && !isDefining);
     enable(motion_flow_page::ScriptToolbar, motion_flow_page::UnifyMotion, isFree && !isDefining);
-    for (const PlaceSpinner& place : kPlaceSpinners)
-        for (int control : {place.id, place.edit}) EnableControl(page, control, isFree);
+    for (const PlaceSpinner& place : kPlaceSpinners) EnableControl(page, place.id, isFree);
 }
 
 // While a clip is edited in place, its flow stays as it is.

@@ -103,12 +103,12 @@ class BodyHeight {
             const TranInfo* way = script.GetTranInfoFrom(item);
             if (!way) continue;
             const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
-            // The path gets the clips' way since the frame before, so that is where they are compared.
-            const int elapsed = (at.item == item ? at.elapsed : way->length) - KavGetTicksPerFrame();
+            // The path gets the clips' way since the frame before, also of one that is held: there they are compared.
+            const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
             rise += share * (GetBodyOverGround(*script.items[item + 1].snippet,
-                                               way->destStart + (way->destState ? elapsed : 0)) -
+                                               way->destStart + (way->destState ? elapsed : 0) - frame) -
                              GetBodyOverGround(*script.items[item].snippet,
-                                               way->sourceStart + (way->sourceState ? elapsed : 0)));
+                                               way->sourceStart + (way->sourceState ? elapsed : 0) - frame));
         }
         return rise;
     }
@@ -176,7 +176,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
         print.Add(clip->id, clip->start, clip->end, clip->motionId);
         if (const TranInfo* way = script->GetTranInfoFrom(int(i))) AddWay(print, *way);
     }
-    AddLegs(print, rig);
+    AddBodyAndLegs(print, rig);
     return print.Value();
 }
 

@@ -75,10 +75,14 @@ bool GlobalMoFlow::HasFigure() const {
 }
 
 void GlobalMoFlow::TakeFigureFrom(KavMaster& master) {
+    TakeFigureFrom(master, modeSwitches.ScaleStrideMode != 0);
+}
+
+void GlobalMoFlow::TakeFigureFrom(KavMaster& master, bool scaleStrides) {
     const WaitCursor wait;
     EndClipEdits();
     CopyStructureAndPosture(*figure, *GetOwnRecord(master), true);
-    RefitClips(clips, *figure, modeSwitches.ScaleStrideMode != 0);
+    RefitClips(clips, *figure, scaleStrides);
     parameters->Set(kFigureLoaded, 1);
     UpdateParticipants();
     RedrawNow();

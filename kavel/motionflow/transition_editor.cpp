@@ -521,7 +521,7 @@ void ShowGhostFrames(MoFlow& flow) {
     for (int i = 0; i < 2; ++i) {
         const GhostControls& controls = kGhosts[i];
         const bool isShown = editor.item >= 0 && editor.ghosts[i].isReached;
-        for (int id : {controls.spinner, controls.edit}) EnableControl(editor.window, id, isShown);
+        EnableControl(editor.window, controls.spinner, isShown);
         for (int id : controls.others) EnableControl(editor.window, id, isShown);
         EnableToolbarButton(editor.window, controls.bar, controls.button,
                             isShown && editor.ghosts[i].frame >= 0);

@@ -27,8 +27,7 @@ constexpr Field kFields[] = {
 // Ranges mean nothing while whole clips are searched.
 void EnableRanges(HWND dialog) {
     const bool on = IsDlgButtonChecked(dialog, Ranges) != 0;
-    for (int i : {1, 2})
-        for (int control : {kFields[i].spinner, kFields[i].edit}) EnableControl(dialog, control, on);
+    for (int i : {1, 2}) EnableControl(dialog, kFields[i].spinner, on);
 }
 
 void ShowSettings(HWND dialog, const TransitionSearchSettings& settings) {

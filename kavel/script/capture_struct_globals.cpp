@@ -5,6 +5,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/mocap_manager.h"
 #include "kavel/script/number_property.h"
+#include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
@@ -33,7 +34,7 @@ struct TextSetting {
     const char* name;
     const char* purpose;
     const char* (*get)();
-    void (*set)(const char* text);
+    bool (*set)(const char* text);  // false: names a file that can't be read
 };
 
 #define SETTING(Name) \
@@ -130,17 +131,17 @@ constexpr TextSetting texts[] = {
     {"talentFigStrucFile",
      "The figure file of a performer, with three spine links and three links in each leg.",
      [] { return TheMocapManager.GetTalentFigStrucFile(); },
-     [](const char* name) { TheMocapManager.SetTalentFigStrucFile(name); }},
+     [](const char* name) { return TheMocapManager.SetTalentFigStrucFile(name), true; }},
     {"talentPoseAdjFile", "The file of a correction: see `kavel.adjustTalentPose`.",
      [] { return TheMocapManager.GetTalentPoseAdjFile(); },
-     [](const char* name) { TheMocapManager.SetTalentPoseAdjFile(name); }},
+     [](const char* name) { return TheMocapManager.SetTalentPoseAdjFile(name), true; }},
     {"markerNameFile",
      "A file with a line for each marker: the name that this library knows, and that of the recording.",
      [] { return TheMocapManager.GetMarkerNameFile(); },
-     [](const char* name) { TheMocapManager.LoadMarkerNameFile(name); }},
+     [](const char* name) { return TheMocapManager.LoadMarkerNameFile(name); }},
     {"jointNameFile", "The same for joints: `LeftHip lThigh`.",
      [] { return TheMocapManager.GetJointNameFile(); },
-     [](const char* name) { TheMocapManager.LoadJointNameFile(name); }},
+     [](const char* name) { return TheMocapManager.LoadJointNameFile(name); }},
 };
 
 Value* Read(const NumberSetting& setting) {
@@ -159,7 +160,8 @@ Value* Read(const TextSetting& setting) {
 }
 
 void Write(const TextSetting& setting, Value* value) {
-    setting.set(value->as_text());
+    const char* text = value->as_text();
+    if (!setting.set(text) && *text) Warn(text::FileFailed, value);
 }
 
 // Each member has two functions of its own, which know their row.

@@ -27,13 +27,14 @@ Value* getCopyCollection(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     if (args[1]->class_tag != &Integer_class)
         throw TypeError("kavel.getCopyCollection <kavel_ctrl> <index:integer>", args[1], &Integer_class);
-    return Wrap(rig, rig->GetCopyCollection(args[1]->as_int() - 1));
+    ICopyCollection* collection = rig->GetCopyCollection(args[1]->as_int() - 1);
+    return collection ? Wrap(rig, collection) : NumberAnswer(false, args[1]);
 }
 
 Value* createCopyCollection(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (args[1]->class_tag != &String_class) return &undefined;
+    if (!IsTextOrArray(args[1], String_class)) return &undefined;
     ICopyCollection* collection = rig->CreateCopyCollection(args[1]->as_text());
     if (collection) rig->RefreshRollouts();
     return Wrap(rig, collection);
@@ -75,7 +76,8 @@ Value* setCurrentCopyCollection(Value** args, int count) {
             &TSCopyCollectionClass);
     }
     ICopyCollection* collection = rig->GetCopyCollection(index);
-    if (collection) SetActiveCopyCollection(static_cast<KavMaster&>(*rig), index);
+    if (!collection) return NumberAnswer(false, args[1]);
+    SetActiveCopyCollection(static_cast<KavMaster&>(*rig), index);
     return Wrap(rig, collection);
 }
 

@@ -72,7 +72,9 @@ Value* setCopyName(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int kind = CopyTypeOf(args[1]);
     if (kind < 0) return &undefined;
-    rig->SetCopyName(kind, CopyIndex(args[2]), args[3]->as_text());
+    const int index = CopyIndex(args[2]);
+    if (!rig->GetCopyName(kind, index)) Warn(text::IndexOutOfRange, args[2]);
+    rig->SetCopyName(kind, index, args[3]->as_text());
     return &ok;
 }
 
@@ -81,7 +83,7 @@ Value* deleteCopy(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     const int kind = CopyTypeOf(args[1]);
     if (kind < 0) return &undefined;
-    rig->DeleteCopy(kind, args[2]->as_text());
+    if (rig->DeleteCopy(kind, args[2]->as_text()) <= 0) Warn(text::NotNamed, args[2]);
     return &ok;
 }
 
@@ -115,7 +117,10 @@ int PasteModeOf(Value* name) {
 }
 
 Value* ShowCopy(const ScriptRig& rig, IKavelCopy* copy) {
-    if (!copy) return &false_value;
+    if (!copy) {
+        Warn(text::NothingToCopy);
+        return &false_value;
+    }
     rig->RefreshRollouts();
     return TSKavelCopy::intern(rig.controller, static_cast<CopyInfo&>(*copy));
 }
@@ -167,8 +172,11 @@ ScriptRig RigToPasteOnto(const char* primitive, int expected, Value** args, int 
     return rig;
 }
 
-Value* ShowPaste(bool isPasted) {
-    if (!isPasted) return &false_value;
+Value* ShowPaste(bool isPasted, Value* copy) {
+    if (!isPasted) {
+        Warn(text::CopyDoesNotFit, copy);
+        return &false_value;
+    }
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
     return &true_value;
 }
@@ -182,7 +190,8 @@ Value* PasteShape(const char* primitive, const char* usage, Value** args, int co
     if (mode < 0) return &undefined;
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     return ShowPaste((*rig.*paste)(&copy, args[2]->as_bool(), mode, args[4]->as_bool(), args[5]->as_bool(),
-                                   args[6]->as_bool(), args[7]->as_bool()));
+                                   args[6]->as_bool(), args[7]->as_bool()),
+                     args[1]);
 }
 
 // pasteKavPosture rig copy opposite #pstDefault horizontal vertical turn byVelocity
@@ -214,7 +223,8 @@ Value* pasteKavTrack(Value** args, int count) {
         args + 1, {&TSKavelCopyClass, flag, flag, flag, flag});
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     return ShowPaste(rig->PasteKavTrack(&copy, args[2]->as_bool(), args[3]->as_bool(), args[4]->as_bool(),
-                                        args[5]->as_bool()));
+                                        args[5]->as_bool()),
+                     args[1]);
 }
 
 Value* pastePostureToXtras(Value** args, int count) {
@@ -224,19 +234,19 @@ Value* pastePostureToXtras(Value** args, int count) {
         "<keypastetype::(#pstdefault |#pstcopied |#pstinterp)>",
         args + 1, {&TSKavelCopyClass});
     const int mode = PasteModeOf(args[3]);
-    if (args[2]->class_tag != &Array_class || mode < 0) return &undefined;
+    if (mode < 0 || !IsTextOrArray(args[2], Array_class)) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode));
+    return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode), args[1]);
 }
 
 Value* pasteTrackToXtras(Value** args, int count) {
     const ScriptRig rig = RigToPasteOnto(__func__, 3, args, count);
     ExpectClasses("", args + 1, {&TSKavelCopyClass});
-    if (args[2]->class_tag != &Array_class) return &undefined;
+    if (!IsTextOrArray(args[2], Array_class)) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
-    return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes));
+    return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes), args[1]);
 }
 
 RigPrimitive primitives[] = {
@@ -245,7 +255,8 @@ RigPrimitive primitives[] = {
      "and gives the copy's name. A whole arm is copied with all its links selected. The three booleans "
      "have no effect."},
     {"pastePosture", "kavel", pastePosture, 0, "rig kind opposite \"name\"",
-     "Pastes a copy of the current collection, with `opposite` mirrored."},
+     "Pastes a copy of the current collection, with `opposite` mirrored, as the buttons of the copy page "
+     "are set. `pasteKavPosture` is told all that."},
     {"numCopies", "kavel", numCopies, Primitive::READS_ONLY, "rig kind",
      "How many copies of that kind the current collection has."},
     {"getCopyName", "kavel", getCopyName, Primitive::READS_ONLY, "rig kind number",
@@ -269,7 +280,8 @@ RigPrimitive primitives[] = {
     {"pasteKavTrack", "kavel", pasteKavTrack, 0, "rig copy opposite horizontal vertical turn",
      "Pastes a track from the script's time on."},
     {"pastePostureToXtras", "kavel", pastePostureToXtras, 0, "rig copy #[nodes] keys",
-     "Pastes a posture of extra chains onto others."},
+     "Pastes a posture of one extra chain onto others. `keys` is one of the names that `pasteKavPosture` "
+     "knows."},
     {"pasteTrackToXtras", "kavel", pasteTrackToXtras, 0, "rig copy #[nodes]", "Pastes their tracks."},
 };
 

@@ -108,14 +108,18 @@ Value* saveKavelAnimationLayer(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return FileAnswer(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
+    const int layer = args[2]->as_int();
+    if (layer < 0 || layer > rig->NumLayers()) return NumberAnswer(false, args[2]);
+    return FileAnswer(rig->SaveKavelAnimationLayer(args[1]->as_file_name(), layer), args[1]);
 }
 
 Value* loadKavelAnimationLayer(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(kAnyEditMode);
-    return FileAnswer(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), args[2]->as_int()), args[1]);
+    const int layer = args[2]->as_int();
+    if (layer < 0 || layer > rig->NumLayers()) return NumberAnswer(false, args[2]);
+    return FileAnswer(rig->LoadKavelAnimationLayer(args[1]->as_file_name(), layer), args[1]);
 }
 
 // loadMocapFile rig "take.qmr" #prompt #noRedraw
@@ -202,7 +206,7 @@ RigPrimitive primitives[] = {
     {"saveKavelAnimationLayer", "kavel", saveKavelAnimationLayer, 0, "rig \"file\" number",
      "Saves one layer."},
     {"loadKavelAnimationLayer", "kavel", loadKavelAnimationLayer, 0, "rig \"file\" number",
-     "Loads a file of a single layer into a layer."},
+     "Loads a file of a single layer into a layer that the rig has."},
     {"loadMocapFile", "kavel", loadMocapFile, 0, "rig \"file\" #prompt #noRedraw",
      "Loads a recorded motion (.bvh, .qmr or a motion file) with the settings of `mocap`. The rig takes on "
      "the performer's size and proportions. With #prompt the conversion dialog comes first."},

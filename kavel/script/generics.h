@@ -33,7 +33,7 @@
     GENERIC(addSnippet, "script clip",                                                                      \
             "Adds a clip at the script's end, with a transition from the last one.")                        \
     GENERIC(insertSnippet, "script clip number",                                                            \
-            "Puts a clip before the one of that number.")                                                   \
+            "Puts a clip before the one of that number, which can't be the last.")                                                   \
     GENERIC(addTransition, "clip clip2 unused",                                                             \
             "Adds a transition to another clip, at a good moment. The boolean has no effect.")              \
     GENERIC(deleteTransition, "clip number",                                                                \

@@ -60,13 +60,15 @@ Tab<NodeAndAnims*> TracksOfArray(const Array& array) {
 // addTavoMixer #($box, $camera) "Props"
 Value* addTavoMixer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    if (args[0]->class_tag != &Array_class) return &undefined;
+    if (!IsTextOrArray(args[0], Array_class)) return &undefined;
     const auto& array = static_cast<const Array&>(*args[0]);
     Tab<NodeAndAnims*> tracks = TracksOfArray(array);
     INodeTab nodes = NodesOfArray(array);
     const char* const name = args[1]->as_text();
-    if (tracks.Count()) return boolean(TheTavoMixerManager.AddTavoMixer(tracks, name));
-    return nodes.Count() ? boolean(TheTavoMixerManager.AddTavoMixer(nodes, name)) : &undefined;
+    const bool isMade = tracks.Count() ? TheTavoMixerManager.AddTavoMixer(tracks, name)
+                                       : nodes.Count() && TheTavoMixerManager.AddTavoMixer(nodes, name);
+    if (!isMade) Warn(text::NoHostMixer);
+    return tracks.Count() || nodes.Count() ? boolean(isMade) : &undefined;
 }
 
 RigPrimitive primitives[] = {

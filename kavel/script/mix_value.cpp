@@ -106,7 +106,7 @@ float WeightArgument(const char* function, Value* value) {
 
 template <class Record>
 Value* WeightedValue<Record>::Changed(bool isChanged) {
-    if (isChanged) this->Refresh();
+    isChanged ? this->Refresh() : Warn(text::NoWeightOrWarp);
     return boolean(isChanged);
 }
 

@@ -86,6 +86,7 @@ std::vector<ShownProperty> TSScript::ListProperties() {
 }
 
 void TSScript::Finish() {
+    Get().MakeTransitions();  // it may be made active later
     Flow().ActivateTransitions();
     Flow().RefreshDialogs();
     ShowChanges();

@@ -79,7 +79,7 @@ static std::vector<ShownProperty> FlowProperties() {
     return {{names::activeScript, "mfscript", "The script that plays in `motionMode`."},
             {names::scripts, "array, read-only", "All scripts."},
             {names::selSnippets, "bitArray", "The numbers of the clips that are selected in the graph."},
-            {names::snippets, "array, read-only", "All clips."},
+            {names::snippets, "array, read-only", "All clips, the newest first."},
             {names::startFrame, "int", "The first frame of the active script.", true},
             {names::endFrame, "int", "Its last frame.", true}};
 }

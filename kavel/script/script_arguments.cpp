@@ -39,6 +39,7 @@ int ChoiceArgument(Value* value, std::span<Name* const* const> choices) {
 }
 
 Control* ControllerArgument(Value* value) {
+    if (value->class_tag == &TAVONode_class) RaiseTypeError(text::ControllerNotNode, value);
     Control* controller = value->as_controller();
     auto* wrapper = dynamic_cast<TAVOWrapper*>(value);
     if (wrapper && wrapper->is_deleted()) RaiseDeletedRig();
@@ -47,9 +48,16 @@ Control* ControllerArgument(Value* value) {
 }
 
 INode* NodeArgument(Value* value) {
+    if (dynamic_cast<TAVOControl*>(value)) RaiseTypeError(text::NodeNotController, value);
     INode* node = value->as_node();
     if (!node) throw ConversionError(value, "Node");
     return node;
+}
+
+bool IsTextOrArray(Value* value, const ValueMetaClass& wanted) {
+    if (value->class_tag == &wanted) return true;
+    Warn(text::NoTextOrArray, value);
+    return false;
 }
 
 INodeTab NodesOfArray(const Array& array) {

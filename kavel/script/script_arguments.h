@@ -11,6 +11,7 @@ class Control;
 class INode;
 class Name;
 class Value;
+class ValueMetaClass;
 template <class T>
 class Tab;
 using INodeTab = Tab<INode*>;
@@ -31,6 +32,8 @@ int ChoiceArgument(Value* value, std::span<Name* const* const> choices);
 Control* ControllerArgument(Value* value);
 INode* NodeArgument(Value* value);
 
+// Whether it is of that class, String or Array. Anything else is told.
+bool IsTextOrArray(Value* value, const ValueMetaClass& wanted);
 INodeTab NodesOfArray(const Array& array);  // what is no node in it is passed over
 
 bool IsInteger(Value* value);

@@ -39,8 +39,10 @@ Value* createXtra(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     ExpectBuilding(rig);
     const int links = args[1]->as_int();
-    if (args[2]->class_tag != &String_class) return &undefined;
-    return TAVONode::intern(rig->CreateXtra(links, args[2]->as_text()));
+    if (!IsTextOrArray(args[2], String_class)) return &undefined;
+    INode* made = rig->CreateXtra(links, args[2]->as_text());
+    if (!made) Warn(text::NoXtraMade);
+    return TAVONode::intern(made);
 }
 
 // createXtraOpposite node withFollowing
@@ -49,7 +51,9 @@ Value* createXtraOpposite(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     ExpectBuilding(rig);
     if (!IsXtraNode(rig, args[0])) return &false_value;
-    return TAVONode::intern(rig->CreateXtraOpposite(rig.node, args[1]->as_bool()));
+    INode* made = rig->CreateXtraOpposite(rig.node, args[1]->as_bool());
+    if (!made) Warn(text::NoOppositeMade, args[0]);
+    return TAVONode::intern(made);
 }
 
 Value* getXtraOpposite(Value** args, int count) {
@@ -76,7 +80,9 @@ Value* attachXtra(Value** args, int count) {
     if (!IsFirstXtraNode(rig, args[0])) return &false_value;
     INode* parent = NodeArgument(args[1]);
     int part, link;
-    return boolean(rig->GetIdLink(parent, part, link) && rig->AttachXtra(rig.node, parent));
+    const bool isAttached = rig->GetIdLink(parent, part, link) && rig->AttachXtra(rig.node, parent);
+    if (!isAttached) Warn(text::NoXtraParent, args[1]);
+    return boolean(isAttached);
 }
 
 // Outside figure mode too, and on an upper layer.
@@ -84,7 +90,7 @@ Value* setXtraName(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseWhenLocked();
-    if (!IsFirstXtraNode(rig, args[0]) || args[1]->class_tag != &String_class) return &false_value;
+    if (!IsFirstXtraNode(rig, args[0]) || !IsTextOrArray(args[1], String_class)) return &false_value;
     rig->SetXtraName(rig.node, args[1]->as_text());
     return &ok;
 }

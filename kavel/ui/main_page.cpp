@@ -125,18 +125,15 @@ void SwitchInPlace(KavMaster& master, int notification) {
 }
 
 LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) {
-    static int formerFlatten = 0;
+    const bool findsFootsteps = GetDlgItem(dialog, to_footsteps_dialog::Flatten) != nullptr;
     switch (message) {
         case WM_INITDIALOG:
             PlaceWindowNearCursor(dialog);
             SetDlgFont(dialog);
-            formerFlatten = modeSwitches.flattenToZ;
             CheckDlgButton(dialog, to_free_form_dialog::KeyPerFrame, modeSwitches.keyPerFrame != 0);
-            if (GetDlgItem(dialog, to_footsteps_dialog::Flatten))
-                CheckDlgButton(dialog, to_footsteps_dialog::Flatten, formerFlatten != 0);
+            if (findsFootsteps) CheckDlgButton(dialog, to_footsteps_dialog::Flatten, modeSwitches.flattenToZ != 0);
             return 1;
         case WM_CLOSE:
-            modeSwitches.flattenToZ = formerFlatten;
             return EndDialog(dialog, 0);
         case WM_COMMAND:
             break;
@@ -144,9 +141,10 @@ LRESULT ConversionDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM) 
             return 0;
     }
     const int id = LOWORD(wParam);
-    if (id == to_free_form_dialog::KeyPerFrame) modeSwitches.keyPerFrame = IsDlgButtonChecked(dialog, id);
-    if (id == to_footsteps_dialog::Flatten) modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, id);
-    if (id == IDCANCEL) modeSwitches.flattenToZ = formerFlatten;
+    if (id == IDOK) {
+        modeSwitches.keyPerFrame = IsDlgButtonChecked(dialog, to_free_form_dialog::KeyPerFrame);
+        if (findsFootsteps) modeSwitches.flattenToZ = IsDlgButtonChecked(dialog, to_footsteps_dialog::Flatten);
+    }
     if (id == IDOK || id == IDCANCEL) EndDialog(dialog, id == IDOK);
     return 1;
 }

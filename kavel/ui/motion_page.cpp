@@ -21,7 +21,8 @@ namespace {
 // A press, a choice, or a value; not the letters that are typed.
 bool IsUsersEdit(unsigned message, WPARAM wParam) {
     constexpr int CLICKED_OR_CHOSEN = 1;
-    return message == WM_COMMAND ? HIWORD(wParam) <= CLICKED_OR_CHOSEN : message == SPINNER_BUTTON_UP;
+    return message == WM_COMMAND ? HIWORD(wParam) <= CLICKED_OR_CHOSEN
+                                 : message == SPINNER_CHANGED || message == SPINNER_BUTTON_UP;
 }
 
 }  // namespace
@@ -34,7 +35,7 @@ KavMaster& OpenMotionPage(MotionPage kind, HWND page) {
 
 KavMaster* GetMasterForMessage(MotionPage kind, HWND page, unsigned message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_DESTROY) GetMotionPanel().pages[kind].window = nullptr;
-    if (message == REFRESH_PANEL) return RefreshPanel(), nullptr;
+    if (message == REFRESH_PANEL) return AnswerPanelRefresh(), nullptr;
     return GetMasterForSection(page, 0, message, wParam, lParam);
 }
 

@@ -156,7 +156,7 @@ void UpdateMoveAllDialog(KavMaster& master) {
     SetWindowText(window, LoadResourceText(text::MoveAllOf, name ? name : "").c_str());
     const bool mayMove = MayMove(master);
     for (const Spinner& spinner : SPINNERS)
-        for (int control : {spinner.id, spinner.edit}) EnableControl(window, control, mayMove);
+        EnableControl(window, spinner.id, mayMove);
     EnableControl(window, CollapseButton, CanCollapseMoveAll(master));
     if (!mayMove) {
         for (const Spinner& spinner : SPINNERS) ShowNoValue(window, spinner.id);

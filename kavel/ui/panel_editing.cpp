@@ -166,10 +166,6 @@ struct LeavingPanel {
     KavMaster& rig;
 };
 
-void OnRigChanged(KavMaster& rig, RigChange) {
-    if (IsInPanel(rig)) AskPanelRefresh();
-}
-
 }  // namespace
 
 void AddMotionPanelRollouts(KavMaster& rig) {
@@ -213,7 +209,6 @@ void KavMaster::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* previ
     ip->AddModeChangedCallback(this);
     ip->AddAxisChangeCallback(this);
     ip->AddRedrawCallback(&redrawListener);
-    ListenToRigs(OnRigChanged);
     UpdateMoFlowDeleteUser(*this);
     SyncFloatersToSelection();
     RefreshPanel();

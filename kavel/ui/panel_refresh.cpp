@@ -25,6 +25,8 @@
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/panel_editing.h"
+#include "kavel/workbench/workbench_rigs.h"
+#include "kavel/workbench/workbench_window.h"
 #include "platform/host/scene/node.h"
 #include "platform/windows/window.h"
 
@@ -42,6 +44,14 @@ struct RunningRefresh {
     RunningRefresh() { refresh.running = true; }
     ~RunningRefresh() { refresh.running = false; }
 };
+
+// One that can be sent the message; null when nothing is shown.
+HWND FindShownWindow() {
+    for (const MotionPanel::Page& page : GetMotionPanel().pages)
+        if (page.window) return page.window;
+    const std::vector<TVKeyInfo*>& dialogs = OpenKeyInfoDialogs();
+    return dialogs.empty() ? workbenchWindow.window : dialogs.front()->window;
+}
 
 // A control that the user holds isn't touched: when he lets it go, its page asks again.
 bool IsControlHeld() {
@@ -112,7 +122,6 @@ void ShowRig(KavMaster& rig) {
     UpdateStructureControlsIfOpen(rig, panel.pages[PageFigureStructure].window);
     UpdateFootstepSelectionButtons(rig);
     UpdateFootstepCreationButtons(rig);
-    RefreshKeyInfoDialogs(rig);
     if (IsDrivenByMotionFlow(rig)) rig.sources.moflow->ScrollScriptListToTime(GetCOREInterface()->GetTime());
     if (IsMoveAllDialogOpen()) UpdateMoveAllDialog(rig);
 }
@@ -121,16 +130,18 @@ void ShowRig(KavMaster& rig) {
 
 void AskPanelRefresh() {
     if (refresh.running || IsWindow(refresh.askedOf)) return;
-    for (const MotionPanel::Page& page : GetMotionPanel().pages) {
-        if (!page.window) continue;
-        refresh.askedOf = page.window;
-        PostMessage(page.window, REFRESH_PANEL, 0, 0);
-        return;
-    }
+    refresh.askedOf = FindShownWindow();
+    if (refresh.askedOf) PostMessage(refresh.askedOf, REFRESH_PANEL, 0, 0);
+}
+
+void AnswerPanelRefresh() {
+    refresh.askedOf = nullptr;
+    RefreshPanel();
+    for (TVKeyInfo* dialog : OpenKeyInfoDialogs()) dialog->UpdateDialog();
+    ListChangedNodes();
 }
 
 void RefreshPanel() {
-    refresh.askedOf = nullptr;
     const MotionPanel& panel = GetMotionPanel();
     if (refresh.running || !panel.panelMaster || !panel.panelMaster->records.record || IsControlHeld()) return;
     if (IsPageShown(PageCreationStructure)) return;  // tells how the next rig will be

@@ -23,6 +23,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/resources.h"
 #include "platform/host/edit/command_modes.h"
@@ -343,6 +344,8 @@ void SetLimbPivotAt(KavMaster& master, int t, int part, int pivot, bool rekeys) 
         });
         if (keyed.part >= 0) KeyPartsAt(master, t, keyed.part, keyed.link);
     }
+    if (key + 1 < int(limb.keys.records.size())) FollowFormerPivot(record, limb, key + 1);
+    ForgetPose(master);
     RedrawNow();
 }
 

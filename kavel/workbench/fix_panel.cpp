@@ -111,7 +111,8 @@ void FillMarkList() {
         for (const int t : tracks[i].marks) listed.insert(placeOf(t), {int(i), t});
     }
 
-    const HWND list = GetDlgItem(workbenchWindow.pages[PAGE_FIX], MarkList);
+    const HWND page = workbenchWindow.pages[PAGE_FIX], list = GetDlgItem(page, MarkList);
+    for (int button : {FixSelected, FixAll}) EnableWindow(GetDlgItem(page, button), !listed.empty());
     SendMessage(list, LB_RESETCONTENT, 0, 0);
     for (const Mark& mark : listed) {
         const WorkbenchTrack& track = tracks[mark.track];
@@ -165,6 +166,7 @@ LRESULT FixPaneProc(HWND page, unsigned message, WPARAM wParam, LPARAM) {
     if (message == WM_INITDIALOG) {
         workbenchWindow.pages[PAGE_FIX] = page;
         ShowFixOptions(page);
+        FillMarkList();
         return 1;
     }
     if (message == WM_DESTROY) workbenchWindow.pages[PAGE_FIX] = nullptr;

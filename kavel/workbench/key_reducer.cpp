@@ -105,6 +105,8 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
         const NodeKeys keys(*track);
         if (keys && keys.track->separateTracks) {
             isAnySeparate = true;
+        } else if (keys && keys.track->keys.empty()) {
+            continue;
         } else if (IsAppendage(track->part)) {
             appendages.insert(track->part);
         } else if (const CapturePart group = GroupOf(track->part); group != CapturePart::All) {
@@ -112,6 +114,8 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
         }
     }
     if (isAnySeparate) WarnOfSeparateTracks();
+    const auto isReduced = [](const KeyReduction& group) { return group.filter != 0; };
+    if (appendages.empty() && std::none_of(std::begin(groups), std::end(groups), isReduced)) return;
 
     SaveUndo(master, UNDO_MOCAP_RECORDS);
     SkeletonRecord& rig = *master.records.record;

@@ -5,6 +5,8 @@
 #include <string>
 
 #include "kavel/curves/curve_texts.h"
+#include "kavel/keytools/resources.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/window_helpers.h"
@@ -20,6 +22,7 @@
 #include "platform/host/base/tab.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/core/notify.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/fields.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/scene/node.h"
@@ -207,25 +210,22 @@ void SyncSceneSelection() {
     const std::vector<WorkbenchNode> nodes = GetWorkbenchRigs().nodes;
     if (nodes.empty() || !trackListOptions.followsScene) return;
     Interface* host = GetCOREInterface();
-    std::vector<INode*> wanted;
     const std::vector<KavSlaveControl*> tracks = GetWorkbenchTracks();
     const auto isChosen = [&tracks](INode* node) {
         return std::any_of(tracks.begin(), tracks.end(),
                            [node](KavSlaveControl* t) { return t->GetNode() == node; });
     };
-    for (int i = 0; i < host->SelectedCount(); ++i) {
-        INode* node = host->SelectedNode(i);
-        if (FindListedNode(node) < 0 || isChosen(node)) wanted.push_back(node);
-    }
+    INodeTab chosen, others;
     for (const WorkbenchNode& found : nodes) {
         INode* node = found.Node();
-        if (node && !node->Selected() && isChosen(node)) wanted.push_back(node);
+        if (node && node->Selected() != isChosen(node)) (node->Selected() ? others : chosen).Append(1, &node);
     }
-    INodeTab selected;
-    selected.Append(int(wanted.size()), wanted.data());
     ListenToSceneSelection(false);
-    host->ClearSelection(false);
-    host->SelectNodes(selected, true, false);
+    theHold.Begin();
+    // In this order something is selected all the time, and the panel stays.
+    host->SelectNodes(chosen, true, false);
+    host->SelectNodes(others, false, false);
+    AcceptUndo(text::SelectUndo);
     ListenToSceneSelection(true);
     host->Redraw(host->GetTime());
 }

@@ -173,6 +173,12 @@ void AddRigToWorkbench(KavMaster& master, bool quiet) {
     if (!quiet) TellWindow();
 }
 
+void ListChangedNodes() {
+    if (!IsWorkbenchOpen()) return;
+    CollectWorkbenchNodes();
+    if (!GetWorkbenchRigs().areNodesListed) TellWindow();
+}
+
 void RebuildRigTables() {
     CollectWorkbenchNodes();
     TellWindow();

@@ -64,6 +64,7 @@ WorkbenchRigs& GetWorkbenchRigs();  // made on first use
 // the window isn't told.
 void AddRigToWorkbench(KavMaster& master, bool quiet);
 void CollectWorkbenchNodes();  // structure edits and undo change them without a word
+void ListChangedNodes();       // so the window looks for itself
 void RebuildRigTables();       // and tells the window
 void ReleaseWorkbenchRigs();   // the scene is replaced
 

@@ -8,6 +8,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/workbench/analyses.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/display_modes.h"
 #include "kavel/workbench/resources.h"
@@ -36,6 +37,12 @@ std::vector<KavSlaveControl*> CollectTracksToChange(const NodeTab& nodes) {
         return !rig->second;
     });
     return tracks;
+}
+
+void ExpectKnees(const NodeTab& nodes) {
+    const std::vector<KavSlaveControl*> tracks = CollectTracksOfNodes(nodes);
+    const bool hasKnee = std::ranges::any_of(tracks, [](auto* track) { return GetKneeLimbRecord(*track); });
+    if (!tracks.empty() && !hasKnee) ShowResourceMessage(text::NoKnees, AS_WARNING);
 }
 
 int WholeFrames(float frames) {

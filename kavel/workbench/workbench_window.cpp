@@ -7,6 +7,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/ui/panel_refresh.h"
 #include "kavel/workbench/analyse_panel.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/filter_panel.h"
@@ -88,15 +89,6 @@ void OnSceneLoaded(void*, NotifyRecord*) {
     OnRigsChanged();
 }
 
-// Undo gives a rig its nodes back one by one: whoever draws them finds it whole.
-class ListChangedNodes : public RedrawViewsCallback {
-    void proc(Interface*) override {
-        CollectWorkbenchNodes();
-        if (!GetWorkbenchRigs().areNodesListed) OnRigsChanged();
-    }
-};
-ListChangedNodes listChangedNodes;
-
 void OnMarksChanged() {
     RefreshAnalysisLists(true);
 }
@@ -152,7 +144,6 @@ void InitWorkbenchWindow(HWND window) {
     ListenToSceneSelection(true);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_OPEN);
     RegisterNotification(OnSceneLoaded, nullptr, NOTIFY_AFTER_MERGE);
-    host->AddRedrawCallback(&listChangedNodes);
     workbenchWindow.rigsChanged = OnRigsChanged;
     workbenchWindow.marksChanged = OnMarksChanged;
     workbenchWindow.modesChanged = OnModesChanged;
@@ -168,7 +159,6 @@ void OnWorkbenchDestroyed(HWND window) {
     }
     ListenToSceneSelection(false);
     UnRegisterNotification(OnSceneLoaded, nullptr);
-    GetCOREInterface()->RemoveRedrawCallback(&listChangedNodes);
     workbenchWindow.rigsChanged = workbenchWindow.marksChanged = workbenchWindow.modesChanged = nullptr;
     if (workbenchWindow.trackView) GetCOREInterface()->ReleaseTrackView(workbenchWindow.trackView);
     workbenchWindow.trackView = nullptr;
@@ -181,6 +171,9 @@ LRESULT WorkbenchWindowProc(HWND window, unsigned message, WPARAM wParam, LPARAM
     switch (message) {
         case WM_INITDIALOG:
             InitWorkbenchWindow(window);
+            return 1;
+        case REFRESH_PANEL:
+            AnswerPanelRefresh();
             return 1;
         case WM_DESTROY:
             OnWorkbenchDestroyed(window);

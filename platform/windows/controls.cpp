@@ -320,7 +320,9 @@ int GetScrollPos(HWND window, int which) {
 LRESULT ScrollBarProcedure(HWND window, unsigned message, WPARAM, LPARAM) {
     if (message != WM_PAINT) return 0;
     ControlPaint paint(window);
-    paint.Box(paint.area, fieldColour);
+    const bool enabled = IsWindowEnabled(window);
+    paint.Box(paint.area, enabled ? fieldColour : panelColour);
+    if (!enabled) return 1;  // there is nothing to move
     const ScrollBar& bar = *FindBar(window, SB_CTL);
     const bool upright = paint.area.bottom > paint.area.right;
     int& first = upright ? paint.area.top : paint.area.left;

@@ -84,18 +84,19 @@ int ImageList_GetImageCount(HIMAGELIST handle) {
     return list ? static_cast<int>(list->images.size()) : 0;
 }
 
-int ImageList_Draw(HIMAGELIST handle, int index, HDC dc, int x, int y, unsigned) {
+int ImageList_Draw(HIMAGELIST handle, int index, HDC dc, int x, int y, unsigned style) {
     auto list = All().Find(handle);
     auto context = FindContext(dc);
     Picture* target = context ? context->Target() : nullptr;
     if (!list || !target || index < 0 || index >= static_cast<int>(list->images.size())) return 0;
     const Image& image = list->images[index];
+    const int strength = style & ILD_BLEND50 ? 2 : 1;
     for (std::size_t i = 0; i < image.picture.pixels.size(); ++i) {
         const int clear = image.mask.pixels.empty() ? 0 : GetRValue(image.mask.pixels[i]);
         const int column = x + static_cast<int>(i) % list->width, row = y + static_cast<int>(i) / list->width;
         if (column < 0 || column >= target->width || row < 0 || row >= target->height) continue;
         COLORREF& pixel = target->pixels[std::size_t(row) * target->width + column];
-        pixel = Blend(pixel, image.picture.pixels[i], 255 - clear);
+        pixel = Blend(pixel, image.picture.pixels[i], (255 - clear) / strength);
     }
     return 1;
 }

@@ -13,5 +13,5 @@ int ImageList_Add(HIMAGELIST list, HBITMAP bitmap, HBITMAP mask);
 int ImageList_Replace(HIMAGELIST list, int index, HBITMAP bitmap, HBITMAP mask);
 int ImageList_RemoveAll(HIMAGELIST list);
 int ImageList_GetImageCount(HIMAGELIST list);
-constexpr unsigned ILD_NORMAL = 0;
+constexpr unsigned ILD_NORMAL = 0, ILD_BLEND50 = 4;  // the second one half as strong
 int ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y, unsigned style);

@@ -62,7 +62,8 @@ inline std::string LabelOf(const std::string& line) {
     static const std::regex user(
         "^(accept |dropped )?(press|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|^(accept |dropped "
         ")?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
-        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|deletekey|shared [a-z]+|share)\\b|"
+        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|deletekey|shared [a-z]+|share|"
+        "step|dragclip|range|merge)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
         return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin) [0-9]+ [0-9]+) [0-9-]+"),
@@ -81,8 +82,11 @@ inline std::string LabelOf(const std::string& line) {
     return line.substr(0, line.find(' '));
 }
 
+inline bool IsPicking() {
+    return GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK;
+}
 inline bool MakesNoStep(const std::string& label) {
-    for (const char* word : {"time", "rate", "curves", "animate", "panel", "click", "undo", "redo",
+    for (const char* word : {"time", "rate", "curves", "animate", "panel", "click", "undo", "redo", "range", "merge",
                              "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;

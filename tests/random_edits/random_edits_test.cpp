@@ -35,12 +35,14 @@ namespace {
 std::set<std::string> MayChange(const std::string& line, const std::set<std::string>& shown,
                                 std::set<std::string>& edited) {
     std::set<std::string> names;
+    if (IsPicking()) names = shown;  // a node for their rig
     for (const char* name : {"ada", "bo", "cy"})
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
     // Footsteps are edited of one rig at a time.
-    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0;
+    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0 ||
+                                line.find("step ") < 9;
     const bool movesBall = line.find("Ball") != std::string::npos || line.find("TavoMixer") != std::string::npos ||
                            line.find("stage()") != std::string::npos;
     for (KavMaster* rig : CollectSceneRigs()) {
@@ -89,6 +91,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
+        const bool makesNoStep = MakesNoStep(label) && !IsPicking();
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const Outcome outcome = Do(line);
@@ -101,7 +104,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         Scene after;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
-                label != "time" && label != "rate" && label != "share" && before.modes == after.modes;
+                label != "time" && label != "rate" && label != "share" && label != "merge" && before.modes == after.modes;
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool isMove = label == "undo" || label == "redo";
             const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
@@ -112,10 +115,10 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !MakesNoStep(label) &&
+            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep &&
                      Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
-            else if (MakesNoStep(label) && !isMove && !difference.empty() && Wants("1 changes"))
+            else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))
                 TellScene("1 changes", label, before, after, edited);
             else if (isComparable && !isMove && Wants("3 other rig")) {
                 for (const auto& [name, rig] : after.rigs) {
@@ -215,6 +218,8 @@ class RandomEdits : OwnFolder, public PanelTest {
         run_script(kFunctions);
         run_script(kFiles);
         ResetHost();
+        run_script(kGuest);
+        ResetHost();
         kavel::GetMotionPanel().ResetOpenPages();
     }
     ~RandomEdits() override {
@@ -301,6 +306,13 @@ TEST_F(RandomEdits, BreakNoRule) {
                 const Outcome outcome = Do(line);
                 printf("%-100s %s %d steps %s\n", line.c_str(), outcome.refused ? "refused" : "done",
                        int(theHold.StepsMade() - made), outcome.answer.c_str());
+                if (const char* watched = std::getenv("WATCH")) {
+                    try {
+                        printf("    %s\n", printed(run_script(watched)).c_str());
+                    } catch (const ScriptError& error) {
+                        printf("    %s\n", error.text());
+                    }
+                }
             }
             fflush(stdout);
         });

@@ -505,7 +505,7 @@ inline std::string Compare(const Controls& a, const Controls& b, bool onlyCommon
 
 inline void RefreshWindows() {
     if (GetMotionPanel().panelInterface && GetMotionPanel().panelMaster) RefreshPanel();
-    for (KavMaster* rig : CollectSceneRigs()) RefreshKeyInfoDialogs(*rig);
+    for (TVKeyInfo* dialog : OpenKeyInfoDialogs()) dialog->UpdateDialog();
     if (IsWorkbenchOpen()) {
         workbenchWindow.rigsChanged();
         workbenchWindow.marksChanged();

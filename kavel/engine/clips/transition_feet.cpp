@@ -1,7 +1,9 @@
 #include "kavel/engine/clips/transition_feet.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <utility>
 
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -87,13 +89,30 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     return slides;
 }
 
-// From the frame before.
-double GetFootStep(SkeletonRecord& record, int foot, int time) {
-    Point before[2], now[2];
-    GetFootPivotPositions(record, time - KavGetTicksPerFrame(), before);
-    GetFootPivotPositions(record, time, now);
-    return Distance(before[foot], now[foot]);
-}
+// Where a foot is, frame after frame.
+class FootWay {
+  public:
+    FootWay(SkeletonRecord& record, int foot) : record(record), foot(foot) {}
+
+    Point At(int time) {
+        for (const auto& [known, place] : last)
+            if (known == time) return place;
+        Point feet[2];
+        GetFootPivotPositions(record, time, feet);
+        last[next ^= 1] = {time, feet[foot]};
+        return feet[foot];
+    }
+    double StepAt(int time) {  // from the frame before
+        const Point before = At(time - KavGetTicksPerFrame());
+        return Distance(before, At(time));
+    }
+
+  private:
+    SkeletonRecord& record;
+    const int foot;
+    std::pair<int, Point> last[2] = {{INT_MIN, {}}, {INT_MIN, {}}};
+    int next = 0;
+};
 
 // The last time up to which the foot keeps its place. It is known to do so before the given one.
 int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
@@ -101,7 +120,8 @@ int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
     const int frame = KavGetTicksPerFrame();
     int first = 0, last = 0, end = from - frame;
     GetKeyRange(record, &first, &last);
-    for (int t = from; t <= last && GetFootStep(record, foot, t) < threshold; t += frame) end = t;
+    FootWay way(record, foot);
+    for (int t = from; t <= last && way.StepAt(t) < threshold; t += frame) end = t;
     return end;
 }
 
@@ -135,17 +155,15 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     constexpr float kShareOfStanding = 0.1f;
     const int frame = KavGetTicksPerFrame();
     const double still = kShareOfStanding * GetStandingFootThreshold(record);
+    FootWay way(record, foot);
     int first = start + frame;
-    while (first <= end && GetFootStep(record, foot, first) > still) first += frame;
+    while (first <= end && way.StepAt(first) > still) first += frame;
     if (first > end) return false;
-    Point there[2], here[2];
-    GetFootPivotPositions(record, first, there);
+    const Point there = way.At(first);
     start = first - frame;
     int last = first;
-    for (int t = first + frame; t <= end; t += frame) {
-        GetFootPivotPositions(record, t, here);
-        if (Distance(there[foot], here[foot]) <= still) last = t;
-    }
+    for (int t = first + frame; t <= end; t += frame)
+        if (Distance(there, way.At(t)) <= still) last = t;
     end = last;
     return true;
 }

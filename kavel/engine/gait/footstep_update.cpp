@@ -33,42 +33,8 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
-// Over a body that came down for a long step feet are lifted only for now. Where they were stays stored while
-// this lives.
-class KeptSwings {
-  public:
-    explicit KeptSwings(SkeletonRecord& record) : record(record) {
-        for (int side = 0; side < 2; ++side) {
-            const LimbKeyList& keys = record.legs[side].keys;
-            for (int k = 0; k < int(keys.records.size()); ++k) {
-                const int time = keys.track->keys[k].time;
-                if (keys.records[k].footstepPhase == InAir && IsBodyLowered(record, time))
-                    places.push_back({side, time, keys.records[k].footstepPoint});
-            }
-        }
-    }
-    ~KeptSwings() {
-        for (const Place& place : places) {
-            LimbKeyList& keys = record.legs[place.side].keys;
-            if (!keys.track->HasKeyAtTime(place.time)) continue;
-            const int k = keys.track->FindKeyAtOrBeforeTime(place.time);
-            if (keys.records[k].footstepPhase == InAir) keys.records.Edit(k).footstepPoint = place.onFootstep;
-        }
-    }
-    KeptSwings(const KeptSwings&) = delete;
-    KeptSwings& operator=(const KeptSwings&) = delete;
-
-  private:
-    struct Place {
-        int side, time;
-        Point onFootstep;
-    };
-    SkeletonRecord& record;
-    std::vector<Place> places;
-};
-
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr int kMostTimes = 4;
+    constexpr int kMostTimes = 12;
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
         BuildAirbornePeriods(record);
         AdaptMotionToFootsteps(record, from, to);
@@ -93,16 +59,19 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         GetWidenedKeyRange(record, from, to, &from, &to);
         // A body that came down to where its legs reach their footsteps rises again when these come back: its
         // keys still hold the height that it had over them. Only where it is locked the present one is new.
-        if (followsHeights) {
-            AdaptMotionToFootsteps(record, from, to);
-            LowerSnappingKnees(record, from, to);
-        } else {
-            RecomputeFootstepMotion(record, false, from, to);
+        // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
+        constexpr int kMostTimes = 3;
+        for (int i = 0; i < kMostTimes; ++i) {
+            if (followsHeights) {
+                AdaptMotionToFootsteps(record, from, to);
+                LowerSnappingKnees(record, from, to);
+            } else {
+                RecomputeFootstepMotion(record, false, from, to);
+            }
+            if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
         }
-        LiftSwingingFeet(record, from, to, Swings::Edited);
     }
     RefreshTurnAngles(record);
-    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {
@@ -111,26 +80,22 @@ void RefreshTurnAngles(SkeletonRecord& record) {
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {
     if (!FollowsFootsteps(record)) return;
-    const KeptSwings swings(record);
     PrepareFootsteps(record);
     int from = 0, to = 0;
     GetFootstepSpanTimes(record, -1, -1, &from, &to);
     ReapplyComKeysToFootsteps(record);
     UpdatePlantedFootHeadings(record, from, to);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
-    const bool followsHeights = !adaptLocks[AdaptLockVertical];
-    if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
     MakeRotationsContinuous(record);
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
-    if (followsHeights)
-        UpdateHeightsKeepingWanted(record);
-    else
-        UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
     BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
-    AdaptMotionToFootsteps(record, from, to);
+    RecomputeFootstepMotion(record, false, from, to);
 }
 
 void UpdateMotionRange(SkeletonRecord& record) {

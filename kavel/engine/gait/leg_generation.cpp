@@ -354,21 +354,26 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     }
 }
 
-void LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
-    bool hasLifted = false;
+    const auto countKeys = [&record] {
+        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    };
+    const size_t before = countKeys();
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
         for (int k = int(list.records.size()) - 2; k >= 0; --k) {
             const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
-            if (to <= start || from >= end) continue;
+            if (to < start || from > end) continue;  // a key at the edge was adapted, too
             for (int lifts = 0;
-                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0); ++lifts)
-                hasLifted = true;
+                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
+                ++lifts;
         }
     }
-    if (hasLifted) RecordLegKeyTiming(record);  // new keys, too, follow footsteps that are retimed
+    if (countKeys() == before) return false;
+    RecordLegKeyTiming(record);  // so that new keys, too, follow footsteps that are retimed
+    return true;
 }
 
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {

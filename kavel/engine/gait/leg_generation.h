@@ -33,9 +33,9 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 void FlipLegKeysToKneeDirection(SkeletonRecord& record);
 
 // Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
-// swings as they were shaped, unless a foot plainly sinks.
+// swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
 enum class Swings { New, Edited };
-void LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
+bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);

@@ -106,6 +106,7 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
         record.comMatrix.origin.y = key.comHeight;
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
+    BuildAirbornePeriods(record);  // from the new heights
 }
 
 void UpdateHeightsKeepingWanted(SkeletonRecord& record) {

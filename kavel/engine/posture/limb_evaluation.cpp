@@ -303,7 +303,13 @@ bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int 
 void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass) {
     PoseLegs(record, time, mode, pass);
     PoseArms(record, time, pass);
-    RunForwardKinematics(record, false);
+}
+
+bool HasLimbsAfterLayerSum(const SkeletonRecord& record) {
+    const auto isAfter = [&record](const LimbRecord& limb) {
+        return IsInPass(record, limb, LimbPass::AfterLayerSum);
+    };
+    return std::ranges::any_of(record.Legs(), isAfter) || std::ranges::any_of(record.Arms(), isAfter);
 }
 
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass) {

@@ -10,7 +10,9 @@ struct SkeletonRecord;
 
 enum class LimbPass { BeforeLayerSum, AfterLayerSum };
 
-void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass);  // and all matrices of the rig
+// Only poses: the matrices of the rig are up to date after forward kinematics.
+void EvaluateLimbs(SkeletonRecord& record, int time, int mode, LimbPass pass);
+bool HasLimbsAfterLayerSum(const SkeletonRecord& record);
 void EvaluateLegs(SkeletonRecord& record, int time, int mode, LimbPass pass);
 
 // Only the limbs that are held in the space of an IK object or of the scene.

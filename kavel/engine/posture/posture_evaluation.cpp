@@ -232,13 +232,16 @@ bool EvaluateLayer(SkeletonRecord& record, int time, int mode) {
     curves.Finish();
     EvaluateProps(record, time);
     EvaluateLimbs(record, time, mode, LimbPass::BeforeLayerSum);
-    if (!record.layerBelow) return true;
-
-    AddToLayersBelow(record);
-    for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
-    FollowTargetAboveLayers(record, time);
+    if (record.layerBelow) {
+        AddToLayersBelow(record);
+        for (LimbRecord& leg : record.Legs()) UpdateLegWorldBase(record, leg);
+        FollowTargetAboveLayers(record, time);
+        if (HasLimbsAfterLayerSum(record)) {
+            RunForwardKinematics(record, false);
+            EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
+        }
+    }
     RunForwardKinematics(record, false);
-    EvaluateLimbs(record, time, mode, LimbPass::AfterLayerSum);
     return true;
 }
 

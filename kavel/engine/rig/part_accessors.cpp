@@ -446,13 +446,14 @@ struct TimeRange {
     int first = 0, last = 0;
 };
 
-// Layers may move the rig for longer than the base does.
+// Layers may move the rig for longer than the base does, and be switched on at any time.
 TimeRange GetMotionRange(const SkeletonRecord& record) {
     TimeRange range, more;
-    record.freeForm ? GetKeyRange(record, &range.first, &range.last)
-                    : record.footsteps.GetTimeRange(&range.first, &range.last);
-    for (const SkeletonRecord* layer = record.layerAbove; layer; layer = layer->layerAbove) {
-        if (!layer->layerActive || !GetKeyRange(*layer, &more.first, &more.last)) continue;
+    const SkeletonRecord& base = GetBaseLayer(record);
+    base.freeForm ? GetKeyRange(base, &range.first, &range.last)
+                  : base.footsteps.GetTimeRange(&range.first, &range.last);
+    for (const SkeletonRecord* layer = base.layerAbove; layer; layer = layer->layerAbove) {
+        if (!GetKeyRange(*layer, &more.first, &more.last)) continue;
         const bool moves = range.first != range.last;
         range = {moves ? std::min(range.first, more.first) : more.first,
                  moves ? std::max(range.last, more.last) : more.last};

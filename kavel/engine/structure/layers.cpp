@@ -139,16 +139,10 @@ SkeletonRecord& CopyAllLayers(SkeletonRecord& destination, const SkeletonRecord&
 }
 
 bool GetRangeOfLayers(const SkeletonRecord& record, int* first, int* last) {
-    bool moves = false;
-    *first = *last = 0;
-    for (const SkeletonRecord& layer : LayersOf(record)) {
-        int start = 0, end = 0;
-        if (!(layer.freeForm ? GetKeyRange(layer, &start, &end) : layer.footsteps.GetTimeRange(&start, &end)))
-            continue;
-        *first = moves ? std::min(*first, start) : start;
-        *last = moves ? std::max(*last, end) : end;
-        moves = true;
-    }
+    *first = GetMotionStartTime(record);
+    *last = GetMotionEndTime(record);
+    const bool moves = *first != *last;
+    if (!moves) *first = *last = 0;
     return moves;
 }
 

@@ -51,8 +51,11 @@ SolvedLegs::~SolvedLegs() {
     // Footsteps lead the legs the short way round, but keys that stayed keep their whole turns, too.
     const NewKeys newKeys = record.freeForm ? kNoNewKeys : NewKeys{.fromMotion = true};
     for (int side = 0; side < 2; ++side) {
+        if (!former[side]) continue;
+        const int leg = side == 0 ? part::RightLeg : part::LeftLeg;
         record.legs[side].keys.eulerMode = former[side];
-        RefreshEulerPart(record, side == 0 ? part::RightLeg : part::LeftLeg, newKeys);
+        RefreshEulerPart(record, leg, newKeys);
+        RecomputePartTangents(record, leg, false);
     }
 }
 

@@ -10,7 +10,7 @@ struct SkeletonRecord;
 bool SetPartRotationMode(SkeletonRecord& record, int part, int mode, int order);
 
 // Solving leg keys anew gives them other rotations. As long as this lives, the legs are posed by these alone; in
-// Euler mode their angles follow in the end. One may live within another.
+// Euler mode their angles and tangents follow in the end. One may live within another.
 class SolvedLegs {
   public:
     explicit SolvedLegs(SkeletonRecord& record);

@@ -155,10 +155,13 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
         return UpdateLoadOptionControls(panel);
     info.SeveralSelected = 0;
     Enable(panel,
-           {motion_open_panel::LoadObjects, motion_open_panel::AskForDuplicates,
-            motion_open_panel::ScaleObjects, motion_open_panel::Retarget, RETARGET_HEIGHT, RETARGET_LIMBS},
+           {motion_open_panel::LoadObjects, motion_open_panel::AllObjects, motion_open_panel::SelectedObjects,
+            motion_open_panel::AskForDuplicates, motion_open_panel::ScaleObjects, motion_open_panel::Retarget,
+            RETARGET_HEIGHT, RETARGET_LIMBS, motion_open_panel::LoadTracks, motion_open_panel::AllTracks,
+            motion_open_panel::SelectedTracks},
            false);
-    CheckDlgButton(panel, motion_open_panel::LoadObjects, BST_UNCHECKED);
+    for (int box : {motion_open_panel::LoadObjects, motion_open_panel::LoadTracks})
+        CheckDlgButton(panel, box, BST_UNCHECKED);
 }
 
 // Only motion files hold a figure.
@@ -266,6 +269,7 @@ LRESULT MotionOpenHookProc(HWND panel, unsigned message, WPARAM wParam, LPARAM l
             Enable(panel, {motion_open_panel::MatchStructure}, shown->offersStructure);
             Enable(panel, {motion_open_panel::ZeroHeight}, shown->offersZeroHeight);
             AddExpandButton(panel);
+            UpdateMotionOpenSelection(panel, false);  // nothing is chosen yet
             break;
         case WM_NOTIFY:
             if (reinterpret_cast<const NMHDR*>(lParam)->code == CDN_SELCHANGE) FollowSelection(panel);

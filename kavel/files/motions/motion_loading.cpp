@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
@@ -34,8 +35,10 @@
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/resources.h"
 #include "kavel/files/rig_load.h"
+#include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -131,11 +134,22 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersO
 
 // Fitting
 
+void ScaleGround(KavMaster& master, SkeletonRecord& record, float ratio) {
+    Matrix rise;
+    rise.origin.y = WhereItStands(record).y * (ratio - 1);
+    MoveMotion(record, rise);
+    kavel::ResetAllLimbKeys(record, &master, true);
+    if (!record.freeForm) RefitComKeysToFootsteps(record);
+}
+
 void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
+    const float formerLeg = record.footsteps.refLegLength;
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
+    const float ratio = formerLeg > 0 ? record.footsteps.refLegLength / formerLeg : 1;
+    if (load.scalesGround && ratio != 1) ScaleGround(master, record, ratio);
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.

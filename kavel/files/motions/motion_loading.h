@@ -19,6 +19,7 @@ struct MotionLoad {
     bool hasHostObjects =
         true;  // else nothing of the host's: neither objects nor extra tracks, nor what limbs follow
     bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // the rig covers more ground on longer legs
+    bool scalesGround = false;  // what feet stand on is as much higher or lower; else it stays where it is
     int layer = kAllLayers;                                 // or the one that a layer file goes into
     int promptMode = AskUser;
     bool waitCursor = true;  // and all that shows the rig is brought up to date

@@ -118,18 +118,6 @@ float SoleBelowBody(SkeletonRecord& record) {
     return std::min(below(record.legs[0]), below(record.legs[1]));
 }
 
-// The point that stays in place while strides and heights are scaled.
-Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    Point place;
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
-    for (const LimbRecord& leg : record.legs) {
-        Point ankle = GetLimbEndPosition(leg);
-        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
-    }
-    return place;
-}
-
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     const int digits = leg.hand.digitCount;
     key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
@@ -180,10 +168,10 @@ void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& ke
     for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
 }
 
-// Keys that hold the foot in place do so from the new posture on: until then the legs follow their angles.
-class LegKeysRefit {
+// As long as it lives the legs follow their angles, wherever their keys hold the feet.
+class LegsByAngles {
   public:
-    explicit LegKeysRefit(SkeletonRecord& record) : record_(record) {
+    explicit LegsByAngles(SkeletonRecord& record) : record_(record) {
         for (int side = 0; side < 2; ++side) {
             for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
                 blends_[side].push_back(key.ikBlend);
@@ -191,6 +179,24 @@ class LegKeysRefit {
             }
         }
     }
+    ~LegsByAngles() {
+        for (int side = 0; side < 2; ++side) {
+            auto& keys = record_.legs[side].keys.records;
+            for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
+        }
+    }
+    LegsByAngles(const LegsByAngles&) = delete;
+    LegsByAngles& operator=(const LegsByAngles&) = delete;
+
+  private:
+    SkeletonRecord& record_;
+    std::vector<float> blends_[2];
+};
+
+// Keys that hold the foot in place do so from the new posture on.
+class LegKeysRefit {
+  public:
+    explicit LegKeysRefit(SkeletonRecord& record) : record_(record), byAngles_(record) {}
 
     void Scale(float ratio, bool scaleAll) {
         for (LimbRecord& leg : record_.legs) {
@@ -215,15 +221,12 @@ class LegKeysRefit {
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
         }
-        for (int side = 0; side < 2; ++side) {
-            auto& keys = record_.legs[side].keys.records;
-            for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
-        }
+        byAngles_.reset();
     }
 
   private:
     SkeletonRecord& record_;
-    std::vector<float> blends_[2];
+    std::optional<LegsByAngles> byAngles_;
 };
 
 void ScaleHorizontalPath(SkeletonRecord& record, float ratio) {
@@ -326,6 +329,18 @@ FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.bal
     CopyChainStructure(spine, record.spine);
 }
 
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    const LegsByAngles legs(record);
+    Point place;
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    for (const LimbRecord& leg : record.legs) {
+        Point ankle = GetLimbEndPosition(leg);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
+}
+
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
@@ -372,6 +387,14 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
            std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
            (!record.freeForm && DoToesDiffer(leg, old, ratio));
+}
+
+// Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
+// don't reach.
+static bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
+    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
+    return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || old.hasExtraLink != leg.hasExtraLink ||
+           DoLegsDiffer(record, former) || DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength));
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
@@ -464,14 +487,17 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     AdaptLegKeysToFootsteps(record, 0, last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
     const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? HeightOf::LegLengths : HeightOf::Place);
+    // Footsteps that stay where they are may lie too far apart for shorter legs.
+    const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
+    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
-    RegenerateLegFootstepKeys(record);
+    const bool standElsewhere = DoFeetStandElsewhere(record, former);
+    if (standElsewhere) RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
-    UpdateFootstepsFromLegKeys(record);
+    if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
@@ -489,17 +515,19 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
 }
 
 HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
-    : ratio_(LegRatio(record)) {
+    : ratio_(LegRatio(record)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
     const auto find = [&](SkeletonRecord& layer, int part) {
         if (master && GetIKObject(*master, part)) return;
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
         for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
             const LimbKeyRecord& key = limb.keys.records[k];
             if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
-                places_.push_back({&limb, int(k), key.firstPivot, key.ikTarget});
+                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget});
         }
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
+    for (LimbRecord& leg : record.legs)
+        if (record.freeForm && !plantsFeet_) find(record, GetLimbPartId(record, leg));
     for (SkeletonRecord& layer : LayersAbove(record))
         for (int part : kLimbs) find(layer, part);
     if (places_.empty()) return;
@@ -509,6 +537,7 @@ HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const K
 }
 
 void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
+    if (plantsFeet_) RegenerateLegFootstepKeys(record);
     if (places_.empty()) return;
     const Point ground = WhereItStands(record);
     const auto fitted = [&](Point place) {
@@ -521,6 +550,7 @@ void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
     for (const Place& place : places_) {
         LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
         key.firstPivot = fitted(place.pivot);
+        key.secondPivot = fitted(place.formerPivot);
         key.ikTarget = fitted(place.end);
     }
 }
@@ -554,13 +584,12 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
     const HeldLimbs held(record, former, master);
     const auto resetArms = [&] {
-        held.Fit(record, scaleAll);
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };
     if (record.freeForm) {
         if (isOther || !IsOne(ratio)) {
             RefitAnimationToFigure(record, former, scaleAll, zeroFootHeight);
-            RegenerateLegFootstepKeys(record);
+            held.Fit(record, scaleAll);
             if (master) {
                 for (LimbRecord& leg : record.legs) UpdateFirstIKKey(record, *master, leg);
                 resetArms();
@@ -569,6 +598,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     } else {
         if (isOther || ratio != 1) {
             RefitMotionAfterFigureChange(record, former, scaleAll, zeroFootHeight);
+            held.Fit(record, scaleAll);
             resetArms();
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);

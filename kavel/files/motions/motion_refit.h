@@ -28,6 +28,8 @@ struct FormerFigure {
 void FitLegKeysToLinks(SkeletonRecord& record);
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
+// The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
+Point WhereItStands(SkeletonRecord& record);
 // Whether a motion in free form has to follow.
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
 
@@ -51,9 +53,9 @@ void StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
 
-// Hands that are held in the world while a motion is fitted, and feet that a layer holds there. They go on holding
-// the same thing, in its new size: the ground, a rail or the figure's own knee. What follows an object of the master
-// stays on it.
+// Hands that are held in the world while a motion is fitted, and feet that are in free form or by a layer. They go on
+// holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows an object of the
+// master stays on it.
 class HeldLimbs {
   public:
     HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
@@ -63,11 +65,12 @@ class HeldLimbs {
     struct Place {
         LimbRecord* limb;
         int key;
-        Point pivot, end;
+        Point pivot, formerPivot, end;
     };
     std::vector<Place> places_;
     Point ground_;  // where the figure stands
     float ratio_ = 1;
+    bool plantsFeet_;  // anew: they are shaped otherwise
 };
 
 void DropKeysToFootLevel(SkeletonRecord& record);  // until the lower foot is on the ground

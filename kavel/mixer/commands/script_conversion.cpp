@@ -1,5 +1,7 @@
 // A script of a motion flow becomes clips on a track, at the same times and with the same transitions.
 #include "kavel/mixer/commands/script_conversion.h"
+
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
@@ -8,6 +10,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -28,22 +31,31 @@ void TellNoScript(const KavMaster& master) {
 bool AreTransitionsValid(MoFlow& flow, const Script& script) {
     for (int i = 0; i + 1 < int(script.items.size()); ++i) {
         const Transition* transition = script.GetTransitionFrom(i);
-        if (!transition || !flow.ValidateTransition(*transition, false)) return false;
+        if (!transition) return false;
+        Transition played;
+        played = *transition;
+        played.InfoToTransition(script.items[i].tranIndex);
+        if (!flow.ValidateTransition(played, false)) return false;
     }
     return true;
 }
 
-// How the script goes over from the clip before, where it is not the first one.
-void PlaceClip(MXclip& clip, const ScriptItem& item, const TranInfo* before, const TranInfo* after) {
-    const int entered = before ? before->destStart : item.snippet->start;
-    if (!before) clip.trimstart = std::max(clip.orgstart, std::min(entered, clip.orgend - 1));
-    clip.globstart = item.startTime - (entered - clip.trimstart);
+// Where the script plays it, and how that goes over from the clip before and into the next.
+void PlaceClip(MXclip& clip, const ScriptSegment& played, MXclip* left, const TranInfo* before) {
+    if (!left) clip.trimstart = std::clamp(played.start, clip.orgstart, clip.orgend - 1);
+    if (!played.next) clip.trimend = std::clamp(played.clip->end, clip.trimstart + 1, clip.orgend);
+    const int join = left ? left->GlobalInpoint() : played.sceneTime;
+    // A held frame is left when the transition is over.
+    clip.globstart = left ? join + (before->destState ? 0 : before->length) - (before->destStart - clip.trimstart) : join;
     clip.globend = clip.globstart + std::max(clip.trimend - clip.trimstart, 1);
     clip.SetDefaultTransitions();
-    if (before) {
-        clip.prevTransOutpt = item.startTime + before->length - clip.globstart;
+    if (left) {
+        // The last frame of a script's transition shows the next clip alone.
+        const int last = before->destState ? std::min(before->length, KavGetTicksPerFrame()) : 0;
+        clip.prevTransOutpt = std::max(join + before->length - last - clip.globstart, 0);
         clip.prevTransRolling = before->destState;
     }
+    const TranInfo* after = played.next;
     if (!after) return;
     clip.transInpt = after->sourceStart - clip.trimstart;
     clip.transRolling = after->sourceState;
@@ -74,17 +86,18 @@ bool ConvertScriptToClips(MixerMain& editor) {
     place.track->ClearClips();
     {
         const WaitCursor wait;
-        for (int i = 0; i < int(script->items.size()); ++i) {
-            const ScriptItem& item = script->items[i];
-            if (!item.snippet) return false;
+        MXclip* left = nullptr;
+        const TranInfo* before = nullptr;
+        for (ScriptWalk walk(*script); walk.Next(); before = walk.Segment().next) {
+            const ScriptSegment& played = walk.Segment();
             const std::shared_ptr<RsvrClip> source = GetReservoir().FindOrAddMotionSource(
-                item.snippet->fileName, *mixer->Figure(), ClipLoadOptions(), AskUser);
+                played.clip->fileName, *mixer->Figure(), ClipLoadOptions(), AskUser);
             if (!source) return false;
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
-            PlaceClip(*clip, item, i > 0 ? script->GetTranInfoFrom(i - 1) : nullptr,
-                      script->GetTranInfoFrom(i));
-            const bool isFirstRow = i % 2 == 0;
+            PlaceClip(*clip, played, left, before);
+            left = clip.get();
+            const bool isFirstRow = played.item % 2 == 0;
             place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});
             (isFirstRow ? place.track->rowA : place.track->rowB).push_back(std::move(clip));
         }

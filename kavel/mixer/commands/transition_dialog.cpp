@@ -156,7 +156,6 @@ void TransitionDialog::ShowNoTransition() {
     for (const Spinner& field : layout.spinners) {
         ShowNoValue(window, field.id);
         EnableControl(window, field.id, false);
-        EnableControl(window, field.edit, false);
     }
     for (const int control : layout.others) EnableControl(window, control, false);
     for (const ToolButton& tool : layout.buttons)
@@ -171,7 +170,6 @@ void TransitionDialog::FillFields(const EditorPlace& at) {
     MXclip &left = *at.clip, &entered = *at.next;
     const auto nameOf = [](const MXclip& clip) { return clip.source ? clip.source->name : std::string(); };
     SetWindowText(window, (nameOf(left) + " -> " + nameOf(entered)).c_str());
-    for (const Spinner& field : layout.spinners) EnableControl(window, field.edit, true);
     for (const int control : layout.others) EnableControl(window, control, true);
     for (const ToolButton& tool : layout.buttons) EnableToolbarButton(window, tool.bar, tool.button.id, true);
     const std::vector<ClipTransition> transitions = at.track->GetTransitions();

@@ -39,8 +39,11 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
-    const MotionLoad load{
-        .options = {.ZeroFootHeight = group.loadOption1}, .scaleStrides = true, .promptMode = promptMode};
+    // Clips are read anew for a figure in other units, where every height is another number.
+    const MotionLoad load{.options = {.ZeroFootHeight = group.loadOption1},
+                          .scaleStrides = true,
+                          .scalesGround = !group.loadOption1,
+                          .promptMode = promptMode};
     if (!LoadClipMotion(*motion, path, load)) return false;
     group.figure = CopyOfFigure(GetFileFigureRecord());
     MotionFileInfo info;

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -30,6 +31,7 @@ int CountAllLinks(KavMaster& master, int part) {
 }
 
 void TellChanged(Control* control) {
+    AskPanelRefresh();
     if (control) control->NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 

@@ -109,11 +109,16 @@ void KavSlaveControl::ForgetTarget() {
     ForgetPose(*master);
 }
 
-// A target that hangs from a rig moves all the time, and that rig tells of its edits.
 void KavSlaveControl::TargetMoved() {
-    if (FindRigMasterAbove(targetNode) || theHold.RunningRecords()) return;
     const int limb = GetIKObjectIndex(part);
-    if (limb < 0 && part != part::Head) return;
+    if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
+    if (FindRigMasterAbove(targetNode)) {
+        // That rig tells of its keys itself, but neither of a pose without any nor of its figure. Where no clip plays,
+        // the own motion begins, which holds on to it.
+        const bool playsClips = master->modes.mixerMode || IsDrivenByMotionFlow(*master);
+        if (playsClips) PlayClipsAnew(*master);
+        return;
+    }
     kavel::SaveUndo(*master, 0);
     if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -29,6 +30,7 @@
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -347,12 +349,14 @@ class SubAnimApplication {
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
+        const FeetOnFootsteps feet(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
         SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
+        const FeetOnFootsteps feet(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
@@ -538,6 +542,13 @@ void ShowExtraTracks(KavMaster& master, bool on) {
     SkeletonRecord& record = *master.records.record;
     const int t = evaluation.evalTime;
     const bool isShown = evaluation.evalValid && !record.figureMode;
+    // Switching them back brings an edited pose back as it was.
+    std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
+    if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
+        const auto edited = std::make_shared<PresentPose>(master);
+        edited->withExtraTracks = !on;
+        former = edited;
+    }
     if (isShown && !evaluation.subAnimsScaled) {
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {
@@ -550,6 +561,12 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         evaluation.evalValid = 1;  // both count as edits
     }
     if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
+    if (isShown && former && former->CanBeShown() && former->time == t) {
+        PoseRigAt(master, t);
+        former->Show(master);
+    } else {
+        evaluation.presentPose = former;
+    }
 }
 
 }  // namespace kavel

@@ -201,7 +201,9 @@ int KavMaster::ConvertFromBuffer() {
     if (!MayTakeCapture(*this)) return 0;
     SaveUndo(*this, UNDO_MOCAP_RECORDS);  // before the conversion clears the rig
     GetMocapImport().chosenRange = {};    // it was meant for this capture
-    return ConvertMotionCapture(GetMocapImport(), *this, false);
+    const int isTaken = ConvertMotionCapture(GetMocapImport(), *this, false);
+    if (isTaken) Redraw();
+    return isTaken;
 }
 
 int KavMaster::PasteFromBuffer() {

@@ -19,7 +19,6 @@
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/multiple_keys_dialog.h"
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/resources.h"
@@ -79,8 +78,6 @@ void KavMaster::SetDisplaySettings(int mask) {
     displayOptions.trajectoriesShown = mask & Trajectories;
     RunForwardKinematics(*records.record, true);
     TellChanged(GetNodeControl(*this, part::Horizontal, 0));
-    AskPanelRefresh();
-    RefreshKeyInfoDialogs(*this);
 }
 
 int KavMaster::DisplayPrefsDlg() {

@@ -178,7 +178,7 @@ void ValidateMotionBeforeSave(KavMaster& rig) {
     } else if (CheckKeyTimes(rig, 1, 1) == 0) {
         if (record.footsteps.count == 0 || CountKeys(record) == keys)
             return;  // a sound motion stays as it is
-        UpdateAllFootstepMotion(record);
+        UpdateFootstepMotion(record, -1, -1);
         RecordKeyFootstepPhases(record);
         RefitComKeysToFootsteps(record);
         return;

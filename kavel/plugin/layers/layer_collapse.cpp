@@ -184,7 +184,6 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
     UpdateVerticalKeysAndLegReach(record, 0, record.motionEndFrame, 1);
     UpdateAnimationAfterFootstepEdit(record, GetMocapImport(), true);
     RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
-    for (int leg : {part::RightLeg, part::LeftLeg}) RecomputePartTangents(record, leg, false);
 }
 
 }  // namespace

@@ -29,17 +29,6 @@ void TellFootstepTrackChanged(KavMaster& master) {
     }
 }
 
-// A figure's edits solve no keys of who holds on to it. A mix or flow without clips would go on showing its former
-// pose.
-void TellMixesThatHoldOn(const KavMaster& figure) {
-    for (KavMaster* rig : CollectRigsThatHoldOn(figure)) {
-        const bool playsClips = rig->modes.mixerMode || IsDrivenByMotionFlow(*rig);
-        if (rig == &figure || !playsClips || !rig->records.record) continue;
-        rig->sources.mixer->dirty = 1;
-        if (!rig->records.record->evaluatedAtTime) ForgetPose(*rig);
-    }
-}
-
 unsigned toldChanges = 0;
 
 std::vector<RigListener>& Listeners() {
@@ -62,7 +51,6 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
     const bool isFollowed = !rig.records.record->figureMode && !rig.life.beingCreated;
     if (isFollowed) UpdateDependentIKObjectKeys(rig, 0, true);
-    if (rig.records.record->figureMode) TellMixesThatHoldOn(rig);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));

@@ -113,7 +113,6 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     } else {
         if (!HasFigureChanged(record, former)) return;
         RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
-        RegenerateLegFootstepKeys(record);
     }
     held.Fit(record, scaleStrides);
     for (LimbRecord& arm : record.Arms()) ResetLimbKeys(&master, record, arm, false);

@@ -193,7 +193,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     if (retimed.MoveFootsteps()) {
         if (!record.freeForm) {
             RefitComKeysToFootsteps(record);
-            UpdateAllFootstepMotion(record);
+            UpdateFootstepMotion(record, -1, -1);
         }
         Evaluate(master);
     }

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -199,10 +200,19 @@ static bool IsStretched(const LimbRecord& limb) {
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
+static bool MovesBody(int part) {
+    return IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
+}
+
+static void PutEnd(SkeletonRecord& record, int part, const Matrix3& end) {
+    const Point3 place = end.Translation();
+    SetLimbEndTarget(record, part, {place.x, place.y, place.z});
+    RunForwardKinematics(record, true);
+    SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
+}
+
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
-    const bool movesBody =
-        IsBodyTrackPartId(editedPart) || editedPart == part::Pelvis || editedPart == part::Spine;
-    if (!movesBody || record.figureMode) return;
+    if (!MovesBody(editedPart) || record.figureMode) return;
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb)) continue;
@@ -241,11 +251,27 @@ void PosedLimbs::PutBack() {
             GetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
             end = Between(end, held, hold);
         }
-        const Point3 place = end.Translation();
-        const Vec target = {place.x, place.y, place.z};
-        SetLimbEndTarget(record, part, target);
+        PutEnd(record, part, end);
+    }
+}
+
+FeetOnFootsteps::FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t) : record(record) {
+    const bool isOnFootsteps = record.footsteps.count > 0 && !IsFreeFormAtTime(record, t);
+    if (!MovesBody(movedPart) || record.figureMode || !isOnFootsteps) return;
+    for (int part : {part::LeftLeg, part::RightLeg}) {
+        feet.push_back({part, {}});
+        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, feet.back().second);
+    }
+}
+
+FeetOnFootsteps::~FeetOnFootsteps() {
+    for (const auto& [part, place] : feet) {
+        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+        const LimbKeyRecord moved = leg.current;
+        PutEnd(record, part, place);
+        if (moved.footstepPhase >= InAir || !IsStretched(leg)) continue;
+        leg.current = moved;  // below a body that is raised it stands on its toes
         RunForwardKinematics(record, true);
-        SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
     }
 }
 

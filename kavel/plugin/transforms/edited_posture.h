@@ -4,6 +4,7 @@
 // scene shows the edited posture until it asks for another time.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "kavel/engine/keys/key_records.h"
@@ -70,6 +71,20 @@ class PosedLimbs {
     };
     SkeletonRecord& record;
     std::vector<Limb> limbs;
+};
+
+// Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would jump where
+// they lift off and touch down.
+class FeetOnFootsteps {
+  public:
+    FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t);
+    ~FeetOnFootsteps();
+    FeetOnFootsteps(const FeetOnFootsteps&) = delete;
+    FeetOnFootsteps& operator=(const FeetOnFootsteps&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    std::vector<std::pair<int, Matrix3>> feet;
 };
 
 // While one of these lives, an edit notes which links it changes.

@@ -298,6 +298,11 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     if (rig.records.record != own) letGo(*rig.records.record);
 }
 
+void PlayClipsAnew(KavMaster& rig) {
+    rig.sources.mixer->dirty = 1;
+    if (!rig.records.record->evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
@@ -310,8 +315,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (IsDrivenByMotionFlow(rig) || rig.modes.mixerMode) {
         // The rig's own motion stands elsewhere. It is solved when it is shown again, and begins where no clip plays.
         rig.ik.ikObjectValidity[index].SetEmpty();
-        rig.sources.mixer->dirty = 1;
-        if (!record.evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
+        PlayClipsAnew(rig);
         return;
     }
     const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
@@ -373,22 +377,48 @@ void UpdateKeysOfFollowingLimbs(KavMaster& rig) {
         if (GetIKObject(rig, limb)) UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
 }
 
-std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master) {
+static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
+    return IsCarriedByParent(rig) &&
+           std::ranges::count(carriers, FindRigMasterAbove(rig.GetNode(part::Horizontal, 0)->Parent())) > 0;
+}
+
+// The first of these moves, and with it those that hold on to it or hang from it, and so on.
+static std::vector<KavMaster*> CollectRigsThatMoveWith(KavMaster& master) {
+    std::vector<KavMaster*> moved = {&master};
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    const auto moves = [&moved](KavMaster* rig) {
+        const auto isHeld = [&moved](INode* object) {
+            return object && std::ranges::count(moved, FindRigMasterAbove(object)) > 0;
+        };
+        return std::ranges::any_of(rig->ik.ikObjects, isHeld) || IsCarriedByRig(*rig, moved);
+    };
+    for (bool isNew = true; isNew;) {
+        isNew = false;
+        for (KavMaster* rig : rigs) {
+            if (std::ranges::count(moved, rig) > 0 || !moves(rig)) continue;
+            moved.push_back(rig);
+            isNew = true;
+        }
+    }
+    return moved;
+}
+
+std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     if (!DoesAnyRigFollow()) return {};
-    std::vector<KavMaster*> rigs = CollectSceneRigs();
-    std::erase_if(rigs, [&master](const KavMaster* rig) {
-        return std::none_of(std::begin(rig->ik.ikObjects), std::end(rig->ik.ikObjects),
-                            [&master](INode* object) { return object && FindRigMasterAbove(object) == &master; });
-    });
+    std::vector<KavMaster*> rigs = CollectRigsThatMoveWith(master);
+    std::erase_if(rigs, [](const KavMaster* rig) { return std::ranges::none_of(rig->ik.ikObjects, std::identity()); });
     return rigs;
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
     if (fileReading.readingFile || !DoesAnyRigFollow()) return;  // a loaded rig is followed when it is whole
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
-    for (KavMaster* rig : CollectSceneRigs()) {
+    const std::vector<KavMaster*> moved = CollectRigsThatMoveWith(master);
+    for (KavMaster* rig : moved) {
+        const bool isCarried = rig != &master && IsCarriedByRig(*rig, moved);  // past what it holds
         for (int i = 0; i < 4; ++i) {
-            if (rig->ik.ikObjects[i] && FindRigMasterAbove(rig->ik.ikObjects[i]) == &master)
+            INode* object = rig->ik.ikObjects[i];
+            if (object && (isCarried || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
                 UpdateIKObjectKeys(*rig, kLimbs[i], time);
         }
     }

@@ -50,12 +50,15 @@ void UpdateIKObjectMatrices(KavMaster& rig, int t);
 void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 // A limb or the head no longer follows what it did, in the rig's own motion and in the mix or clip that it may show.
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
+// For a rig that shows clips when what it follows has moved. An edited pose stays.
+void PlayClipsAnew(KavMaster& rig);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
 void UpdateKeysOfFollowingLimbs(KavMaster& rig);  // those that have an object
-std::vector<KavMaster*> CollectRigsThatHoldOn(const KavMaster& master);  // to a node of it
-// Of every rig that follows a node of this one.
+// To a node of it, or to a rig that does so or hangs from it, and so on.
+std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
+// Of all of them.
 void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);

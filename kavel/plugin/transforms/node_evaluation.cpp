@@ -158,8 +158,9 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
         if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
         return;
     }
-    const bool isPresent = evaluation.presentPose && evaluation.presentPose->time == evaluation.evalTime;
-    if (!evaluation.evalValid || isPresent) evaluation.presentPose.reset();  // the rig was edited or posed since
+    const PresentPose* const kept = evaluation.presentPose.get();
+    if (kept && kept->CanBeShown() && (!evaluation.evalValid || kept->time == evaluation.evalTime))
+        evaluation.presentPose.reset();  // the rig was edited or posed since
     if (t != evaluation.evalTime && !ReturnToPresentPose(master, t)) {
         record.evaluatedAtTime = 0;
         evaluation.evalValid = 0;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
 
@@ -24,7 +25,13 @@ OtherEditTime::~OtherEditTime() {
 }
 
 PresentPose::PresentPose(const KavMaster& master)
-    : time(master.evaluation.evalTime), layers(*master.records.record) {}
+    : time(master.evaluation.evalTime),
+      withExtraTracks(subAnimOptions.enableSubAnims),
+      layers(*master.records.record) {}
+
+bool PresentPose::CanBeShown() const {
+    return withExtraTracks == subAnimOptions.enableSubAnims;
+}
 
 void PresentPose::Show(KavMaster& master) const {
     layers.PoseLayersOf(*master.records.record);
@@ -58,6 +65,8 @@ bool ReturnToPresentPose(KavMaster& master, int t) {
             evaluation.presentPose = std::make_shared<PresentPose>(master);
         return false;
     }
+    if (evaluation.presentPose && evaluation.presentPose->time == now && !evaluation.presentPose->CanBeShown())
+        return false;
     const std::shared_ptr<const PresentPose> pose = std::exchange(evaluation.presentPose, nullptr);
     if (!pose || pose->time != now) return false;
     pose->Show(master);

@@ -8,13 +8,14 @@
 
 namespace kavel {
 
-// An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other times:
-// the keys couldn't bring it back. The next edit drops it.
+// An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other times, or
+// while extra tracks are switched: the keys couldn't bring it back. The next edit drops it.
 struct PresentPose {
     explicit PresentPose(const KavMaster& master);
+    bool CanBeShown() const;  // extra tracks are as they were
     void Show(KavMaster& master) const;
 
-    int time;
+    int time, withExtraTracks;
     LayersCopy layers;
 };
 

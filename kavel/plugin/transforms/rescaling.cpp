@@ -18,6 +18,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -135,6 +136,9 @@ void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
     const OwnMotion own(*this);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
+    // The figure of a shared flow grows with the first of the rigs that it is the figure of.
+    GlobalMoFlow* const shared = sources.moflow->sharedFlow;
+    const bool isOfShared = shared && LegsMatch(*GetOwnRecord(*this), *shared->figure);
     const bool inFigureMode = records.record->figureMode;
     if (inFigureMode) ExitFigureMode(*this, false, {.withUndo = false});
     SkeletonRecord& record = GetBaseLayer(*records.record);
@@ -163,6 +167,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
     placement.rigFrameInverse = Inverse(placement.rigFrame);
     PlaceRecord(*records.record, placement.rigFrame);
     ForgetPose(*this);
+    if (isOfShared) shared->TakeFigureFrom(*this, true);
     if (inFigureMode) EnterFigureMode(*this, false);
 }
 
@@ -183,7 +188,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
             }
         }
     }
-    UpdateAllFootstepMotion(*base);
+    UpdateFootstepMotion(*base, -1, -1);
 
     {
         const OtherRecord onBase(rig, *base);
@@ -191,7 +196,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
         for (int limb : kLimbs) UpdateIKObjectKeys(rig, limb, now);
         CheckFootstepsAndKeys(rig, 3, 1);
     }
-    UpdateAllFootstepMotion(*base);
+    UpdateFootstepMotion(*base, -1, -1);
     RecordKeyFootstepPhases(*base);
     if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 

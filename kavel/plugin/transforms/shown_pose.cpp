@@ -20,7 +20,8 @@ ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface(
     if (ShowsEditedPose(master))
         edited = std::make_shared<PresentPose>(master);
     else if (evaluation.presentPose && evaluation.presentPose->time != evaluation.evalTime)
-        (evaluation.presentPose->time == time ? edited : presentPose) = evaluation.presentPose;
+        (evaluation.presentPose->time == time && evaluation.presentPose->CanBeShown() ? edited : presentPose) =
+            evaluation.presentPose;
     if (edited) time = edited->time;
 }
 

@@ -193,7 +193,6 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
     SkeletonRecord& record = *rig.records.record;
     PoseRigAt(rig, t);
     const ChangedLinksScope changedLinks;
-    record.evaluatedAtTime = 0;
     if (rig.edits.justCloned && IsBodyTrackPartId(part) && part != part::Turn && record.footsteps.count > 0 &&
         !record.figureMode) {
         if (part == part::Vertical) return;  // the footsteps take the body along, also upwards
@@ -213,6 +212,7 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         rig.sources.moflow->GetActiveScript())
         rig.sources.moflow->PutUndo(false, true);
     SaveUndo(rig, 0);
+    record.evaluatedAtTime = 0;
     if (shapesFigure) {
         record.horizontalCurrent.supportState = InAir;
         for (LimbRecord& leg : record.legs) leg.current.footstepPhase = InAir;

@@ -26,6 +26,10 @@ void SetAnimating(int on) {
     TheSwitch().on = on != 0;
     BroadcastNotification(NOTIFY_ANIMATE);
 }
+int IsAnimateButtonOn() {
+    const Switch& s = TheSwitch();
+    return s.saved.empty() ? s.on : s.saved.front();
+}
 void AnimateOn() {
     TheSwitch().on = 1;
 }

@@ -3,6 +3,7 @@
 
 int Animating();
 void SetAnimating(int on);  // the user's button
+int IsAnimateButtonOn();    // also while somebody has set the switch for himself
 
 // Saves the state; ResumeAnimate puts it back. Nested to any depth.
 void SuspendAnimate();

@@ -101,10 +101,11 @@ void ICustButton::Paint(HDC dc, const RECT& area) {
     DrawBox(dc, area, !IsEnabled() ? panelColour : checked ? highlight : pressed ? pressedColour : buttonColour, checked ? markColour : borderColour);
     if (imageList) {
         bool in = checked || pressed;
-        int image = IsEnabled() ? (in ? images.inEnabled : images.outEnabled)
-                                : (in ? images.inDisabled : images.outDisabled);
+        const int enabled = in ? images.inEnabled : images.outEnabled;
+        const int image = IsEnabled() ? enabled : in ? images.inDisabled : images.outDisabled;
+        const bool isPale = !IsEnabled() && image == enabled;  // there is none for the disabled button
         ImageList_Draw(imageList, image, dc, (area.left + area.right - imageWidth) / 2,
-                       (area.top + area.bottom - imageHeight) / 2, ILD_NORMAL);
+                       (area.top + area.bottom - imageHeight) / 2, isPale ? ILD_BLEND50 : ILD_NORMAL);
     }
     std::string text = Text();
     if (text.empty()) return;

@@ -151,9 +151,12 @@ void ISpinnerControl::EndDrag(bool accept) {
     if (moved) Tell(SPINNER_BUTTON_UP, accept ? 1 : 0);
 }
 
-LRESULT ISpinnerControl::Handle(unsigned message, WPARAM, LPARAM lParam) {
+LRESULT ISpinnerControl::Handle(unsigned message, WPARAM wParam, LPARAM lParam) {
     int y = GET_Y_LPARAM(lParam);
     switch (message) {
+        case WM_ENABLE:
+            EnableWindow(edit, wParam != 0);
+            return 0;
         case WM_LBUTTONDOWN:
             pressed = true;
             moved = false;

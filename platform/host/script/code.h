@@ -117,12 +117,13 @@ class CallCode : public Code {
     Value* compute() override;
 
   private:
-    void tell_unknown_keywords(const Function& called) const;
+    void tell_unknown_keywords(const Function& called);
 
     CodePtr function;
     std::vector<CodePtr> owned;
     std::vector<Value*> arguments;  // as functions get them: unevaluated, keywords behind their marker
     bool hasKeywords = false;
+    const Function* checkedFor = nullptr;  // its keywords; once is enough in a loop
 };
 
 class PointCode : public Code {

@@ -93,8 +93,9 @@ void CallCode::add_keyword(Name* name, CodePtr argument) {
 }
 
 // What people read of a function names its keywords. Others would be passed over in silence.
-void CallCode::tell_unknown_keywords(const Function& called) const {
-    if (!hasKeywords || called.usage().empty()) return;
+void CallCode::tell_unknown_keywords(const Function& called) {
+    if (!hasKeywords || checkedFor == &called || called.usage().empty()) return;
+    checkedFor = &called;
     const std::string known = called.usage() + " " + called.purpose();
     const size_t keywords = std::ranges::find(arguments, &keyarg_marker) - arguments.begin() + 1;
     for (size_t i = keywords; i < arguments.size(); i += 2) {

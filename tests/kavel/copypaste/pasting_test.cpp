@@ -111,12 +111,20 @@ TEST_F(Pasting, InItsOwnPlaceMovesNothing) {
             }
         }
     }
-    KavMaster& walker = MakeWalkingRig();
-    walker.SetKavelRotation(QFromAngAxis(0.5f, Point3(1, 0, 1)), TicksPerSecond,
-                            walker.GetNode(part::Spine, 1), 1);
-    const std::vector<Point3> before = Motion(walker);
-    EXPECT_TRUE(Paste(walker, Copy(walker, TrackCopy)));
-    EXPECT_LT(FarthestApart(Motion(walker), before), 0.01f);
+    for (const bool hasExtraTrack : {false, true}) {
+        KavMaster& walker = MakeWalkingRig();
+        walker.SetKavelRotation(QFromAngAxis(0.5f, Point3(1, 0, 1)), TicksPerSecond,
+                                walker.GetNode(part::Spine, 1), 1);
+        if (hasExtraTrack) {
+            Control* track = CreateInterpPosition();
+            walker.CreatePosSubAnims(track, true);
+            track->DeleteThis();
+            walker.SetPosSubAnim(Point3(3, -14, 10), 0, walker.GetNode(part::Spine, 0), false);
+        }
+        const std::vector<Point3> before = Motion(walker);
+        EXPECT_TRUE(Paste(walker, Copy(walker, TrackCopy)));
+        EXPECT_LT(FarthestApart(Motion(walker), before), 0.01f) << hasExtraTrack;
+    }
 }
 
 TEST_F(Pasting, AtAnotherTimeGivesTheSamePose) {

@@ -144,14 +144,22 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     ExpectScaled(after, before, 1, 5);  // a foot may swing a little higher than it did
 }
 
-// All is fitted to the footsteps once more when a leg's key gets another time.
+// Nothing is left to be fitted for the next edit, be it of a footstep or of a leg's key far away.
 TEST_F(WalkingRig, StaysAsItIsWhenItIsFittedAgain) {
-    Select(2, 2);
-    HostUser::DragKeys(&Control(), {4 * FRAME});
-    const SeenMotion before(rig, 0, 90);
-    UpdateAllFootstepMotion(*rig.records.record);
-    rig.evaluation.evalValid = 0;
-    ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 2);
+    auto* leg = GetNodeControl(rig, part::LeftLeg, 2);
+    for (const Point3& way : {Point3(25, 0, 0), Point3(-13, 5, 0), Point3(48, -5, 0)}) {
+        SCOPED_TRACE(way.x);
+        Select(3, 3);
+        Drag(Interface::TOOL_MOVE, way);
+        const SeenMotion before(rig, 0, 90);
+        Drag(Interface::TOOL_MOVE, {0.001f, 0, 0});
+        ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 0.3f);
+        Track().ClearSelection();
+        HostUser::ClickTrack(leg, leg->GetKeyTime(leg->NumKeys() - 3), SELECT_ON | SELECT_CLEAR_FIRST);
+        for (int frames : {1, -1}) HostUser::DragKeys(leg, {frames * FRAME});
+        EXPECT_TRUE(User::log.empty());  // nothing was refused
+        ExpectScaled(SeenMotion(rig, 0, 90), before, 1, 0.3f);
+    }
 }
 
 // Long strides take the body down, evenly and only for as long as they are long.
@@ -172,7 +180,10 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     Select(5, 5);
     Drag(Interface::TOOL_MOVE, {60, 0, 0});
     EXPECT_LT(lowest(0.07f), 0.75f);
-    theHold.Undo();
+    HostUser::DragKeys(&Control(), {-4 * FRAME});  // it leaves the ground before the next one comes down
+    Drag(Interface::TOOL_MOVE, {-60, 0, 0});
+    EXPECT_GT(lowest(0.03f), 0.85f);
+    for (int edits = 0; edits < 3; ++edits) theHold.Undo();
 
     const int before = Track().count - 1;
     MultFprintParams row = *GetMultFprintParams(Walking);

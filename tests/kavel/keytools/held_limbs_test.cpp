@@ -239,6 +239,27 @@ TEST_F(HeldLimbs, StayOnAnObjectAtTheOriginWhenTheFigureIsCarriedAway) {
     }
 }
 
+TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
+    KavMaster &first = MakeMovingRig(), &second = MakeMovingRig(), &third = MakeMovingRig();
+    const auto hold = [&](KavMaster& rig, KavMaster& carrier) {
+        INode* hand = rig.GetNode(part::LeftArm, 3);
+        core->Select(hand);
+        rig.SetOsObject(carrier.GetNode(part::LeftArm, 3));
+        for (int time : {0, TicksPerSecond}) rig.SetPlantedKey(time, hand);
+    };
+    hold(second, first);
+    hold(third, second);
+    const auto isHeldAt = [&] {
+        return PlaceOf(third.GetNode(part::LeftArm, 3)) * Inverse(second.GetNode(part::LeftArm, 3)->WorldMatrix(0));
+    };
+    const Point3 held = isHeldAt();
+    ExpectUndoable(third, [&] {
+        INode* hand = first.GetNode(part::LeftArm, 3);
+        first.SetKavelPosition(PlaceOf(hand) + Point3(3, 2, 4), 0, hand, 1);
+    });
+    EXPECT_LT(Length(isHeldAt() - held), 0.1f);
+}
+
 // The foot is keyed between two keys of the toes.
 TEST_F(HeldLimbs, TurnTheirToesWithThem) {
     KavMaster& rig = MakeRig();

@@ -71,8 +71,8 @@ TEST_F(ScriptedFootsteps, AreValuesThatCanBeDeleted) {
         {"step.time == next", "true"},  // it now stands for the one behind
         {"undo(); #[(keyCount steps) == count, step.time == start]", "#[true, true]"},
         {"kavel.addMultipleFootprints com (kavel.getMultipleFSParams #walk); delete step",
-         "1: Footsteps without keys can be deleted while one of them stays; those with keys, once all have "
-         "some."},
+         "1: Give all footsteps keys first. Until then only those without keys can be deleted, and not the "
+         "last of them."},
     };
     for (const auto& [script, answer] : STEPS) EXPECT_EQ(Run(script), answer) << script;
 }

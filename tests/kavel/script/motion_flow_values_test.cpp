@@ -41,6 +41,7 @@ TEST_F(MotionFlowValues, EditClipsTransitionsAndScripts) {
         {"s = addScript flow \"steps\"; addSnippet s walk; addSnippet s run; insertSnippet s run 1; "
          "s.snippets",
          "#[MoFlowSnippet : #Clip2, MoFlowSnippet : #walk, MoFlowSnippet : #Clip2]"},
+        {"#[flow.activeScript, run.transitions]", "#[undefined, #[MoFlowTransition : Clip2 -> walk]]"},
         {"insertSnippet s run 3", "1: There is nothing with the number 3"},
         {"deleteSnippet s run; #[s.snippets.count, s.tranIndices]", "#[2, #[1, 1]]"},
         {"other = addScript flow \"other\"; addSnippet other run; flow.activeScript = s; "

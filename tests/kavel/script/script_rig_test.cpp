@@ -31,8 +31,8 @@ TEST_F(ScriptRigs, AreMissedWithAReason) {
         // Then the way to the rig.
         {"kavel.maxNumLinks 1", "cannot convert 1 to Controller"},
         {"kavel.maxNumLinks undefined", "cannot convert undefined to Controller"},
-        {"kavel.getCurrentRange rig", "cannot convert <Node Kavel01> to Controller"},
-        {"kavel.getIdLink com", "cannot convert <Vertical_Horizontal_Turn> to Node"},
+        {"kavel.getCurrentRange rig", "A controller is needed, not a node."},
+        {"kavel.getIdLink com", "A node is needed, not a controller."},
         {"kavel.getIdLink (findNode \"Box\")", "The argument belongs to no rig."},
         {"kavel.maxNumNodes (findNode \"Box\").controller", "The argument belongs to no rig."},
         // A few look at options first.

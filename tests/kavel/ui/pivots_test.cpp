@@ -1,5 +1,6 @@
 // The point about which a hand or foot is held: clicked in the viewport, or chosen in the window beside it.
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/ui/general_actions.h"
 #include "kavel/ui/pivot_floater.h"
@@ -71,6 +72,23 @@ TEST_F(Pivots, AreClickedInTheViewport) {
     User::Mouse(view->Window(), WM_MOUSEMOVE, 5, 5);
     EXPECT_FALSE(IsPivotSelectionActive()) << "it was for another key";
     core->ReleaseView(view);
+}
+
+TEST_F(Pivots, OfARollingFootGiveWayToTheNext) {
+    KavMaster& rig = MakeRig();
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    constexpr int kHeel = 1;
+    const SharedList<Key>& keys = rig.records.record->legs[0].keys.track->keys;
+    const auto height = [&rig](int time) {
+        return rig.GetNode(part::RightLeg, 2)->WorldMatrix(time).Translation().z;
+    };
+    for (const bool rekeys : {false, true}) {
+        SetLimbPivotAt(rig, keys[2].time, part::RightLeg, kHeel, rekeys);
+        const int next = keys[3].time;
+        EXPECT_NEAR(height(next - GetTicksPerFrame()), height(next), 1);
+        theHold.Undo();
+    }
 }
 
 TEST_F(Pivots, AreChosenBesideIt) {

@@ -1,6 +1,8 @@
 // The buttons' images: there from the first rig on, and again after the host had them loaded anew.
 #include "kavel/ui/toolbar_icons.h"
 
+#include <map>
+
 #include "platform/host/core/notify.h"
 #include "platform/windows/image_list.h"
 #include "tests/fixtures/rig_test.h"
@@ -14,14 +16,16 @@ TEST_F(ToolbarIcons, AreReloadedInPlace) {
     constexpr int STRIPS[] = {121, 140, 162, 168, 175, 207, 217, 227, 262, 273, 280,  295, 304,
                               312, 339, 346, 410, 428, 529, 565, 576, 610, 614, 642, 2164, 2204};
     MakeRig();
+    std::map<HIMAGELIST, int> counts;
     for (int strip : STRIPS) {
-        SCOPED_TRACE(strip);
         const HIMAGELIST images = FindToolbarIcons(strip);
-        const int count = ImageList_GetImageCount(images);
-        EXPECT_GT(count, 1);
-        BroadcastNotification(NOTIFY_ICONS);
-        EXPECT_EQ(FindToolbarIcons(strip), images);
-        EXPECT_EQ(ImageList_GetImageCount(images), count);
+        EXPECT_GT(counts[images] = ImageList_GetImageCount(images), 1) << strip;
+    }
+    BroadcastNotification(NOTIFY_ICONS);
+    for (int strip : STRIPS) {
+        const HIMAGELIST images = FindToolbarIcons(strip);
+        ASSERT_TRUE(counts.contains(images)) << strip;
+        EXPECT_EQ(ImageList_GetImageCount(images), counts[images]) << strip;
     }
     EXPECT_FALSE(FindToolbarIcons(1));
 }

@@ -98,15 +98,18 @@ TEST_F(Workbench, WorksToTheEndWhenThereIsNoSuchFrame) {
 TEST_F(Workbench, OutlivesNodesOfRigs) {
     KavMaster& rig = MakeMovingRig();
     const HWND page = OpenPage(PAGE_TRACKS);
-    const size_t before = Lines(page, track_choice_page::NodeList).size();
+    const auto countNodes = [&] { return int(Lines(page, track_choice_page::NodeList).size()); };
+    const int before = countNodes();
+    User::Select(page, track_choice_page::NodeList, {0, before - 1});
     EnterFigureMode(rig);
     SetArms(rig, 0, true);
     theHold.ClearUndo();  // now nobody keeps them
-    ASSERT_TRUE(User::Select(page, track_choice_page::NodeList, {0, int(before) - 1}));
+    ProcessMessages();
+    ASSERT_TRUE(User::Select(page, track_choice_page::NodeList, {0, countNodes() - 1}));
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 0)));
     ExitFigureMode(rig, true);
     ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Head, 0)));
-    EXPECT_LT(Lines(page, track_choice_page::NodeList).size(), before);
+    EXPECT_LT(countNodes(), before);
 }
 
 TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
@@ -204,13 +207,13 @@ TEST_F(Workbench, ListsTheNodesThatARigHasNow) {
     KavMaster& rig = MakeMovingRig();
     const HWND page = OpenPage(PAGE_TRACKS);
     const auto expectAllListed = [&] {
+        ProcessMessages();
         EXPECT_EQ(Lines(page, track_choice_page::NodeList).size(), CollectRigNodesOfMaster(rig).size());
     };
     EnterFigureMode(rig);
     theHold.Begin();
     rig.SetNumFingers(2);
     theHold.Accept("Fingers");
-    core->Redraw(core->GetTime());
     expectAllListed();
     theHold.Undo();
     expectAllListed();
@@ -406,7 +409,6 @@ TEST_F(Workbench, FillsAndCollapsesExtraTracks) {
     EXPECT_EQ(list->NumSubs(), before + 1);
     add(false);
     EXPECT_EQ(list->NumSubs(), before + 1) << "there is one of its class";
-    theHold.Undo();
     theHold.Undo();
     EXPECT_EQ(list->NumSubs(), before);
 

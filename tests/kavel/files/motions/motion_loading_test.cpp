@@ -12,7 +12,9 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/controllers/control.h"
@@ -81,6 +83,47 @@ TEST_F(MotionFiles, MoveDwarfsAndGiantsAlike) {
             }
         }
     }
+}
+
+TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
+    KavMaster& model = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) model.SetEulerActive(leg, 1);
+    model.AddMultipleFootprints(*GetMultFprintParams(Running));
+    model.NewFootprintKeys();
+    Save(model);
+    KavMaster& rig = MakeRig({.height = 360});
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
+}
+
+// The legs are too short for how the body or the foot was moved.
+TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
+    const int time = 10 * GetTicksPerFrame();
+    for (const bool inFreeForm : {false, true}) {
+        SCOPED_TRACE(inFreeForm);
+        KavMaster& model = MakeRig();
+        model.AddMultipleFootprints(*GetMultFprintParams(Walking));
+        model.NewFootprintKeys();
+        if (inFreeForm) model.ConvertToFreeForm(false);
+        INode* moved = inFreeForm ? model.GetNode(part::RightLeg, 2) : model.GetNode(part::Horizontal, 0);
+        const Point3 place = moved->WorldMatrix(time).Translation();
+        model.SetKavelPosition(place + Point3(-10, 15, 0), time, moved, 1);
+        Save(model);
+        KavMaster& rig = MakeRig({.height = 360});
+        ASSERT_TRUE(Load(rig));
+        ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 0.5f);
+        const FootprintTrack &steps = rig.records.record->footsteps, &former = model.records.record->footsteps;
+        for (int i = 0; i < steps.count; ++i) EXPECT_NEAR(steps.positions[i].x, 2 * former.positions[i].x, 0.01f);
+    }
+}
+
+TEST_F(MotionFiles, ReachFootstepsThatStayWhereTheyAre) {
+    Save(MakeWalkingRig());
+    KavMaster& rig = MakeRig({.height = 120});
+    modeSwitches.ScaleStrideMode = 0;
+    EXPECT_TRUE(Load(rig));
+    modeSwitches.ScaleStrideMode = 1;
+    ExpectSoundGait(*rig.records.record);
 }
 
 // A hand on the ground or on a rail.

@@ -1,7 +1,7 @@
 // A script of a motion flow becomes clips that play the same motion.
+#include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/layers.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
@@ -10,10 +10,12 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "platform/windows/user.h"
+#include "tests/fixtures/gaits.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -26,21 +28,21 @@ INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Bool(),
 
 TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     KavMaster& rig = MakeWalkingRig(18);
-    const std::string path = testing::TempDir() + "converted walk.kav";
-    ASSERT_TRUE(rig.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+    SkeletonRecord& runner = *MakeRig().records.record;
+    SetFootsteps(runner, Running, 18);
+    GenerateFootstepAnimation(runner);
+    const std::string walk = testing::TempDir() + "converted walk.kav", run = testing::TempDir() + "converted run.kav";
+    ASSERT_TRUE(rig.SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(CollectSceneRigs().back()->SaveKavFile(run.c_str(), false, false, nullptr, nullptr));
     MoFlow& flow = *rig.sources.moflow;
-    flow.AddScript("walks", 1);
-    for (const char* name : {"first", "second", "third"}) {
-        OwnedMotion copy(new SkeletonRecord(true, false));
-        CopyAllLayers(*copy, *rig.records.record);
-        Snippet& clip = *flow.AddSnippetFromRecord(name, std::move(copy), 0, 0);
-        clip.start = GetMotionStartTime(*rig.records.record);
-        clip.end = GetMotionEndTime(*rig.records.record);
-        if (GetParam() && name == std::string("third"))
+    flow.AddScript("goes", 1);
+    for (const std::string& file : {walk, run, walk}) {
+        const bool isLast = flow.activeScript->items.size() == 2;
+        Snippet& clip = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
+        if (GetParam() && isLast)
             clip.start = 200 * 160;
         else if (GetParam())
             clip.end = 90 * 160;
-        clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
         flow.activeScript->AddSnippet(&clip);
     }
     flow.ActivateTransitions();
@@ -50,7 +52,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     const int end = flow.GetEndFrame();
     const auto places = [&] {
         std::vector<Point3> found;
-        for (int t = 0; t <= end; t += 5 * 160)
+        for (int t = 0; t < end; t += 3 * 160)
             for (int part : {part::Pelvis, part::Head, part::LeftLeg, part::RightLeg})
                 found.push_back(rig.GetNode(part, GetLinkCount(*rig.records.record, part) - 1)
                                     ->WorldMatrix(t)
@@ -71,7 +73,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     ASSERT_EQ(track.NumTransitions(), 3);
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)
-        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 5 << " part " << i % 4;
+        EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 3 << " part " << i % 4;
     theHold.Undo();
     EXPECT_EQ(track.NumClips(IMXtrack::RowA), 0);
     ClearDisplayedKavs(editor);

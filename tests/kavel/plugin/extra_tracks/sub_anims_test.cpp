@@ -412,6 +412,32 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     }
 }
 
+// They neither sink into the ground nor jump where they lift off.
+TEST_F(SubAnims, LeaveFeetOnTheirWayWhileTheyLowerTheBody) {
+    KavMaster& walker = MakeWalkingRig(6);
+    const auto places = [&walker](int part, int link) {
+        std::vector<Point3> found;
+        for (int t = 0; t < 12800; t += 160) found.push_back(walker.GetNode(part, link)->WorldMatrix(t).Translation());
+        return found;
+    };
+    const std::vector<Point3> body = places(part::Horizontal, 0), left = places(part::LeftLeg, 2),
+                              right = places(part::RightLeg, 2);
+    auto* control = GetPartController(walker, part::Horizontal, 0);
+    walker.CreatePosSubAnims(position.get(), false);
+    Point3 offset(0, 0, -8);
+    control->subAnims->positionTrack->SetValue(0, &offset);
+    walker.evaluation.evalValid = 0;
+    const auto farthest = [&](int part, int link, const std::vector<Point3>& before, const Point3& by) {
+        const std::vector<Point3> now = places(part, link);
+        float most = 0;
+        for (size_t i = 0; i < now.size(); ++i) most = std::max(most, Length(now[i] - before[i] - by));
+        return most;
+    };
+    EXPECT_LT(farthest(part::Horizontal, 0, body, offset), 0.1f);
+    EXPECT_LT(farthest(part::LeftLeg, 2, left, Point3(0, 0, 0)), 0.1f);
+    EXPECT_LT(farthest(part::RightLeg, 2, right, Point3(0, 0, 0)), 0.1f);
+}
+
 TEST_F(SubAnims, ComeIntoNoKeyWhenTheBaseIsChosen) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), false);

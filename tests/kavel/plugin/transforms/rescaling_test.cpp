@@ -6,11 +6,15 @@
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/shared_flow.h"
+#include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
+#include "platform/host/core/class_desc.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -27,6 +31,14 @@ class SceneUnits : public RigTest {
             rig.AddMultipleFootprints(*GetMultFprintParams(gait));
             rig.NewFootprintKeys();
         }
+        return rig;
+    }
+    static KavMaster& PutInFlow(KavMaster& rig, const std::string& clip) {
+        MoFlow& flow = *rig.sources.moflow;
+        flow.AddScript("away", 1);
+        flow.activeScript->AddSnippet(flow.NewSnippet(clip.c_str(), 0, 0, 1, 0));
+        flow.activeScript->startPos = Point3(100, 50, 0);
+        EnterMotionFlowMode(rig);
         return rig;
     }
 };
@@ -57,21 +69,26 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              EnterFigureMode(rig);
              return rig;
          }},
-        {"in its motion flow",
+        {"in its motion flow", [&]() -> KavMaster& { return PutInFlow(MakeDistantRig(Walking), clip()); }},
+        {"in a shared motion flow",
          [&]() -> KavMaster& {
              KavMaster& rig = MakeDistantRig(Walking);
-             MoFlow& flow = *rig.sources.moflow;
-             flow.AddScript("away", 1);
-             flow.activeScript->AddSnippet(flow.NewSnippet(clip().c_str(), 0, 0, 1, 0));
-             flow.activeScript->startPos = Point3(100, 50, 0);
-             EnterMotionFlowMode(rig);
-             return rig;
+             auto* flow = static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
+             GetSharedFlows().Insert(*flow);
+             flow->AddParticipants({&rig});
+             return PutInFlow(rig, clip());
          }},
         {"in its mix",
          [&]() -> KavMaster& {
+             KavMaster& onTable = MakeRig({}, {0, 0, 85});
+             onTable.AddMultipleFootprints(*GetMultFprintParams(Walking));
+             onTable.NewFootprintKeys();
+             onTable.ConvertToFreeForm(false);
+             const std::string path = testing::TempDir() + "on a table.kav";
+             onTable.SaveKavFile(path.c_str(), false, false, nullptr, nullptr);
              KavMaster& rig = MakeDistantRig(Walking);
              rig.sources.mixer->InsertTrackgroup(0);
-             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(clip().c_str(), 1, 0);
+             rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
              EnterMixerMode(rig, true);
              return rig;
          }},
