@@ -48,21 +48,6 @@ bool AnyLimbRetargeted(const KavMaster& master) {
     return false;
 }
 
-// What follows an IK object is posed on top of all layers, also when one of them has gone. Keys that add to the
-// layers below go on to do so.
-void KeepFollowingIKObjects(KavMaster& master) {
-    SkeletonRecord& current = *master.records.record;
-    if (!current.layerBelow && !current.layerAbove) return;
-    MarkIKObjectLimbsRetargeted(master);
-    for (int limb : kLimbs) {
-        if (!GetIKObject(master, limb)) continue;
-        for (SkeletonRecord& layer : LayersOf(current)) {
-            LimbRecord& follower = *GetLimbRecordOfPart(layer, limb);
-            if (!layer.layerBelow || follower.keys.records.empty()) follower.retargetState = 1;
-        }
-    }
-}
-
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();
@@ -80,6 +65,19 @@ SkeletonRecord* GetLayerRecord(SkeletonRecord& record, int number) {
     SkeletonRecord* layer = &GetBaseLayer(record);
     for (; number > 0 && layer; --number) layer = layer->layerAbove;
     return layer;
+}
+
+void KeepFollowingIKObjects(KavMaster& master) {
+    SkeletonRecord& current = *master.records.record;
+    if (!current.layerBelow && !current.layerAbove) return;
+    MarkIKObjectLimbsRetargeted(master);
+    for (int limb : kLimbs) {
+        if (!GetIKObject(master, limb)) continue;
+        for (SkeletonRecord& layer : LayersOf(current)) {
+            LimbRecord& follower = *GetLimbRecordOfPart(layer, limb);
+            if (!layer.layerBelow || follower.keys.records.empty()) follower.retargetState = 1;
+        }
+    }
 }
 
 std::vector<SkeletonRecord*> CollectLayers(KavMaster& master) {

@@ -103,7 +103,8 @@ void Initialise(HWND page) {
     FillPageToolbar(GetDlgItem(page, layers_page::FileToolbar), fileImages, FILE_BUTTONS);
     FillPageToolbar(GetDlgItem(page, layers_page::StepToolbar), layerImages, STEP_BUTTONS);
     FillPageToolbar(GetDlgItem(page, layers_page::LimbToolbar), layerImages, LIMB_TOOLBAR);
-    FillPageToolbar(GetDlgItem(page, layers_page::PickReference), pickImages, PICK_TOOLBAR, {.width = 20, .height = 18});
+    FillPageToolbar(GetDlgItem(page, layers_page::PickReference), pickImages, PICK_TOOLBAR,
+                    {.imageWidth = 12, .imageHeight = 12, .width = 20, .height = 18});
     constexpr double MOST = 999999999;
     SetUpSpinner(page, layers_page::VisibleBefore, layers_page::VisibleBeforeEdit, 0, MOST, 0.1f,
                  SPINNER_POSITIVE_INT);

@@ -87,11 +87,12 @@ void StartReferencePick(KavMaster& master) {
 
 int SetRetargetReference(KavMaster& rig, INode* node) {
     if (!rig.records.record || !IsValidRetargetReference(rig, node)) return 0;
-    SaveUndo(rig, 0);
-    if (rig.ReplaceReference(2, node) != REFERENCE_SUCCEEDED) {
+    if (node && node->DependsOn(&rig)) {
         ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
         return 0;
     }
+    SaveUndo(rig, 0);
+    rig.ReplaceReference(2, node);
     SkeletonRecord* reference =
         rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record : nullptr;
     rig.retarget.retargetMode = reference ? RetargetToReference : RetargetToLayerBelow;

@@ -72,6 +72,11 @@ void MasterTavoClip::EvaluateFor(SlaveControl& slave, int t) {
     cacheValid = false;
 }
 
+bool MasterTavoClip::IsShown() const {
+    const auto* const rig = dynamic_cast<const Mixer*>(mixer);
+    return !rig || (rig->master && rig->master->modes.mixerMode);
+}
+
 bool MasterTavoClip::IsOfRig() const {
     return dynamic_cast<const Mixer*>(mixer) != nullptr;
 }
@@ -89,13 +94,6 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
             const int track = slave && Clip(soloClipIndex) ? slave->TrackInClip(soloClipIndex) : -1;
             if (track >= 0) Clip(soloClipIndex)->BlendTrack(evaluation.TargetOf(*slave), t, track, 1);
         }
-        return;
-    }
-
-    if (const auto* rig = dynamic_cast<const Mixer*>(mixer);
-        rig && !(rig->master && rig->master->modes.mixerMode)) {
-        for (size_t i = 0; i < evaluated.size(); ++i)
-            if (evaluated[i]) evaluation.Rest(i);
         return;
     }
 

@@ -67,6 +67,9 @@ class MasterTavoClip : public ReferenceTarget {
     using Slaves = std::vector<SlaveControl*>;
     void EvaluateSlaves(int t, const Slaves& evaluated, bool writeAtTime);
     void BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets);
+    // The tracks go on so when the mix isn't shown: as it plays, or as one clip source does.
+    void KeepMixInTracks();
+    void KeepClipInTracks(int clip);  // -1: nothing of any
 
     // A transition track at a time. written: by slave, whether a layer below has moved it. One that isn't
     // written yet still has the value of another time: it starts from its rest value.
@@ -82,6 +85,7 @@ class MasterTavoClip : public ReferenceTarget {
     // The present name of each slave's track; empty for one that is nowhere.
     std::vector<std::string> GetSlaveTrackNames(const Slaves& of, const std::vector<INode*>& nodes) const;
 
+    bool IsShown() const;        // a rig may play its own motion instead
     bool DrivesNothing() const;  // it has slaves, but none of them stands in a track of its objects
 
     unsigned SuperClassID() override;

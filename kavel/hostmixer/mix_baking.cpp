@@ -11,7 +11,8 @@ namespace kavel {
 // Without a mix there is nothing to bake, and the targets go: the tracks then get what they had.
 void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr<Control>>& targets) {
     Interval range;
-    if (mixer) mixer->ComputeInterval(range, true);
+    if (soloClipMode) range = GetClipRange(soloClipIndex);
+    else if (mixer) mixer->ComputeInterval(range, true);
     if (range.IsEmpty()) {
         for (auto& target : targets) target.reset();
         return;
@@ -38,6 +39,24 @@ void MasterTavoClip::BakeSlaves(const Slaves& baked, std::vector<std::unique_ptr
         if (keys) keys->SortKeys();
     }
     InvalidateSlaves();
+}
+
+void MasterTavoClip::KeepMixInTracks() {
+    std::vector<std::unique_ptr<Control>> targets;
+    for (const SlaveControl* slave : slaves) {
+        targets.push_back(slave && slave->valueController ? CloneController(*slave->valueController) : nullptr);
+        if (targets.back()) WriteController(*targets.back(), 0, slave->restValue);
+    }
+    BakeSlaves(slaves, targets);
+    for (size_t i = 0; i < slaves.size(); ++i)
+        if (targets[i]) slaves[i]->ReplaceReference(1, targets[i].release());
+}
+
+void MasterTavoClip::KeepClipInTracks(int clip) {
+    soloClipMode = true;
+    soloClipIndex = clip;
+    KeepMixInTracks();
+    soloClipMode = false;
 }
 
 void MasterTavoClip::RemoveSlaves(const std::vector<int>& indices, bool bake, bool leaveTrack) {

@@ -116,11 +116,11 @@ void SlaveControl::RemoveClipTracks(int clip) {
 
 void SlaveControl::GetValue(int t, void* value, Interval& valid, int method) {
     if (proxy) return proxy->GetValue(t, value, valid, method);
-    if (valueController && master) {
+    if (valueController && master && master->IsShown()) {
         if (!clipIndices.empty()) master->EvaluateFor(*this, t);
         valueController->GetValue(0, value, valid, method);
     } else if (replacedController) {
-        replacedController->GetValue(snapshotTime, value, valid, method);
+        replacedController->GetValue(snapshotTime == kEachTime ? t : snapshotTime, value, valid, method);
     }
     valid.SetInstant(t);
 }
@@ -176,7 +176,7 @@ Control* SlaveControl::GetProxyControl() {
 // ---- Copies
 
 Control* SlaveControl::BakeReplacement() {
-    if (!master || !valueController) return nullptr;
+    if (!master || !valueController || !master->IsShown()) return nullptr;
     std::vector<std::unique_ptr<Control>> targets;
     targets.push_back(CloneController(*valueController));
     if (!targets[0]) return nullptr;

@@ -117,7 +117,7 @@ void TVKeyInfo::SetReference(int i, ReferenceTarget* target) {
 }
 
 int TVKeyInfo::NotifyRefChanged(Interval, ReferenceTarget*, unsigned, int message) {
-    if (message == MESSAGE_CHANGED) UpdateDialog();
+    if (message == MESSAGE_CHANGED) AskPanelRefresh();
     if (message == MESSAGE_DEPENDENT_GONE) CloseIfUnreferenced();
     return REFERENCE_SUCCEEDED;
 }

@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/resource_texts.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -61,7 +62,7 @@ int KavMaster::SetMultipleKeys() {
         for (int i = 0; i < track->GetNumKeys(); ++i) {
             if (!track->IsKeySelectedInAnyLinkTrack(i)) continue;
             const int time = track->keys[i].time;
-            EvaluatePostureWithSubAnims(record, *this, time, 1, part);
+            EvaluateForKeysOf(part, record, *this, time);
             const int firstLink = isMove && opposite != part ? links - 1 : 0;  // a limb moves by its end
             for (int link = firstLink; link < links; ++link) {
                 if (firstLink == 0 && !wasMoved(link)) continue;

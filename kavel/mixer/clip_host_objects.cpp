@@ -43,24 +43,24 @@ SlaveControl* TakeSlave(MasterTavoClip& master, Control& list, const Channel& ch
                         INode* node) {
     auto* const entries = static_cast<IListControl*>(list.GetInterface(IListControl::INTERFACE_ID));
     if (!entries) return nullptr;
+    std::unique_ptr<Control> still(channel.make());  // adds nothing
     for (int i = 0; i < entries->Count(); ++i) {
         auto* const slave = dynamic_cast<SlaveControl*>(list.SubAnim(i));
         if (!slave) continue;
         if (!slave->master) {
             if (!slave->valueController) slave->MakeValueController();
+            slave->restValue = ReadController(*still, 0);
             slave->node = node;
             master.AddSlaves({{slave, &list, i}});
         }
         return slave->master == &master ? slave : nullptr;
     }
-    Control* const still = channel.make();  // adds nothing
     const int place = entries->Count();
-    if (!list.AssignController(still, list.NumSubs() - 1)) {
-        still->DeleteThis();
-        return nullptr;
-    }
-    master.InstallSlaves({{still, &list, place, "", 0, part, node}});
-    return dynamic_cast<SlaveControl*>(list.SubAnim(place));
+    if (!list.AssignController(still.get(), list.NumSubs() - 1)) return nullptr;
+    master.InstallSlaves({{still.release(), &list, place, "", 0, part, node}});
+    auto* const slave = dynamic_cast<SlaveControl*>(list.SubAnim(place));
+    if (slave) slave->snapshotTime = SlaveControl::kEachTime;  // the rig's own motion has values of its own
+    return slave;
 }
 
 // Helper nodes may share a name: each stands for one track, in their order.

@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/hostmixer/master_clip.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
@@ -171,11 +172,14 @@ void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
 
 }  // namespace
 
-void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
+void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* source) {
     if (!master) return;
     {
         const RigEdit step(*master, text::CopyUndo);
-        TakeMotion(*master, motion, withPlace);
+        TakeMotion(*master, motion, !source);
+        if (subAnimClipMaster)
+            source ? subAnimClipMaster->KeepClipInTracks(source->source->HostClipIndex())
+                   : subAnimClipMaster->KeepMixInTracks();
     }
     GetFootstepRange(*master, master->footsteps.footstepRange);
     TellRigChanged(*master, RigChange::Motion);
@@ -184,13 +188,13 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace) {
 
 void Mixer::CopyClipSourceToKavel(IMXclip* clip) {
     const auto* own = static_cast<const MXclip*>(clip);
-    if (own && own->IsPlayable()) CopyAnimationToKavel(own->Motion(), false);
+    if (own && own->IsPlayable()) CopyAnimationToKavel(own->Motion(), own);
 }
 
 void Mixer::CopyMixdownToKavel() {
     if (!mixdownValid) return;
     MixdownAnim().footsteps.allFreeForm = 1;
-    CopyAnimationToKavel(MixdownAnim(), true);
+    CopyAnimationToKavel(MixdownAnim(), nullptr);
 }
 
 }  // namespace kavel

@@ -197,7 +197,7 @@ class Mixer : public BaseMixer {
     MasterTavoClip& SubAnimClipMaster();  // made on first use; of extra tracks that clips brought
 
   private:
-    void CopyAnimationToKavel(const SkeletonRecord& motion, bool withPlace);
+    void CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* source);  // null: of the mix, with its place
 
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 

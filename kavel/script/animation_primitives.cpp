@@ -23,6 +23,7 @@ Value* clearSelectedAnimation(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseWhenLocked();
+    rig.TellWithoutSelection();
     rig->ClearSelectedAnimation();
     return &ok;
 }

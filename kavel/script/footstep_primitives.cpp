@@ -1,5 +1,6 @@
 // Making and changing footsteps, and turning them into free form and back.
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -118,10 +119,16 @@ Value* unifyMotion(Value** args, int count) {
     return &ok;
 }
 
+ScriptRig RigWithSelectedFootsteps(Value* argument) {
+    const ScriptRig rig = RigOnFootsteps(argument);
+    if (!HasSelectedFootsteps(static_cast<KavMaster&>(*rig))) Warn(text::NoFootstepsSelected);
+    return rig;
+}
+
 // bendFootprints rig degrees
 Value* bendFootprints(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    const ScriptRig rig = RigOnFootsteps(args[0]);
+    const ScriptRig rig = RigWithSelectedFootsteps(args[0]);
     rig->BendFootprints(args[1]->as_float() * kRadians);
     return &ok;
 }
@@ -129,7 +136,7 @@ Value* bendFootprints(Value** args, int count) {
 // scaleFootprints rig percent
 Value* scaleFootprints(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    const ScriptRig rig = RigOnFootsteps(args[0]);
+    const ScriptRig rig = RigWithSelectedFootsteps(args[0]);
     rig->ScaleFootprints(args[1]->as_float() * 0.01f);
     return &ok;
 }

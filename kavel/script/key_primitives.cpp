@@ -95,6 +95,7 @@ Value* setSelectedKey(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFootstep | ModeMotionFlow);
     rig.RefuseWhenLocked();
+    rig.TellWithoutSelection();
     rig->SetKey(script_time(), nullptr, true, true, true);
     return &ok;
 }

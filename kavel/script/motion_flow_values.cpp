@@ -168,7 +168,7 @@ Value* TSMoFlow::save(Value** args, int count) {
 Value* TSMoFlow::loadSnippetFiles(Value**, int count) {
     ExpectArguments("loadSnippetFiles", 0, count);
     Flow().PutUndo(1, 0);  // with the motions that the clips had
-    if (Flow().LoadSnippetFiles(true, 1, true)) Warn(text::ClipFilesMissing);
+    if (Flow().LoadSnippetFiles(true, 1, true) && Flow().NumSnippets() > 0) Warn(text::ClipFilesMissing);
     UpdateMotionFlowGraph();
     return &ok;
 }

@@ -160,7 +160,7 @@ constexpr NumberProperty numbers[] = {
     {"manipSubAnims", Switch, [](Rig& r) -> double { return r.GetManipSubAnims(); },
      [](Rig& r, double v) { r.SetManipSubAnims(v); }},
     {"bodySpaceNeckRotation", Switch, [](Rig& r) -> double { return r.GetBodySpaceNeckRotation(); },
-     [](Rig& r, double v) { r.SetBodySpaceNeckRotation(v); }},
+     [](Rig&, double) { Warn(text::ReadOnly, Name::intern("bodySpaceNeckRotation")); }},
     {"showAllTracksInTV", Switch, [](Rig& r) -> double { return r.GetShowAllTracksInTV(); },
      [](Rig& r, double v) { r.SetShowAllTracksInTV(v); }},
     {"showKavelInTrackBar", Switch, [](Rig& r) -> double { return r.GetShowKavelInTrackBar(); },
@@ -317,7 +317,10 @@ Value* GetRigProperty(Control* controller, Name* property, int, Interval&) {
 void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     const ScriptRig found(controller);
     Rig& rig = *found;
-    if (Is(property, "rootName")) return rig.SetRootName(value->as_text(), true);
+    if (Is(property, "rootName")) {
+        if (!*value->as_text()) RaiseError(text::NameNeeded);
+        return rig.SetRootName(value->as_text(), true);
+    }
     if (Is(property, "fsGaitMode")) return SetGait(rig, value);
     if (Is(property, "fsAppendState") || Is(property, "fsCreateState")) found.RequireMode(ModeFootstep);
 

@@ -6,6 +6,7 @@
 #include "kavel/script/rig_properties.h"
 #include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/script/wrapper.h"
@@ -60,6 +61,14 @@ void ScriptRig::RefuseWhenLocked() const {
 
 void ScriptRig::RefuseOnUpperLayer() const {
     if (Internal().IsUpperLayerActive()) RaiseError(text::UpperLayer);
+}
+
+void ScriptRig::TellWithoutSelection() const {
+    Interface* host = GetCOREInterface();
+    int part, link;
+    for (int i = 0; i < host->SelectedCount(); ++i)
+        if (master->GetIdLink(host->SelectedNode(i), part, link)) return;
+    Warn(text::NoPartSelected);
 }
 
 }  // namespace kavel

@@ -30,6 +30,7 @@ constexpr TrackProperty kProperties[] = {
     {&names::numTransClips, "int", "How many clips blend into each other; false for a layer track.",
      [](MXtrack& t) -> Value* {
          if (t.tracktype != kTransitionTrack) return &false_value;
+         t.RebuildTransitions();
          return new Integer(t.NumTransitions());
      },
      nullptr},

@@ -292,10 +292,10 @@ inline void ExamineFiles(const Scene& scene) {
     }
     if (Wants("8 scene")) {
         Stage("scene saved and opened");
-        const bool isBeingMade = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
-            return rig.second.master->records.record->figureMode || rig.second.master->modes.footstepMode;
+        const bool showsFootsteps = std::any_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
+            return rig.second.master->modes.footstepMode != 0;
         });
-        if (isBeingMade) return;
+        if (showsFootsteps) return;  // as long as they are selected
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
         core->ResetScene();
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");

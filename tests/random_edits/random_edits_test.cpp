@@ -8,6 +8,7 @@
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
 // TRY=Layer what the lines of the table that contain that word answer, and FOCUS='Layer|paste' plays these oftener.
+// WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
 // itself changes what comes after it.
@@ -15,6 +16,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -23,6 +26,7 @@
 #include <memory>
 #include <regex>
 
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
 #include "tests/random_edits/random_lines.h"
@@ -43,8 +47,9 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     // Footsteps are edited of one rig at a time.
     const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0 ||
                                 line.find("step ") < 9;
-    const bool movesBall = line.find("Ball") != std::string::npos || line.find("TavoMixer") != std::string::npos ||
-                           line.find("stage()") != std::string::npos;
+    const bool movesBall =
+        std::ranges::any_of(std::array{"Ball", "Crate", "TavoMixer", "stage()"},
+                            [&line](const char* word) { return line.find(word) != std::string::npos; });
     for (KavMaster* rig : CollectSceneRigs()) {
         const auto isBall = [](INode* node) { return node && !IsRigNode(node) && !node->IsRoot(); };
         const INode* centre = rig->GetNode(part::Horizontal, 0);
@@ -58,10 +63,11 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     for (int round = 0; round < 3; ++round)
         for (KavMaster* rig : CollectSceneRigs()) {
             const auto follow = [&](INode* node) {
-                KavMaster* other = node ? GetNodeMaster(node) : nullptr;
+                KavMaster* other = FindRigMasterAbove(node);
                 if (other && names.count(other->GetRootName())) names.insert(rig->GetRootName());
             };
             for (INode* node : rig->ik.ikObjects) follow(node);
+            if (INode* centre = rig->GetNode(part::Horizontal, 0)) follow(centre->Parent());
             if (const GlobalMoFlow* flow = rig->sources.moflow->sharedFlow)
                 for (KavMaster* other : flow->Participants()) follow(other->GetNode(part::Horizontal, 0));
             follow(rig->ik.headTarget);

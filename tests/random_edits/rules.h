@@ -275,22 +275,7 @@ inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Every
 
 // ---- Times may be asked in any order
 
-// No pose fits both: each gets the one that the other had before.
-inline bool DoRigsFollowEachOther() {
-    const auto follows = [](KavMaster& rig, const KavMaster& other) {
-        const auto isOther = [&other](INode* node) { return node && GetNodeMaster(node) == &other; };
-        return isOther(rig.ik.headTarget) ||
-               std::any_of(std::begin(rig.ik.ikObjects), std::end(rig.ik.ikObjects), isOther);
-    };
-    const std::vector<KavMaster*> rigs = CollectSceneRigs();
-    return std::any_of(rigs.begin(), rigs.end(), [&](KavMaster* rig) {
-        return std::any_of(rigs.begin(), rigs.end(),
-                           [&](KavMaster* other) { return other != rig && follows(*rig, *other) && follows(*other, *rig); });
-    });
-}
-
 inline std::string CompareOrders() {
-    if (DoRigsFollowEachOther()) return "";
     std::vector<int> frames;
     for (int frame = kFirst; frame <= kLast; frame += kStep)
         if (frame * GetTicksPerFrame() != GetCOREInterface()->GetTime())

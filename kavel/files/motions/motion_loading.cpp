@@ -83,7 +83,7 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
 // what the file of a layer would add takes it off its object.
 class FollowersOnLayers {
   public:
-    FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master), base(base) {
+    FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master) {
         if (loaded > 0) layer = GetLayerRecord(base, loaded);
         for (int limb = 0; layer && limb < 4; ++limb) {
             const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
@@ -98,21 +98,14 @@ class FollowersOnLayers {
     bool IsHeld(int limb) const { return isHeld[limb]; }
 
     void Settle() const {
-        for (int limb = 0; limb < 4; ++limb) {
-            if (!master.ik.ikObjects[limb]) continue;
-            if (layer && !isMoved[limb]) GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.Clear();
-            for (SkeletonRecord& upper : LayersAbove(GetBaseLayer(base))) {
-                LimbRecord& follower = *GetLimbRecordOfPart(upper, kLimbs[limb]);
-                if (follower.keys.records.empty()) follower.retargetState = 1;
-            }
-            const bool isLeg = limb >= 2, isLeft = limb % 2 == 0;
-            master.retarget.limbRetargetState[isLeg][isLeft] = 1;
-        }
+        for (int limb = 0; layer && limb < 4; ++limb)
+            if (master.ik.ikObjects[limb] && !isMoved[limb])
+                GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.Clear();
+        KeepFollowingIKObjects(master);
     }
 
   private:
     KavMaster& master;
-    SkeletonRecord& base;
     SkeletonRecord* layer = nullptr;
     bool isMoved[4] = {}, isHeld[4] = {};
 };

@@ -88,7 +88,14 @@ void Collapse(KavelSubAnims& tracks, Control* track, KavSlaveControl& owner, INo
     if (height) samples.WriteKeys(static_cast<KavSlaveControl&>(*height), reference, false, true);
 }
 
-// A limb's extra positions move its hand or foot, whichever link has them.
+// Of a link, against another node.
+auto SampleTurns(INode* reference) {
+    return [reference](QuatTime& samples, KavSlaveControl& track, Interval& over) {
+        samples.SampleRange(track, reference, over, 0, 1, true);
+    };
+}
+
+// The other extra positions of a limb move its hand or foot, whichever link has them.
 KavSlaveControl* GetMovedTrack(KavSlaveControl& owner) {
     KavMaster& master = *owner.master;
     int limb = 0, digits = 0;
@@ -116,24 +123,28 @@ void KavelSubAnims::CollapseRotation(const Interval& range) {
     if (IsLimbPartId(owner->part) && owner->master->GetNode(owner->part, owner->link - 1) == parent &&
         GetPartLinkRole(*owner->master->records.record, owner->part, owner->link) == LowerLink)
         parent = parent->Parent();
-    const auto sample = [parent](QuatTime& samples, KavSlaveControl& track, Interval& over) {
-        samples.SampleRange(track, parent, over, 0, 1, true);
-    };
-    Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, sample,
+    Collapse<QuatTime>(*this, rotationTrack, *owner, parent, range, SampleTurns(parent),
                        [this] { SetRotSubAnimParam(false); });
 }
 
 void KavelSubAnims::CollapsePosition(const Interval& range) {
     KavSlaveControl* owner = Owner();
     if (!owner || !owner->GetNode() || MovesBase(owner->part, owner->link)) return;
+    const auto switchOff = [this] { SetPosSubAnimParam(false); };
+    // An upper arm swings about its shoulder.
+    if (IsLimbPartId(owner->part) &&
+        GetPartLinkRole(*owner->master->records.record, owner->part, owner->link) == UpperLink) {
+        INode* parent = owner->GetNode()->Parent();
+        Collapse<QuatTime>(*this, positionTrack, *owner, parent, range, SampleTurns(parent), switchOff);
+        return;
+    }
     INode* root = GetCOREInterface()->Root();
     const auto sample = [root](PosTime& samples, KavSlaveControl& track, Interval& over) {
         samples.SampleRange(track, root, over, 0, 1, true);
     };
     KavSlaveControl* moved = GetMovedTrack(*owner);
     if (!moved) return;
-    Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample,
-                      [this] { SetPosSubAnimParam(false); });
+    Collapse<PosTime>(*this, positionTrack, *moved, root, range, sample, switchOff);
 }
 
 }  // namespace kavel

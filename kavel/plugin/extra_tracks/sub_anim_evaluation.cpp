@@ -402,8 +402,13 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
+        const Quat turnBefore = GetTurn(control.part, node);
         MoveBy(control.part, control.link, offset);
-        Note(control.part, control.link, Quat(), GetPosition(node) - before);
+        // An upper arm swings about its shoulder.
+        const bool swings = IsLimbPartId(control.part) &&
+                            GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
+        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetTurn(control.part, node) : Quat(),
+             GetPosition(node) - before);
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {
@@ -506,9 +511,10 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const auto isConcerned = [part](const ExtraTrackEffect& effect) {
+    const bool keepsToFootsteps = KeepsToFootsteps(*master.records.record, part, t);
+    const auto isConcerned = [part, keepsToFootsteps](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        return isCentre || IsSamePartGroup(effect.part, part);
+        return isCentre || IsSamePartGroup(effect.part, part) || (keepsToFootsteps && MovesBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
@@ -544,6 +550,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
     const bool isShown = evaluation.evalValid && !record.figureMode;
     // Switching them back brings an edited pose back as it was.
     std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
+    if (former && former->switched) former = former->switched;
     if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
         const auto edited = std::make_shared<PresentPose>(master);
         edited->withExtraTracks = !on;
@@ -561,12 +568,12 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         evaluation.evalValid = 1;  // both count as edits
     }
     if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
-    if (isShown && former && former->CanBeShown() && former->time == t) {
-        PoseRigAt(master, t);
+    if (!former) return;
+    if (isShown) PoseRigAt(master, t);  // an invalid pose would be an edit, which drops it
+    if (isShown && former->CanBeShown() && former->time == t)
         former->Show(master);
-    } else {
+    else
         evaluation.presentPose = former;
-    }
 }
 
 }  // namespace kavel

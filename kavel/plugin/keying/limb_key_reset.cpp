@@ -19,6 +19,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/resources.h"
@@ -31,7 +32,7 @@ constexpr int kNear = 2;
 // As the keys of the limb are made from it.
 void EvaluateRig(KavMaster* master, SkeletonRecord& record, const LimbRecord& limb, int time) {
     if (master)
-        EvaluatePostureWithSubAnims(record, *master, time, 1, GetLimbPartId(record, limb));
+        EvaluateForKeysOf(GetLimbPartId(record, limb), record, *master, time);
     else
         EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, true);

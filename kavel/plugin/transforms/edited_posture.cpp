@@ -200,7 +200,7 @@ static bool IsStretched(const LimbRecord& limb) {
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
-static bool MovesBody(int part) {
+bool MovesBody(int part) {
     return IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
 }
 
@@ -255,10 +255,23 @@ void PosedLimbs::PutBack() {
     }
 }
 
-FeetOnFootsteps::FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t) : record(record) {
+bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
+    if (part != part::LeftLeg && part != part::RightLeg) return false;
     const bool isOnFootsteps = record.footsteps.count > 0 && !IsFreeFormAtTime(record, t);
-    if (!MovesBody(movedPart) || record.figureMode || !isOnFootsteps) return;
+    return isOnFootsteps && !record.figureMode && !GetLimbRecordOfPart(record, part)->limbMatrix.exists;
+}
+
+void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t) {
+    if (KeepsToFootsteps(record, part, t))
+        EvaluatePosture(record, t, 1);
+    else
+        EvaluatePostureWithSubAnims(record, master, t, 1, part);
+}
+
+FeetOnFootsteps::FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t) : record(record) {
+    if (!MovesBody(movedPart)) return;
     for (int part : {part::LeftLeg, part::RightLeg}) {
+        if (!KeepsToFootsteps(record, part, t)) continue;
         feet.push_back({part, {}});
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, feet.back().second);
     }

@@ -73,8 +73,12 @@ class PosedLimbs {
     std::vector<Limb> limbs;
 };
 
+bool MovesBody(int part);
 // Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would jump where
-// they lift off and touch down.
+// they lift off and touch down. The keys of such legs know nothing of these tracks.
+bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t);
+// The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
+void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
 class FeetOnFootsteps {
   public:
     FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t);

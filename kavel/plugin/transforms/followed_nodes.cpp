@@ -32,6 +32,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -340,7 +341,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         const int time = limb.keys.track->keys[k].time;
         UpdatePlacementFromParent(rig, time);
         GetIKObjectTM(rig, time, part);
-        EvaluatePostureWithSubAnims(record, rig, time, 1, part);
+        EvaluateForKeysOf(part, record, rig, time);
         RunForwardKinematics(record, true);
         // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
         LimbKeyRecord& key = limb.keys.records.Edit(k);

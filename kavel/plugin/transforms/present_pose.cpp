@@ -61,15 +61,17 @@ bool ReturnToPresentPose(KavMaster& master, int t) {
     EvaluationState& evaluation = master.evaluation;
     const int now = GetShownTime();
     if (t != now) {
-        if (evaluation.evalTime == now && ShowsEditedPose(master))
-            evaluation.presentPose = std::make_shared<PresentPose>(master);
+        if (evaluation.evalTime != now || !ShowsEditedPose(master)) return false;
+        const auto pose = std::make_shared<PresentPose>(master);
+        if (evaluation.presentPose && !evaluation.presentPose->CanBeShown()) pose->switched = evaluation.presentPose;
+        evaluation.presentPose = pose;
         return false;
     }
-    if (evaluation.presentPose && evaluation.presentPose->time == now && !evaluation.presentPose->CanBeShown())
-        return false;
-    const std::shared_ptr<const PresentPose> pose = std::exchange(evaluation.presentPose, nullptr);
-    if (!pose || pose->time != now) return false;
+    const std::shared_ptr<const PresentPose> pose = evaluation.presentPose;
+    if (pose && pose->time != now) evaluation.presentPose.reset();
+    if (!pose || pose->time != now || !pose->CanBeShown()) return false;
     pose->Show(master);
+    evaluation.presentPose = pose->switched;
     return true;
 }
 

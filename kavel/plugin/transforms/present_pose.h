@@ -17,6 +17,7 @@ struct PresentPose {
 
     int time, withExtraTracks;
     LayersCopy layers;
+    std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };
 
 // Which posture the rig shows: of what time, and whether an edited one. Who keeps the posture itself keeps this too.

@@ -118,6 +118,20 @@ TEST_F(TrackKeyDialog, StepsFromKeyToKeyAndAroundTheEnds) {
     EXPECT_EQ(core->GetTime(), now);
 }
 
+// Links of a limb share their keys, and the panel needn't be there.
+TEST_F(TrackKeyDialog, ShowsKeysThatAreSelectedElsewhere) {
+    KavMaster& rig = MakeMovingRig();
+    KavSlaveControl &thigh = Track(rig, part::LeftLeg), &foot = Track(rig, part::LeftLeg, 2);
+    HostUser::ClickTrack(&foot, foot.GetKeyTime(0), ONLY);
+    const HWND dialog = Open(foot);
+    HostUser::ClickTrack(&thigh, thigh.GetKeyTime(1), ONLY);
+    ProcessMessages();
+    EXPECT_EQ(Number(dialog), "2");
+    theHold.Undo();
+    ProcessMessages();
+    EXPECT_EQ(Number(dialog), "1");
+}
+
 TEST_F(TrackKeyDialog, HoldsSelectedLimbKeysWhereTheyAreUntilTheDragIsCancelled) {
     KavMaster& rig = MakeMovingRig();
     KavSlaveControl& track = Track(rig, part::LeftLeg);

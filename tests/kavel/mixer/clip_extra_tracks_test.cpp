@@ -87,6 +87,11 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     expectTracks("grown");
     ExitMixerMode(*rig, false);
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "the rig's own motion has none";
+    ASSERT_TRUE(rig->sources.mixer->Mixdown(1, 0, 6, 0, 2.9f));
+    rig->sources.mixer->CopyMixdownToKavel();
+    for (int i = 0; i < 3; ++i) EXPECT_LT(Length(extraOf(*rig, kTimes[i]) - expected[i]), 0.01f) << "copied";
+    theHold.Undo();
+    EXPECT_EQ(extraOf(*rig, 800), Point3()) << "copy taken back";
     EnterMixerMode(*rig, true);
     expectTracks("mixed again");
 

@@ -79,7 +79,9 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         SCOPED_TRACE(testing::Message() << "part " << at.part << ", link " << at.link);
         KavMaster& rig = MakeMovingRig();
         INode* node = rig.GetNode(at.part, at.link);
-        INode* end = IsLegGroupPartId(at.part) ? rig.GetNode(part::RightLeg, 2) : rig.GetNode(part::LeftArm, 3);
+        const bool isLeg = IsLegGroupPartId(at.part);
+        INode* end = isLeg ? rig.GetNode(part::RightLeg, 2) : rig.GetNode(part::LeftArm, 3);
+        INode* middle = end->Parent();
         NodeTab nodes;
         nodes.Append(1, &node);
         filter.createPosSubAnim(nodes, position.get(), true);
@@ -88,11 +90,13 @@ TEST_F(CollapsedTracks, MoveTheirNodesAsBefore) {
         for (int t : {0, 4800})
             rig.SetScaleSubAnim(ScaleValue(Point3(1 + t / 12000.0f, 1, 1)), t, rig.GetNode(at.part, 1));
         rig.evaluation.evalValid = 0;
-        const std::vector<Matrix3> before = MotionOf(end);
+        const std::vector<Matrix3> before = MotionOf(end), middleBefore = MotionOf(middle);
         filter.collapsePosSubAnim(nodes, true, true);
-        const std::vector<Matrix3> after = MotionOf(end);
-        for (size_t f = 0; f < before.size(); ++f)
+        const std::vector<Matrix3> after = MotionOf(end), middleAfter = MotionOf(middle);
+        for (size_t f = 0; f < before.size(); ++f) {
             EXPECT_LT(Length(before[f].Translation() - after[f].Translation()), 0.5f) << "frame " << f;
+            EXPECT_LT(Length(middleBefore[f].Translation() - middleAfter[f].Translation()), 0.5f) << "frame " << f;
+        }
     }
 }
 

@@ -127,6 +127,20 @@ TEST_F(SubAnims, MoveWhereALimbBegins) {
     for (int t : {0, 800}) EXPECT_NEAR(Length(Place(part::LeftLeg, 0, t) - hip), 0, 0.01f) << "switched off";
 }
 
+TEST_F(SubAnims, LeaveAnEditedPoseWhileAnotherFigureIsShaped) {
+    rig.CreatePosSubAnims(position.get(), false);
+    rig.SetPosSubAnim(Point3(0, 5, 0), 0, rig.GetNode(part::LeftLeg, 0), false);
+    KavMaster& other = MakeRig({});
+    ASSERT_TRUE(HostUser::Click(rig.GetNode(part::Spine, 1)));
+    HostUser::Drag(Interface::TOOL_ROTATE, {Point3(0, 0.4f, 0)});  // without a key
+    const Point3 head = Place(part::Head, 0), knee = Place(part::LeftLeg, 1);
+    EnterFigureMode(other);
+    Place(part::Head, 0, 1600);
+    ExitFigureMode(other, true);
+    EXPECT_NEAR(Length(Place(part::Head, 0) - head), 0, 1e-4f);
+    EXPECT_NEAR(Length(Place(part::LeftLeg, 1) - knee), 0, 1e-4f);
+}
+
 TEST_F(SubAnims, MoveALinkOnceThatTurnsToo) {
     EnterFigureMode(rig);
     ASSERT_TRUE(rig.CreateXtra(2, "Wing"));
@@ -434,8 +448,18 @@ TEST_F(SubAnims, LeaveFeetOnTheirWayWhileTheyLowerTheBody) {
         return most;
     };
     EXPECT_LT(farthest(part::Horizontal, 0, body, offset), 0.1f);
-    EXPECT_LT(farthest(part::LeftLeg, 2, left, Point3(0, 0, 0)), 0.1f);
-    EXPECT_LT(farthest(part::RightLeg, 2, right, Point3(0, 0, 0)), 0.1f);
+    const auto expectFeetAsBefore = [&](float tolerance) {
+        EXPECT_LT(farthest(part::LeftLeg, 2, left, Point3(0, 0, 0)), tolerance);
+        EXPECT_LT(farthest(part::RightLeg, 2, right, Point3(0, 0, 0)), tolerance);
+    };
+    expectFeetAsBefore(0.1f);
+    // Keys know nothing of that.
+    for (int part : {part::Horizontal, part::LeftLeg, part::RightLeg}) {
+        SCOPED_TRACE(part);
+        core->SetTime(38 * 160);
+        SetPartKeyNow(walker, {.part = part, .link = part == part::Horizontal ? 0 : 2});
+        expectFeetAsBefore(1.5f);  // a new key bends its swing a little
+    }
 }
 
 TEST_F(SubAnims, ComeIntoNoKeyWhenTheBaseIsChosen) {
