@@ -4,7 +4,6 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/host_axes.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -92,12 +91,10 @@ bool EditExtraScale(KavMaster& master, int part, int link, int t, const PartTran
     SaveUndo(master, 0);  // the sizes of links without keys move their posture
     ScaleValue scale(request.point);
     entry->SetValue(t, &scale, commit, method);
-    SkeletonRecord& record = *master.records.record;
     ForgetPose(master);
     PoseRigAt(master, t);
     ShowEditedPosture(master);
     NotifyChangedNodes(master, part, link, &request, t);
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     return true;
 }
 

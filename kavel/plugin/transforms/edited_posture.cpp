@@ -48,8 +48,10 @@ void PoseRigAt(KavMaster& master, int t) {
 }
 
 void ShowEditedPosture(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
     master.evaluation.isEdited = 1;
-    RunForwardKinematics(*master.records.record, true);
+    RunForwardKinematics(record, true);
+    if (record.footsteps.count == 0) ComputeGroundLevel(record, master.evaluation.evalTime);
 }
 
 bool IsHeld(const LimbRecord& limb) {

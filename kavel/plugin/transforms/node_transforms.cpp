@@ -289,7 +289,6 @@ void SetLinkValue(KavMaster& rig, PartTransformRecord& request, int t, int part,
     posedLimbs.PutBack();
     ShowEditedPosture(rig);
     NotifyChangedNodes(rig, part, link, &request, t);
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
     if (how.setKey && !record.figureMode)
         SetPartKey(rig, t, {part, link});

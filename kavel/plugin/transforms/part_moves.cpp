@@ -382,7 +382,6 @@ void MovePartByDelta(KavMaster& rig, int part, int link, float x, float y, float
         if (Control* control = GetNodeControl(rig, part, i))
             control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
     }
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
 }
 
 }  // namespace kavel

@@ -233,7 +233,6 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         posedLimbs.PutBack();
         ShowEditedPosture(rig);
         NotifyChangedNodes(rig, part, link, &request, t);
-        if (record.footsteps.count == 0) ComputeGroundLevel(record, t);
     }
     if (rig.edits.dragActive && !rig.edits.justCloned) rig.edits.editedDuringDrag = 1;
     if (solved && MayKeyEdit(rig, part, t)) KeyEdit(rig, part, link, t);
