@@ -31,6 +31,7 @@
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -419,7 +420,7 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     const std::unique_ptr<SkeletonRecord> motion = FitMotion(copy, record);
     if (HasNoFootsteps(master)) EnterFreeForm(master);
     // Without footsteps nothing flies by itself.
-    if (record.footsteps.count == 0 && !motion->airbornePeriods.empty()) WalkWithoutFootsteps(*motion);
+    if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);
     std::erase_if(parts, [this](const PastedPart& part) { return !options.Includes(part.source); });
     if (record.layerBelow && !copy.isOfLayer) {
         TakeAsOffsets(*motion);

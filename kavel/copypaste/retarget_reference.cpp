@@ -116,6 +116,7 @@ int SetRetargetReference(KavMaster& rig, INode* node) {
 static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     SkeletonRecord& record = *rig.records.record;
     CopySkeletonRecord(record, reference);
+    for (int limb : kLimbs) LetGoOfOthersObject(rig, *GetLimbRecordOfPart(reference, limb), limb);
     record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
@@ -130,6 +131,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
         GetLinkCount(record, part::RightLeg) < horseLink)
         RecomputeLegKeyKneeAngles(record);
     MakeRotationsContinuous(record);
+    record.footsteps.Clear();  // a scene would put the rig back onto them
 }
 
 void AdoptReferenceAnimation(KavMaster& rig, KavMaster& reference) {

@@ -22,6 +22,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -62,6 +63,7 @@ class LimbRetargeting {
 
     void Run(RetargetProgress& progress) {
         limb.keys.Assign(FindKeysBelow().keys);
+        LetGoOfOthersObject(master, sourceLimb, part);
         for (int time : times) {
             progress.Advance();
             Rekey(time);
@@ -177,6 +179,11 @@ void KeepWhatLayerAdds(KavMaster& master, int part) {
 }
 
 }  // namespace
+
+void LetGoOfOthersObject(KavMaster& rig, const LimbRecord& other, int part) {
+    if (HasLimbIKObjectMatrix(other) && !GetIKObject(rig, part))
+        ClearLimbObjectSpaceKeys(*rig.records.record, part);
+}
 
 bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb) {
     return limb.retargetState && HasLimbIKObjectMatrix(limb);

@@ -116,8 +116,7 @@ void MakeRoomBesideFlights(SkeletonRecord& record, const std::vector<int>& forme
         return std::find(formerEdges.begin(), formerEdges.end(), keys.track->keys[k].time) !=
                formerEdges.end();
     };
-    BuildAirbornePeriods(record);
-    const std::vector<AirbornePeriod> flights = record.airbornePeriods;
+    const std::vector<AirbornePeriod> flights = BuildAirbornePeriods(record);
     for (auto flight = flights.rbegin(); flight != flights.rend(); ++flight)
         for (int k : {flight->landingKey + 1, flight->firstAirKey - 1})
             if (isLeftOver(k)) keys.DeleteKey(k);

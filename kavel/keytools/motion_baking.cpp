@@ -129,7 +129,6 @@ class Baking {
         } else {
             ClearAllKeyLists(keyed);
             keyed.footsteps.Clear();
-            keyed.airbornePeriods.clear();
             keyed.freeForm = 1;
             keyed.motionEndFrame = 0;
         }

@@ -52,17 +52,23 @@ bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     return true;
 }
 
-// A motion file carries motion from one figure to another.
+// A motion file carries motion from one figure to another. That of the clip does so as when the scene is opened: from
+// figure to figure the motion would lose a little each time.
 void RefitMotion(Snippet& clip, const SkeletonRecord& figure, bool scaleStrides) {
-    const std::string path = TemporaryFolder() + "/refit.kav";
-    OwnedMotion fitted = MakeMotion(&figure);
-    StoreMeasures(*clip.motion);
     const MotionLoad load{.scaleStrides = scaleStrides, .promptMode = ReportNothing, .waitCursor = false};
-    const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
-                          LoadClipMotion(*fitted, path, load);
-    std::remove(path.c_str());
-    if (!isFitted) return;
-    fitted->clipEdited = clip.motion->clipEdited;
+    OwnedMotion fitted = MakeMotion(&figure);
+    std::string path;
+    const bool isAsFiled = clip.loaded && !clip.motion->clipEdited && clip.fileName.FullPath(path);
+    if (!isAsFiled || !LoadClipMotion(*fitted, path, load)) {
+        path = TemporaryFolder() + "/refit.kav";
+        fitted = MakeMotion(&figure);
+        StoreMeasures(*clip.motion);
+        const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
+                              LoadClipMotion(*fitted, path, load);
+        std::remove(path.c_str());
+        if (!isFitted) return;
+        fitted->clipEdited = clip.motion->clipEdited;
+    }
     clip.SetMotion(std::move(fitted));
 }
 

@@ -241,6 +241,7 @@ class MoFlow : public IMoFlow {
     void ComputePath();
     void PosePartsWithoutKeys();                      // in the clips
     std::shared_ptr<const SkeletonRecord> posedFor;  // the own posture at that time
+    std::shared_ptr<const SkeletonRecord> ownStart;  // and how the own motion begins from there
 
     // While a scene is read.
     int sceneVersion = 1;

@@ -204,14 +204,16 @@ bool MoFlow::IsPathCurrent() const {
 
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
-    if (!master || !master->modes.motionFlowMode || sharedFlow || editing) return;
+    if (!master || !master->modes.motionFlowMode || editing) return;
     if (std::exchange(posedFor, ownPosture) == ownPosture) return;
-    SkeletonRecord start(true, false);
-    CopyOwnStart(*master, start);
+    const auto start = std::make_shared<SkeletonRecord>(true, false);
+    CopyOwnStart(*master, *start);
+    ownStart = start;
+    if (sharedFlow) return;
     for (const auto& clip : ownClips) {
         if (!clip->motion) continue;
         const std::uint64_t before = GetStance(*clip->motion);
-        TakePostureWithoutKeys(start, *clip->motion);
+        TakePostureWithoutKeys(*start, *clip->motion);
         if (GetStance(*clip->motion) != before) clip->motionId = NewRecordId();
     }
 }

@@ -78,7 +78,14 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     }
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
-    if (!isCrowd || !record.retrace) PoseAlongPath(*activeScript, at, record, t, bake);
+    if (!isCrowd || !record.retrace) {
+        PoseAlongPath(*activeScript, at, record, t, bake);
+        // Parts that a clip lacks stand as they do where none plays.
+        const auto isMissing = [&at](int part) {
+            return !PartExists(*at.from->motion, part) || !PartExists(*at.to->motion, part);
+        };
+        if (ownStart) TakePosture(*ownStart, isMissing, record);
+    }
     at.from->currentTime = at.fromTime;
     at.to->currentTime = at.toTime;
 }

@@ -141,7 +141,10 @@ constexpr NumberProperty numbers[] = {
     {"displayBufferTraj", Switch, [](Rig& r) -> double { return r.GetDisplayBufferTraj(); },
      [](Rig& r, double v) { r.SetDisplayBufferTraj(v); }},
     {"talentFigMode", Switch, [](Rig& r) -> double { return r.GetTalentFigMode(); },
-     [](Rig& r, double v) { r.SetTalentFigMode(v); }},
+     [](Rig& r, double v) {
+         r.SetTalentFigMode(v);
+         if (v != 0 && !r.GetTalentFigMode()) throw RuntimeError(GetText(text::ModeNotNow));
+     }},
     {"fsAppendState", Switch, [](Rig& r) -> double { return r.GetFSAppendState(); },
      [](Rig& r, double v) { r.SetFSAppendState(v); }},
     {"fsCreateState", Switch, [](Rig& r) -> double { return r.GetFSCreateState(); },
@@ -327,7 +330,8 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
         SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {
         constexpr int FOOTSTEPS = 4, NUMBERS = 8;  // which stand on footsteps
-        const int others = rig.GetDisplaySettings() & ~(row->bit == FOOTSTEPS ? FOOTSTEPS | NUMBERS : row->bit);
+        const int others =
+            rig.GetDisplaySettings() & ~(row->bit == FOOTSTEPS ? FOOTSTEPS | NUMBERS : row->bit);
         rig.SetDisplaySettings(value->as_bool() ? others | row->bit : others);
     } else if (Is(property, "fsGroundDuration")) {
         rig.SetFSGroundDuration(Duration("fsGroundDuration", value, 2, "2"));

@@ -137,7 +137,8 @@ void MergeLegKeys(LimbKeyList& out, const LimbKeyList& former, const LimbKeyList
 
 // All former keys stay; new ones between them keep to the former heights. What the feet do is new everywhere.
 void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
-                       const VerticalKeyList& regenerated, const FootstepChangeRange& range) {
+                       const VerticalKeyList& regenerated, const FootprintTrack& footsteps,
+                       const FootstepChangeRange& range) {
     out.Assign(former);
     if (regenerated.records.empty()) return;
     for (int i = 0; i < int(regenerated.records.size()); ++i) {
@@ -149,8 +150,10 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
         const int start = former.track->keys[before].time, length = former.track->keys[after].time - start;
         const float fraction = length < 1 ? 0 : float(time - start) / float(length);
         const VerticalKeyRecord &from = former.records[before], &to = former.records[after];
-        out.records.Edit(place).comHeight = from.comHeight + (to.comHeight - from.comHeight) * fraction;
-        out.records.Edit(place).height = from.height + (to.height - from.height) * fraction;
+        VerticalKeyRecord& key = out.records.Edit(place);
+        for (const auto height :
+             {&VerticalKeyRecord::comHeight, &VerticalKeyRecord::height, &VerticalKeyRecord::legFraction})
+            key.*height = from.*height + (to.*height - from.*height) * fraction;
     }
     // Events that changed their order may leave a former key less than a frame beside a new one: the body
     // would jump.
@@ -165,13 +168,9 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
     for (std::size_t i = 0; i < out.records.size(); ++i) {
         const int time = out.track->keys[i].time, k = regenerated.track->FindKeyAtOrBeforeTime(time);
-        const VerticalKeyRecord& key = regenerated.records[k];
-        const bool isAtKey = regenerated.track->keys[k].time == time;
         for (int side = 0; side < 2; ++side) {
-            out.records.Edit(i).spare8[side] = key.spare8[side];
-            out.records.Edit(i).phase[side] = isAtKey                      ? key.phase[side]
-                                              : key.phase[side] >= LiftOff ? InAir
-                                                                           : OnGround;
+            out.records.Edit(i).spare8[side] = regenerated.records[k].spare8[side];
+            out.records.Edit(i).phase[side] = footsteps.GetPhaseAt(side, time);
         }
     }
 }
@@ -185,7 +184,8 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
         else
             list.Assign(former);
     };
-    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, range);
+    MergeVerticalKeys(out.verticalKeys, record.verticalKeys, regenerated.verticalKeys, record.footsteps,
+                      range);
     merge(out.pelvisKeys, record.pelvisKeys, regenerated.pelvisKeys);
     for (int i = 0; i < 2; ++i)
         if (mergeLegs)

@@ -202,6 +202,17 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     if (append || !adaptLocks[AdaptLockTurn]) record.turnKeys.InsertKeyAtTime(record.turnCurrent, time);
 }
 
+// How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
+// both have to reach it.
+static float FarthestFromSupport(const SkeletonRecord& record, const StepSegment& segment) {
+    if (segment.phase0 != segment.phase1) return record.halfLegLength;
+    const FootprintTrack& track = record.footsteps;
+    const Vec apart = track.positions[track.sideLists[0][segment.slot0].step] -
+                      track.positions[track.sideLists[1][segment.slot1].step];
+    const float stance = std::hypot(apart.x, apart.z) - 2 * record.pelvisDims[CentreToHip];
+    return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
+}
+
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& horizontalKeys = record.horizontalKeys;
@@ -228,7 +239,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         record.comMatrix = Matrix();
         std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
         PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
-                           record.halfLegLength, record.comMatrix.origin);
+                           FarthestFromSupport(record, segment), record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
         record.horizontalCurrent.position = record.comMatrix.origin;

@@ -142,9 +142,21 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
     leg.keys.InsertKeyAtTime(current, segment.time);
 }
 
+// At the start the second foot may come down a moment after the first, and leave the ground first at the end.
+// The body doesn't go over to the other foot and back for that.
+bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bool atEnd) {
+    constexpr int kBothFeet = 3, kMoment = 4 * kGaitFrame;
+    const int count = int(transitions.size());
+    if (count < 4) return false;
+    const GaitTransition& both = transitions[atEnd ? count - 3 : 1];
+    const GaitTransition& one = transitions[atEnd ? count - 2 : 0];
+    const int time = atEnd ? transitions[count - 1].time - one.time : both.time - one.time;
+    return both.support == kBothFeet && one.support != kBothFeet && time < kMoment;
+}
+
 // Who walks comes down for long strides, and goes upright again when they become shorter.
 void WalkUprightWherePossible(SkeletonRecord& record) {
-    constexpr float kCrouched = 0.85f, kUpright = 0.95f;  // of the leg's length
+    constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
     const float bend = record.legs[0].hasExtraLink ? 0.95f : 1;
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
@@ -233,6 +245,10 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     for (int k = 0; k + 1 < count; ++k)
         if (segments[k + 1].time == segments[k].time && (HasEdge(segments[k]) || HasEdge(segments[k + 1])))
             placesBody[k] = false;
+    const bool startsOnBoth = StandsOnOneFootForMoment(record.footsteps.transitions, false);
+    const bool endsOnBoth = StandsOnOneFootForMoment(record.footsteps.transitions, true);
+    if (startsOnBoth) placesBody[1] = false;
+    if (endsOnBoth) placesBody[count - 2] = false;
     // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
     for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
     ComputeSupportHeadings(record);
@@ -245,7 +261,12 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
         LoadSegmentStepPositions(record, k, current, next, nextPositions);
         SetSegmentHeading(record, k, current);
         if (!placesBody[k]) continue;
-        const int phases[2] = {segment.phase0, segment.phase1};
+        int phases[2] = {segment.phase0, segment.phase1};
+        if ((k == 0 && startsOnBoth) || (k == count - 1 && endsOnBoth))
+            for (int side = 0; side < 2; ++side) {
+                phases[side] = OnGround;
+                record.legs[side].current.ikTarget = record.footsteps.positions[current[side]];
+            }
         InsertComKeysAtTransition(record, k, segment.flightMark, phases, true, count, segment.time);
         record.turnKeys.EnforceQuatContinuity();
     }

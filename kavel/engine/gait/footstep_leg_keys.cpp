@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -58,8 +59,9 @@ float HeightWeight(float relativeHeight) {
     return 1 - std::clamp((relativeHeight - 0.25f) * 4, 0.0f, 1.0f);
 }
 
-// 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and behind
-// its last one a foot comes from nowhere else and goes nowhere: away from the footstep it stays with the body.
+// 1 while a foot is down; in a flight 1 at its ends and 0 away from them. Before its first footstep and
+// behind its last one a foot comes from nowhere else and goes nowhere: away from the footstep it stays with
+// the body.
 float FlightWeight(const FootprintTrack& track, int side, int time) {
     const int frame = KavGetTicksPerFrame();
     int start = 0, end = 0, previous = 0, next = 0;
@@ -117,6 +119,19 @@ float FollowingWeight(const FootprintTrack& track, const LimbRecord& leg, int si
     return weight;
 }
 
+// A foot that swings ahead of a body that came down for a long step is on its way yet. Stretched out for its
+// place there, the knee would snap straight in the air and bend again before the foot comes down. One that
+// has been there stays.
+void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
+                          Point& ankle) {
+    constexpr float kMostBent = 0.93f;  // of the leg's length
+    const float length = float(Length(ankle));
+    const float longest = std::max(std::max(1 - GetLoweringAt(record, time), kMostBent) * leg.totalLength,
+                                   length - float(Distance(ankle, former)));
+    if (length <= longest) return;
+    for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
+}
+
 // Follows the footstep frame as far as the foot is near the ground.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
@@ -125,6 +140,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     UpdateLegKeyBodyFromWorld(record, side, k);
     const float weight = FollowingWeight(record.footsteps, leg, side, time, own, key.footstepPoint.y);
     key.endPosition = Lerp(own, key.endPosition, weight);
+    KeepSwingingKneeBent(record, leg, time, own, key.endPosition);
     leg.current = key;
     if (weight > 0) SolveLimbIK(leg);
     LimbForwardKinematics(leg);

@@ -86,7 +86,8 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     ReapplyComKeysToFootsteps(record);
     UpdatePlantedFootHeadings(record, from, to);
     SampleLegsOverTransitions(record, record.footsteps.GetStartTime());
-    if (!adaptLocks[AdaptLockVertical]) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
+    if (!adaptLocks[AdaptLockVertical])
+        ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
     MakeRotationsContinuous(record);
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);

@@ -132,13 +132,6 @@ void KeyPelvis(KeyEdit& edit) {
     edit.RegenerateAround(*edit.record.pelvisKeys.track, 2);
 }
 
-// Flights know their keys by number.
-void MakeRoomInFlights(std::vector<AirbornePeriod>& flights, int newKey) {
-    for (AirbornePeriod& flight : flights)
-        for (int* key : {&flight.firstAirKey, &flight.landingKey})
-            if (*key >= newKey) ++*key;
-}
-
 void KeyVertical(KeyEdit& edit) {
     SkeletonRecord& record = edit.record;
     VerticalKeyRecord& pose = record.verticalCurrent;
@@ -149,7 +142,6 @@ void KeyVertical(KeyEdit& edit) {
             pose.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
     }
     ChangeKey(edit, record.verticalKeys, pose);
-    if (edit.change == Change::Insert) MakeRoomInFlights(record.airbornePeriods, edit.key);
     edit.RecomputeTangents(edit.part, edit.linkTracks);
     edit.RegenerateAround(*record.verticalKeys.track, 1);
 }

@@ -12,6 +12,7 @@
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -172,7 +173,7 @@ void FixLegFootstepKeys(SkeletonRecord& record) {
 }
 
 void InsertMidStepLegKeys(SkeletonRecord& record) {
-    const bool hasFlights = !record.freeForm && !record.airbornePeriods.empty();
+    const bool hasFlights = !record.freeForm && !FindAirbornePeriods(record).empty();
     const std::vector<float> heights = hasFlights ? SampleComHeights(record) : std::vector<float>();
     for (LimbRecord& leg : record.legs)
         ForEachSwing(leg, [&](int, int before, int after) {

@@ -6,6 +6,7 @@
 
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/foot_contact.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -122,8 +123,8 @@ float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
-// its own. Tells whether it had to.
-bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings) {
+// its own where such a one didn't help. Tells whether it had to.
+bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
     const int frame = KavGetTicksPerFrame();
@@ -145,7 +146,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
 
     const int before = list.track->FindKeyAtOrBeforeTime(deepest);
     const int after = list.track->HasKeyAtTime(deepest) ? before : before + 1;
-    int nearest = -1, distance = kNearbyFrames * frame;
+    int nearest = -1, distance = byKeyNearBy ? kNearbyFrames * frame : frame - 1;
     for (int k = std::min(after, int(list.records.size()) - 1); k >= before; --k) {
         const int away = std::abs(list.track->keys[k].time - deepest);
         if (list.records[k].footstepPhase < InAir || away > distance) continue;
@@ -355,7 +356,9 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     constexpr int kMostLifts = 3;  // between two keys
-    const auto countKeys = [&record] { return record.legs[0].keys.records.size() + record.legs[1].keys.records.size(); };
+    const auto countKeys = [&record] {
+        return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();
+    };
     const size_t before = countKeys();
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
@@ -363,11 +366,14 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
         for (int k = int(list.records.size()) - 2; k >= 0; --k) {
             const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
             if (to < start || from > end) continue;  // a key at the edge was adapted, too
-            for (int lifts = 0; lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings);)
+            for (int lifts = 0;
+                 lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
                 ++lifts;
         }
     }
-    return countKeys() != before;
+    if (countKeys() == before) return false;
+    RecordLegKeyTiming(record);  // so that new keys, too, follow footsteps that are retimed
+    return true;
 }
 
 void UpdatePlantedFootHeadings(SkeletonRecord& record, int from, int to) {

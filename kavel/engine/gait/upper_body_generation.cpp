@@ -163,7 +163,7 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
     tail.keys.Clear();
     UpdateMotionRange(record);
     SyncLinkTrackCounts(record);
-    tail.keys.track->SetSeparateTracks(true);
+    const bool isSeparate = tail.keys.track->separateTracks != 0;
 
     const int frame = KavGetTicksPerFrame();
     const double period = double(kSwayFrames) * frame;
@@ -181,6 +181,10 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
             angles[1] = float(0.1 * growth * sideways);
             angles[2] = 0;
             pose.rotations[j] = EulerTripleToQuat(angles[2], angles[0], angles[1], false, 0);
+        }
+        if (!isSeparate) {
+            tail.keys.InsertKeyAtTime(pose, time);
+            continue;
         }
         for (int j = 0; j < links; ++j) {
             const int linkTime = time == 0 ? 0 : time + j * delay;

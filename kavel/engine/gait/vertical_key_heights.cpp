@@ -45,7 +45,8 @@ void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
     key.heightFraction = (key.comHeight - lowering.ground) / lowering.supported;
 }
 
-// How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a lunge.
+// How long before it a body begins to come down, in ticks: a moment for a bent knee, a whole step for a
+// lunge.
 float TimeToComeDown(float depthInLegLengths) {
     constexpr float kBentKnee = 0.05f, kLunge = 0.25f;
     constexpr float kMoment = 6 * kGaitFrame, kWholeStep = 15 * kGaitFrame;
@@ -106,6 +107,16 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
     BuildAirbornePeriods(record);  // from the new heights
+}
+
+void UpdateHeightsKeepingWanted(SkeletonRecord& record) {
+    constexpr float kNoticeable = 0.005f;
+    SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
+    std::vector<float> wanted;
+    for (const VerticalKeyRecord& key : heights) wanted.push_back(key.legFraction);
+    UpdateVerticalKeyHeights(record, 0, int(heights.size()) - 1);
+    for (size_t k = 0; k < heights.size(); ++k)
+        if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];
 }
 
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode) {
@@ -169,17 +180,22 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
     SpreadLowerings(list, lowerings, record.legs[0].totalLength);
 }
 
-bool IsBodyLowered(const SkeletonRecord& record, int time) {
-    constexpr float kPlainly = 0.05f;  // in leg lengths
+float GetLoweringAt(const SkeletonRecord& record, int time) {
     const VerticalKeyList& list = record.verticalKeys;
+    float deepest = 0;
     const int before = list.track->FindKeyAtOrBeforeTime(time);
     for (int k = std::max(before, 0); k <= std::min(before + 1, int(list.records.size()) - 1); ++k) {
         const VerticalKeyRecord& key = list.records[k];
         const float ground = GetLowerFootstepHeightAt(record.footsteps, list.track->keys[k].time);
         const float wanted = StandingLength(record) * key.legFraction + ground;
-        if (wanted - key.comHeight > kPlainly * record.legs[0].totalLength) return true;
+        deepest = std::max(deepest, wanted - key.comHeight);
     }
-    return false;
+    return deepest / record.legs[0].totalLength;
+}
+
+bool IsBodyLowered(const SkeletonRecord& record, int time) {
+    constexpr float kPlainly = 0.05f;
+    return GetLoweringAt(record, time) > kPlainly;
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {

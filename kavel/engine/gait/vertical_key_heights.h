@@ -11,6 +11,9 @@ struct VerticalKeyList;
 
 // Stores the places from the heights.
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+// The same for all keys. A body that came down to where its legs reach keeps the height to which it may rise
+// again.
+void UpdateHeightsKeepingWanted(SkeletonRecord& record);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
 // The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
@@ -18,8 +21,10 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 enum class HeightOf { Place, LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
-// Whether the body is lower than its keys beside the time would have it over nearer footsteps.
-bool IsBodyLowered(const SkeletonRecord& record, int time);
+// How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
+// lengths.
+float GetLoweringAt(const SkeletonRecord& record, int time);
+bool IsBodyLowered(const SkeletonRecord& record, int time);  // plainly
 
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -14,22 +15,12 @@ namespace {
 constexpr float kBlendFrame = 160;
 constexpr float kSpeedTolerance = 0.2f;       // scene units a frame
 constexpr float kSpeedTolerancePart = 0.05f;  // of the speed, which is what counts for small figures
-constexpr float kLowestSpeed = 0.000625f;
-constexpr float kLowestSpeedFrames = 0.1f;  // of falling; for small figures, whose gravity is small too
 constexpr float kMaxTangentScale = 20;
-
-float GravityPerTick(const SkeletonRecord& record) {
-    return record.gravity / (kBlendFrame * kBlendFrame);
-}
 
 // A blend covers its first and last frame as fast as the flight beside it. At high frame rates the feet may
 // be on the ground for less than two such frames.
 float BlendFrameWithin(float duration) {
     return std::min(kBlendFrame, duration / 2);
-}
-
-bool IsAirborneKey(const VerticalKeyRecord& key) {
-    return key.phase[0] >= LiftOff && key.phase[1] >= LiftOff;
 }
 
 // The height on the way from a flight's start to its end.
@@ -122,83 +113,40 @@ float SolveTangentScale(float target, float low, float high, const Distance& dis
 
 }  // namespace
 
-void BuildAirbornePeriods(SkeletonRecord& record) {
-    std::vector<AirbornePeriod>& flights = record.airbornePeriods;
+std::vector<AirbornePeriod> BuildAirbornePeriods(SkeletonRecord& record) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
-    flights.clear();
-
-    bool inFlight = false;
-    int lastLanding = record.footsteps.GetStartTime();
-    AirbornePeriod flight;
     for (int i = 0; i < int(keys.size()); ++i) {
-        const int time = record.verticalKeys.track->keys[i].time;
-        const bool airborne = IsAirborneKey(keys[i]), flies = airborne || inFlight;
-        if (keys[i].airborne[0] != flies || keys[i].airborne[1] != flies)
-            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = flies;
-        if (airborne && !inFlight) {
-            flight = {};
-            flight.groundTime = time - lastLanding;
-            flight.liftOffTime = time;
-            flight.firstAirKey = i;
-        } else if (!airborne && inFlight) {
-            flight.landingKey = i;
-            flight.landingTime = lastLanding = time;
-            flight.flightTime = time - flight.liftOffTime;
-            flights.push_back(flight);
-        }
-        inFlight = airborne;
+        const int mark = IsAirborneKey(record, i) || IsAirborneKey(record, i - 1);
+        if (keys[i].airborne[0] != mark || keys[i].airborne[1] != mark)
+            keys.Edit(i).airborne[0] = keys.Edit(i).airborne[1] = mark;
     }
-
-    const float gravity = GravityPerTick(record);
-    const float lowestSpeed = std::min(kLowestSpeed, gravity * kBlendFrame * kLowestSpeedFrames);
-    for (AirbornePeriod& f : flights) {
-        const float duration = float(std::max(f.flightTime, 1));
-        const float climb = (keys[f.landingKey].height - keys[f.firstAirKey].height) / duration;
-        f.liftOffSpeed = gravity * duration * 0.5f + climb;
-        f.landingSpeed = gravity * duration * 0.5f - climb;
-        if (f.liftOffSpeed < 0) f.liftOffSpeed = lowestSpeed;
-        if (f.landingSpeed < 0) f.landingSpeed = lowestSpeed;
-    }
+    return FindAirbornePeriods(record);
 }
 
 float EvaluateVerticalWithDynamics(const SkeletonRecord& record, int time, float* weight) {
-    const std::vector<AirbornePeriod>& flights = record.airbornePeriods;
     const float keyedHeight = record.verticalCurrent.height;
     *weight = 1;
     if (time >= record.motionEndFrame) return keyedHeight;
 
-    const int keyCount = int(record.verticalKeys.records.size());
-    const auto keyTime = [&](int i) { return record.verticalKeys.track->keys[i].time; };
-    const int frame = KavGetTicksPerFrame();
-    for (size_t i = 0; i < flights.size(); ++i) {
-        const AirbornePeriod& flight = flights[i];
-        const AirbornePeriod* previous = i > 0 ? &flights[i - 1] : nullptr;
-        const AirbornePeriod* next = i + 1 < flights.size() ? &flights[i + 1] : nullptr;
-        if ((next ? next : &flight)->landingKey >= keyCount) break;  // the keys have changed since
-        const bool bridged = next && next->firstAirKey == flight.landingKey + 1;
-
-        // How far the blends before and after the flight reach. Where the track ends there is none.
-        int liftOffWindow = 0;
-        if (previous && previous->landingKey == flight.firstAirKey - 1)
-            liftOffWindow = flight.groundTime / 2;
-        else if (flight.firstAirKey > 0)
-            liftOffWindow = flight.liftOffTime - keyTime(flight.firstAirKey - 1);
-        int landingWindow = 0;
-        if (bridged)
-            landingWindow = next->groundTime / 2;
-        else if (flight.landingKey + 1 < keyCount)
-            landingWindow = keyTime(flight.landingKey + 1) - flight.landingTime;
-
-        if (bridged && time > flight.landingTime && time < next->liftOffTime)
-            return EvaluateBridge(record, flight, *next, time, keyedHeight);
-        if (time >= flight.liftOffTime - liftOffWindow && time < flight.liftOffTime &&
-            liftOffWindow > 2 * frame)
-            return EvaluateLiftOff(record, flight, liftOffWindow, time, keyedHeight);
-        if (time == flight.liftOffTime) return record.verticalKeys.records[flight.firstAirKey].height;
-        if (time > flight.liftOffTime && time <= flight.landingTime)
-            return EvaluateFlight(record, flight, time, keyedHeight);
-        if (time > flight.landingTime && time <= flight.landingTime + landingWindow)
-            return EvaluateLanding(record, flight, landingWindow, time, keyedHeight);
+    const KeyTrack& track = *record.verticalKeys.track;
+    const auto keyTime = [&track](int i) { return track.keys[i].time; };
+    const auto lands = [&record](int i) { return !IsAirborneKey(record, i) && IsAirborneKey(record, i - 1); };
+    const int key = track.FindKeyAtOrBeforeTime(time);
+    if (key >= 0 && time >= keyTime(key)) {
+        const bool isOnKey = time == keyTime(key);
+        if (const auto flight = FindAirbornePeriod(record, isOnKey && lands(key) ? key - 1 : key))
+            return time == flight->liftOffTime ? record.verticalKeys.records[key].height
+                                               : EvaluateFlight(record, *flight, time, keyedHeight);
+        const std::optional<AirbornePeriod> next = FindAirbornePeriod(record, key + 1);
+        const int ground = isOnKey && lands(key - 1) ? key - 1 : key;  // a curve ends with its last key
+        if (lands(ground) && ground + 1 < track.GetNumKeys()) {
+            const AirbornePeriod flight = *FindAirbornePeriod(record, ground - 1);
+            return next && ground == key
+                       ? EvaluateBridge(record, flight, *next, time, keyedHeight)
+                       : EvaluateLanding(record, flight, keyTime(ground + 1) - flight.landingTime, time, keyedHeight);
+        }
+        if (next && next->liftOffTime - keyTime(key) > 2 * KavGetTicksPerFrame())
+            return EvaluateLiftOff(record, *next, next->liftOffTime - keyTime(key), time, keyedHeight);
     }
     *weight = 0;
     return keyedHeight;

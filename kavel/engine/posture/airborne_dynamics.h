@@ -5,12 +5,16 @@
 // frame always has 160 ticks.
 #pragma once
 
+#include <vector>
+
+#include "kavel/engine/rig/airborne_period.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
 
-// Finds the flights in the vertical keys and marks these. Run it whenever they or the footsteps change.
-void BuildAirbornePeriods(SkeletonRecord& record);
+// The flights. Their keys are marked, for files and for who thins them out.
+std::vector<AirbornePeriod> BuildAirbornePeriods(SkeletonRecord& record);
 
 // The height at a time for which the vertical track was evaluated. weight: 1 when it is to be used, 0 when
 // there is no flight near.

@@ -1,17 +1,30 @@
-// A flight of the centre of mass between two stretches on the ground.
+// A flight of the centre of mass between two stretches on the ground. Flights follow from the vertical keys, so nobody
+// keeps them.
 #pragma once
+
+#include <optional>
+#include <vector>
 
 namespace kavel {
 
+struct SkeletonRecord;
+
 struct AirbornePeriod {
-    int groundTime = 0;  // since the last landing
     int liftOffTime = 0;
     int firstAirKey = 0;
-    int flightTime = 0;
     int landingTime = 0;
     int landingKey = 0;
     float liftOffSpeed = 0;  // units per tick
     float landingSpeed = 0;
 };
+
+// Both feet leave the ground there, or are off it. The key need not exist.
+bool IsAirborneKey(const SkeletonRecord& record, int key);
+
+// The one that an airborne key lies in. A motion that ends in the air has none there.
+std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, int key);
+std::vector<AirbornePeriod> FindAirbornePeriods(const SkeletonRecord& record);
+
+float GravityPerTick(const SkeletonRecord& record);
 
 }  // namespace kavel

@@ -62,7 +62,6 @@ void ClearAllKeyLists(SkeletonRecord& record) {
         if (list.track)
             list.track->Init(t.links, t.wholeTangents, false, t.baseLinks, t.digits, t.linksPerDigit);
     });
-    record.airbornePeriods.clear();  // they name vertical keys
 }
 
 void SnapKeyTimesToFrames(SkeletonRecord& record) {

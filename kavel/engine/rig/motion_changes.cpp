@@ -6,6 +6,7 @@
 #include <tuple>
 #include <type_traits>
 
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -230,7 +231,9 @@ void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, C
         MergeChangedIntervals(changed, own);
     };
     FindKeyChanges(before.horizontalKeys, now.horizontalKeys, changed);
-    FindKeyChanges(before.verticalKeys, now.verticalKeys, changed);
+    ChangedTimes heights;
+    FindKeyChanges(before.verticalKeys, now.verticalKeys, heights);
+    MergeChangedIntervals(changed, heights);
     FindKeyChanges(before.turnKeys, now.turnKeys, changed);
     FindKeyChanges(before.pelvisKeys, now.pelvisKeys, changed);
     FindKeyChanges(before.headKeys, now.headKeys, changed);
@@ -244,10 +247,12 @@ void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, C
     compare(before.tail, now.tail);
     for (size_t i = 0; i < now.xtras.size(); ++i) compare(*before.xtras[i], *now.xtras[i]);
     // The body flies between keys as the whole flight asks.
-    if (!Same(before.airbornePeriods, now.airbornePeriods))
-        for (const SkeletonRecord* layer : {&before, &now})
-            for (const AirbornePeriod& flight : layer->airbornePeriods)
-                MergeChangedInterval(changed, {flight.liftOffTime, flight.landingTime});
+    if (heights.empty()) return;
+    const std::vector<AirbornePeriod> flights[] = {FindAirbornePeriods(before), FindAirbornePeriods(now)};
+    if (Same(flights[0], flights[1])) return;
+    for (const std::vector<AirbornePeriod>& layer : flights)
+        for (const AirbornePeriod& flight : layer)
+            MergeChangedInterval(changed, {flight.liftOffTime, flight.landingTime});
 }
 
 }  // namespace

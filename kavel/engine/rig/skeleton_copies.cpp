@@ -107,7 +107,6 @@ void CopySkeletonRecord(SkeletonRecord& destination, const SkeletonRecord& sourc
     destination.footsteps.CopyFrom(source.footsteps);
     CopyBodyAndLegKeyLists(source, destination);
     CopyUpperBodyKeyLists(source, destination);
-    destination.airbornePeriods = source.airbornePeriods;
 }
 
 void CopyBodyAndLegKeyLists(const SkeletonRecord& source, SkeletonRecord& destination) {

@@ -14,7 +14,6 @@
 
 #include "kavel/engine/keys/key_lists.h"
 #include "kavel/engine/math/values.h"
-#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/chain_record.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/limb_record.h"
@@ -178,7 +177,6 @@ struct RigState {
     PelvisKeyList pelvisKeys;
     HeadKeyList headKeys;
     FootprintTrack footsteps;
-    std::vector<AirbornePeriod> airbornePeriods;  // rebuilt from the vertical keys
     FootstepChangeRange changeRange;
 
   private:

@@ -74,7 +74,6 @@ bool GetHeadAngles(const SkeletonRecord& record, int key, int link, EulerAngles&
 
 void ClearAllAnimation(SkeletonRecord& record) {
     record.footsteps.Clear();
-    record.airbornePeriods.clear();
     record.horizontalKeys.Clear();
     record.turnKeys.Clear();
     record.verticalKeys.Clear();

@@ -254,12 +254,14 @@ void ReadLayer(SkeletonRecord& record) {
     FileStream.ReadInt(&record.layerActive);
     if (fileReading.FileVersion == kOneRetargetFlagVersion) ReadInt();
     if (fileReading.FileVersion < kRetargetVersion) return;
-    for (LimbRecord& leg : record.Legs()) FileStream.ReadInt(&leg.retargetState);
-    if (!hasArmKeys) return;
-    for (LimbRecord& arm : record.arms) {
+    // The flag tells how the limb's keys are meant.
+    const auto read = [&record](LimbRecord& limb, bool isArm) {
         const int state = ReadInt();
-        if (record.armCount > 0) arm.retargetState = state;
-    }
+        if (TakesKeys(record, limb, isArm)) limb.retargetState = state;
+    };
+    for (LimbRecord& leg : record.Legs()) read(leg, false);
+    if (!hasArmKeys) return;
+    for (LimbRecord& arm : record.arms) read(arm, true);
 }
 
 void ReadInPlace(SkeletonRecord& record) {

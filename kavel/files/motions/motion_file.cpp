@@ -137,6 +137,15 @@ void ResetProps(SkeletonRecord& record) {
     for (int i = 0; i < 3; ++i) record.props[i].second = figurePoses[i];
 }
 
+// Marked limbs of a layer keep their keys only while its file is read, not when a scene is opened after it.
+class LayerFile {
+  public:
+    explicit LayerFile(bool holdsOneLayer) { fileReading.LayerFileMode = holdsOneLayer; }
+    ~LayerFile() { fileReading.LayerFileMode = 0; }
+    LayerFile(const LayerFile&) = delete;
+    LayerFile& operator=(const LayerFile&) = delete;
+};
+
 // They end with the file, and the scene that holds them comes last.
 bool ReadHostObjects(HostObjectAnims& table, const MotionFileInfo& info) {
     while (FileStream.IsGood()) {
@@ -201,7 +210,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     }
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
-    fileReading.LayerFileMode = how.layer != kAllLayers;
+    const LayerFile layerFile(how.layer != kAllLayers);
     fileReading.FootstepFrameRateQuestion = how.asksFrameRate;
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
 

@@ -304,7 +304,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& base = *master.records.record;
     HostObjectAnims& table = *master.sources.hostObjects;
     ChooseHostObjects(table, load);
-    UpdatePostMatrices(master, base);
     IKObjectPlaces places;
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
@@ -373,6 +372,7 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     bool isLoaded = false;
     {
         const LoadIntoBase base(rig);
+        UpdatePostMatrices(rig, *rig.records.record);  // extra tracks change its sizes
         if (kind == FileKindCode::Footsteps) isLoaded = LoadFootsteps(rig, path, load);
         if (kind == FileKindCode::Motion) isLoaded = LoadMotion(rig, path, load);
     }

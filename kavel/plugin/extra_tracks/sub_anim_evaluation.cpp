@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
@@ -152,8 +153,8 @@ class SubAnimEvaluation {
             } else if (link < values.storedLinks &&
                        (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
                 const bool isLeg = IsLegGroupPartId(part);
-                SetLinkBaseOffset(record, part, link, t,
-                                  isLeg ? position.value : own.offset + position.value);
+                for (SkeletonRecord& layer : LayersOf(record))
+                    SetLinkBaseOffset(layer, part, link, t, isLeg ? position.value : own.offset + position.value);
                 master.evaluation.subAnimsScaled = 1;
             }
         }
@@ -172,7 +173,8 @@ class SubAnimEvaluation {
         PartTransformRecord request;
         request.InitKind2(Matrix3(), Matrix3(),
                           Point3(base.x * factors.x, base.y * factors.y, base.z * factors.z), 1);
-        SetLinkSize(record, part, link, t, request, false, &master);
+        // Layers below solve the same limbs.
+        for (SkeletonRecord& layer : LayersOf(record)) SetLinkSize(layer, part, link, t, request, false, &master);
         own.extraScale = factors;
         master.evaluation.subAnimsScaled = 1;
         return true;

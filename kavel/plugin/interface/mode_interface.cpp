@@ -216,6 +216,8 @@ int KavMaster::GetTalentFigMode() {
 
 void KavMaster::SetTalentFigMode(int on) {
     if (!records.record) return;
+    // Other motion would keep the proportions of before, until the scene is opened.
+    if (on && GetActiveModes() & (ModeFigure | ModeMotionFlow | ModeMixer)) return;
     const PluginCall keepsRig;  // the user can delete it during the conversion
     SkeletonRecord& record = *records.record;
     MocapImport& import = GetMocapImport();

@@ -47,7 +47,6 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/core_interface.h"
@@ -337,7 +336,6 @@ void RigRepair::Run() {
     ReadDisplayFromNodes();
     for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
 
-    StoreLinkDimensions(*master.evaluation.postMatrices, record);
     if (figureMode) EnterFigureMode();
     SwitchSubAnimsForModes(master);
     RebuildNodeRefs(master);

@@ -36,6 +36,7 @@
 #include "kavel/plugin/storage/post_load_repair.h"
 #include "kavel/plugin/storage/rig_chunks.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/files/scene_stream.h"
 
@@ -462,6 +463,7 @@ bool HasReferencedMotion(const SkeletonRecord& base) {
 }
 
 void RigReader::Finish() {
+    StoreLinkDimensions(*master.evaluation.postMatrices, *base);  // before anybody poses it with its extra tracks
     FinishSceneLoad(*base);
     AfterMotionLoadUpdate(master);
     if (!base->freeForm && base->footsteps.count > 0)

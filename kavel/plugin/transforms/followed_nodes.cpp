@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -319,7 +321,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         PlayClipsAnew(rig);
         return;
     }
-    const KavMaster* carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
     if (carrier && carrier->records.record && carrier->records.record->figureMode) {
         rig.ik.ikObjectValidity[index].SetEmpty();  // until that one shows its motion again
         return;
@@ -332,6 +334,9 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (held.empty()) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
+    std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
+    if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
+        withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
     KeptPosture posture(rig);
     const LimbKeyRecord current = limb.current;
@@ -350,6 +355,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
         limb.current.pose.orientation = key.pose.orientation;
+        RefreshLimbEulerValues(limb, limb.current, time);
         AssignLimbKeyBody(key, limb.current);
     }
     limb.current = current;

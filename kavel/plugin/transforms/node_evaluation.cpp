@@ -233,8 +233,8 @@ void SelectPostureSource(KavMaster& rig, int t) {
             rig.sources.mixer->EvaluatePosture(t);
         RunForwardKinematics(*rig.records.record, true);
     }
-    // Without footsteps the rig stands on its feet as they are now, whatever was posed before.
-    if (rig.records.record->footsteps.count == 0) ComputeGroundLevel(*rig.records.record, t);
+    // The rig stands on its footsteps, or without any on its feet as they are now, whatever was posed before.
+    ComputeGroundLevel(*rig.records.record, t);
 }
 
 }  // namespace kavel

@@ -5,6 +5,7 @@
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/link_resizing.h"
@@ -91,11 +92,11 @@ void RestoreLinkDimensions(PostMatManager& manager, SkeletonRecord& record, KavM
     forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
         PartTransformRecord request;
         request.InitKind2(Matrix3(), Matrix3(), values.dimensions, 1);
-        SetLinkSize(record, id, link, now, request, false, &master);
+        for (SkeletonRecord& layer : LayersOf(record)) SetLinkSize(layer, id, link, now, request, false, &master);
     });
     // Offsets have followed the sizes of what carries them.
     forEachStored([&](int id, int link, const PostMatManager::LinkValues& values) {
-        SetLinkBaseOffset(record, id, link, now, values.offset);
+        for (SkeletonRecord& layer : LayersOf(record)) SetLinkBaseOffset(layer, id, link, now, values.offset);
     });
 }
 

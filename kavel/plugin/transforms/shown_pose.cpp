@@ -37,6 +37,7 @@ ShownPose::~ShownPose() {
 
 void ShownPose::PoseByKeys() {
     if (edited) master.records.record->evaluatedAtTime = 0;
+    master.evaluation.presentPose = nullptr;
     ForgetPose(master);
 }
 

@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/ui/motion_panel.h"
@@ -244,20 +245,27 @@ TEST_F(Retargeting, AReferenceMovesNoLayer) {
 
 TEST_F(Retargeting, AMarkedLimbStaysWhenLayersAreLoaded) {
     KavMaster& rig = MakeMovingRig();
-    const std::string base = TemporaryFolder() + "/base.kav", lean = TemporaryFolder() + "/lean.kav";
+    const std::string base = TemporaryFolder() + "/base.kav", lean = TemporaryFolder() + "/lean.kav",
+                      unmarked = TemporaryFolder() + "/unmarked.kav", scene = TemporaryFolder() + "/lean.tavo";
     ASSERT_TRUE(rig.SaveKavelBaseAnimationLayer(base.c_str(), 0, nullptr, 0, nullptr));
     rig.CreateLayer(1, "Lean");
     Lean(rig, 0, 0.2f);
+    ASSERT_TRUE(rig.SaveKavelAnimationLayer(unmarked.c_str(), 1));
     const int arm = part::LeftArm;
     rig.SetLimbRetargetState(arm, true);
     rig.RetargetToBaseLayer(false);
     const Point3 place = EndOf(rig, arm, 0);
     ASSERT_TRUE(rig.SaveKavelAnimationLayer(lean.c_str(), 1));
-    ASSERT_TRUE(rig.LoadKavelAnimationLayer(lean.c_str(), 1));
-    EXPECT_LT(Length(EndOf(rig, arm, 0) - place), 0.01f);
+    for (const std::string& file : {lean, unmarked}) {
+        ASSERT_TRUE(rig.LoadKavelAnimationLayer(file.c_str(), 1));
+        EXPECT_LT(Length(EndOf(rig, arm, 0) - place), 0.01f) << file;
+    }
     ASSERT_TRUE(
         rig.LoadKavelBaseAnimationLayer(base.c_str(), false, false, false, 0, false, 0, nullptr, 0, nullptr));
     EXPECT_LT(Length(EndOf(rig, arm, 0) - place), 0.01f);
+    ASSERT_TRUE(rig.LoadKavelAnimationLayer(lean.c_str(), 1));
+    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
+    EXPECT_LT(Length(EndOf(*CollectSceneRigs().front(), arm, 0) - place), 0.01f) << "opened";
 }
 
 TEST_F(Retargeting, ALayerGoesThroughItsFile) {

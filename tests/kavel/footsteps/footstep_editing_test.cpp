@@ -180,7 +180,10 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
     Select(5, 5);
     Drag(Interface::TOOL_MOVE, {60, 0, 0});
     EXPECT_LT(lowest(0.07f), 0.75f);
-    theHold.Undo();
+    HostUser::DragKeys(&Control(), {-4 * FRAME});  // it leaves the ground before the next one comes down
+    Drag(Interface::TOOL_MOVE, {-60, 0, 0});
+    EXPECT_GT(lowest(0.03f), 0.85f);
+    for (int edits = 0; edits < 3; ++edits) theHold.Undo();
 
     const int before = Track().count - 1;
     MultFprintParams row = *GetMultFprintParams(Walking);

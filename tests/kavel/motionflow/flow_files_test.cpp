@@ -155,6 +155,22 @@ TEST_F(FlowFiles, BringClipsThatDontDependOnExtraTracks) {
     ExpectScaled(SeenMotion(rig, 0, 30), wanted, 1, 0.05f);
 }
 
+// Another rig asks where it is before it is whole.
+TEST_F(FlowFiles, OpenWithARigOfItsSizeThatAnotherOneHoldsOnTo) {
+    KavMaster& rig = Use(MakeWalkingRig());
+    const std::string walk = FilePath("walk.kav"), scene = FilePath("held.scene");
+    Run("path = \"" + walk + "\"; kavel.saveKavFile com path\n"
+        "other = (kavel.createNew 120 0 [60, 40, 0]).controller; hand = kavel.getNode other #rarm link:4\n"
+        "hand.selected = true; other.osObject = kavel.getNode com #larm link:4; hand.selected = false\n"
+        "within animate:true time:0f { kavel.setPlantedKey hand }\n"
+        "ball = newBox [9, 9, 9]; ball.position = [4, 3, 11]; kavel.createPosSubAnims com ball.controller[1] true\n"
+        "flow = com.motionFlow; flow.activeScript = addScript flow \"walk\"\n"
+        "addSnippet flow.activeScript (newSnippet flow path [10, 20]); computeAnimation flow; com.motionMode = true");
+    const SeenMotion wanted(rig, 0, 30);
+    ASSERT_TRUE(core->SaveScene(scene.c_str()) && core->OpenScene(scene.c_str()));
+    ExpectScaled(SeenMotion(*CollectSceneRigs().front(), 0, 30), wanted, 1, 0.05f);
+}
+
 // In these a value may stand behind a word, on its line.
 TEST_F(FlowFiles, OfFormerVersionsAreRead) {
     MoFlow& flow = *Use(MakeRig()).sources.moflow;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <vector>
 
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -40,7 +41,7 @@ class AirborneDynamics : public ::testing::Test {
             record_.verticalKeys.InsertKeyAtTime(key, k.frame * frame_);
         }
         record_.motionEndFrame = record_.verticalKeys.track->GetLastKeyTime();
-        BuildAirbornePeriods(record_);
+        flights_ = BuildAirbornePeriods(record_);
     }
 
     // Between the keys straight lines stand for the keyed height.
@@ -63,6 +64,7 @@ class AirborneDynamics : public ::testing::Test {
 
     const int frame_ = KavGetTicksPerFrame();
     SkeletonRecord record_;
+    std::vector<AirbornePeriod> flights_;
 };
 
 TEST_F(AirborneDynamics, FlightIsAParabolaThroughBothKeysUnderTheRigsGravity) {
@@ -70,13 +72,15 @@ TEST_F(AirborneDynamics, FlightIsAParabolaThroughBothKeysUnderTheRigsGravity) {
              {10, 210, LiftOff, LiftOff},
              {22, 195, TouchDown, TouchDown},
              {40, 200, OnGround, OnGround}});
-    ASSERT_EQ(record_.airbornePeriods.size(), 1u);
+    ASSERT_EQ(flights_.size(), 1u);
     EXPECT_NEAR(HeightAt(10 * frame_), 210, 1e-3);
     EXPECT_NEAR(HeightAt(22 * frame_), 195, 1e-3);
     for (int f = 11; f < 22; ++f) {
         const float fall = HeightAt((f - 1) * frame_) - 2 * HeightAt(f * frame_) + HeightAt((f + 1) * frame_);
         EXPECT_NEAR(fall, -kGravity, 1e-2) << "at frame " << f;
     }
+    record_.verticalKeys.records.Edit(2).height = 180;
+    EXPECT_NEAR(HeightAt(22 * frame_), 180, 1e-3) << "after an edit that tells nobody";
 }
 
 TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
@@ -90,7 +94,7 @@ TEST_F(AirborneDynamics, HeightRunsOnWithoutJumpsThroughSeveralFlights) {
              {52, 205, LiftOff, LiftOff},
              {60, 205, TouchDown, TouchDown},
              {80, 200, OnGround, OnGround}});
-    ASSERT_EQ(record_.airbornePeriods.size(), 3u);
+    ASSERT_EQ(flights_.size(), 3u);
     float before = HeightAt(1 * frame_);
     for (int time = 1 * frame_; time < 79 * frame_; time += frame_ / 16) {
         const float height = HeightAt(time);
@@ -107,7 +111,7 @@ TEST_F(AirborneDynamics, ABriefContactTakesTheBodyNoFurtherDownThanItsSpeed) {
              {21, 200, LiftOff, LiftOff},
              {31, 200, TouchDown, TouchDown},
              {41, 200, OnGround, OnGround}});
-    const float speed = record_.airbornePeriods[0].landingSpeed * float(frame_);
+    const float speed = flights_[0].landingSpeed * float(frame_);
     EXPECT_GT(speed, 10);
     for (int time = 20 * frame_; time <= 21 * frame_; time += frame_ / 16)
         EXPECT_NEAR(HeightAt(time), 200, speed) << "at tick " << time;
@@ -116,7 +120,7 @@ TEST_F(AirborneDynamics, ABriefContactTakesTheBodyNoFurtherDownThanItsSpeed) {
 TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
     float weight = 1;
     SetKeys({{0, 200, OnGround, InAir}, {10, 210, OnGround, LiftOff}, {20, 205, OnGround, OnGround}});
-    EXPECT_TRUE(record_.airbornePeriods.empty());
+    EXPECT_TRUE(flights_.empty());
     EXPECT_EQ(HeightAt(5 * frame_, &weight), 205);
     EXPECT_EQ(weight, 0);
     EXPECT_EQ(HeightAt(20 * frame_, &weight), 205);
@@ -124,7 +128,7 @@ TEST_F(AirborneDynamics, KeyedHeightHoldsAwayFromFlights) {
 
     // A flight that does not end is none.
     SetKeys({{0, 200, OnGround, OnGround}, {10, 210, LiftOff, LiftOff}, {20, 205, InAir, InAir}});
-    EXPECT_TRUE(record_.airbornePeriods.empty());
+    EXPECT_TRUE(flights_.empty());
     EXPECT_EQ(record_.verticalKeys.records[2].airborne[0], 1);
 
     // Nothing comes before the first lift-off or after the last landing: no blends there.

@@ -43,6 +43,16 @@ class SubAnims : public RigTest {
         scale{CreateInterpScale()};
 };
 
+TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
+    rig.SetPlantedKey(0, rig.GetNode(part::LeftLeg, 2));
+    rig.CreateScaleSubAnims(scale.get(), true);
+    rig.SetScaleSubAnim(ScaleValue(Point3(1.2f, 1, 1)), 0, rig.GetNode(part::LeftLeg, 0));
+    const Point3 knee = Place(part::LeftLeg, 1), foot = Place(part::LeftLeg, 2);
+    rig.CreateLayer(1, "above");
+    EXPECT_LT(Length(Place(part::LeftLeg, 1) - knee), 0.1f);
+    EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
+}
+
 TEST_F(SubAnims, AreThoseThatThePartHas) {
     struct Case {
         int part;
