@@ -422,10 +422,10 @@ void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) 
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     const std::vector<KavMaster*> moved = CollectRigsThatMoveWith(master);
     for (KavMaster* rig : moved) {
-        const bool isCarried = rig != &master && IsCarriedByRig(*rig, moved);  // past what it holds
+        const bool passes = rig == &master || IsCarriedByRig(*rig, moved);  // what it holds
         for (int i = 0; i < 4; ++i) {
             INode* object = rig->ik.ikObjects[i];
-            if (object && (isCarried || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
+            if (object && (passes || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
                 UpdateIKObjectKeys(*rig, kLimbs[i], time);
         }
     }
