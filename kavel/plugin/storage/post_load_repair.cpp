@@ -246,7 +246,7 @@ void RigRepair::MoveIKObjectsToFirstLinks() {
         from->DeleteReference(1);
         to->ReplaceReference(1, object);
     }
-    for (Interval& validity : master.ik.ikObjectValidity) validity.SetEmpty();
+    for (Interval& validity : master.ik.ikObjectValidity) validity = Interval::AllTime();
 }
 
 void RigRepair::RepairTipControllers() {
