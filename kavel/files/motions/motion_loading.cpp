@@ -131,7 +131,7 @@ void ScaleGround(KavMaster& master, SkeletonRecord& record, float ratio) {
     Matrix rise;
     rise.origin.y = WhereItStands(record).y * (ratio - 1);
     MoveMotion(record, rise);
-    kavel::ResetAllLimbKeys(record, &master, true);
+    ResetFollowersKeys(record, master, true);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 }
 

@@ -181,7 +181,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers(rig);
-    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig, false);
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig);
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
