@@ -38,6 +38,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -176,6 +177,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
+    const bool hasExtraTracks = HasExtraTracks(master) || !table.subAnims.empty();
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -184,7 +186,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
                 return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb]);
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], hasExtraTracks);
     }
 }
 
