@@ -27,6 +27,7 @@
 #include "kavel/files/host_objects/world_held_limbs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motions/footstep_file.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
