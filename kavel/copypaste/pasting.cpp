@@ -372,7 +372,8 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
-    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, motion, part.source);
+    if (limb && !GetIKObject(master, part.target))
+        ClearLostObjectKeys(motion, motion, part.source, HasExtraTracks(master));
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
