@@ -24,6 +24,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -516,7 +517,8 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     const bool keepsToFootsteps = KeepsToFootsteps(*master.records.record, part, t);
     const auto isConcerned = [part, keepsToFootsteps](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        return isCentre || IsSamePartGroup(effect.part, part) || (keepsToFootsteps && MovesBody(effect.part));
+        return isCentre || IsSamePartGroup(effect.part, part) ||
+               (keepsToFootsteps && DoKeysMoveBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;

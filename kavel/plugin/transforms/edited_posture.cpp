@@ -27,6 +27,7 @@
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -202,10 +203,6 @@ static bool IsStretched(const LimbRecord& limb) {
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
-bool MovesBody(int part) {
-    return IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
-}
-
 static void PutEnd(SkeletonRecord& record, int part, const Matrix3& end) {
     const Point3 place = end.Translation();
     SetLimbEndTarget(record, part, {place.x, place.y, place.z});
@@ -214,7 +211,7 @@ static void PutEnd(SkeletonRecord& record, int part, const Matrix3& end) {
 }
 
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
-    if (!MovesBody(editedPart) || record.figureMode) return;
+    if (!DoKeysMoveBody(editedPart) || record.figureMode) return;
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb)) continue;
@@ -271,7 +268,7 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
 }
 
 FeetOnFootsteps::FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t) : record(record) {
-    if (!MovesBody(movedPart)) return;
+    if (!DoKeysMoveBody(movedPart)) return;
     for (int part : {part::LeftLeg, part::RightLeg}) {
         if (!KeepsToFootsteps(record, part, t)) continue;
         feet.push_back({part, {}});
