@@ -27,7 +27,6 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -311,7 +310,6 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
     }
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
     if (record.figureMode || record.talentFigMode) {
         if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
         UpdateFootObjects(master);  // the ankles may be elsewhere
@@ -374,13 +372,15 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
-    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, motion, part.source);
+    const bool isByItself = limb && !GetIKObject(master, GetLimbPartId(record, *limb));  // follows no object
+    if (isByItself)
+        ClearLostObjectKeys(motion, motion, part.source, HasExtraTracks(master));
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
-    } else if (limb && !options.Mirrors() && !GetIKObject(master, part.target)) {
+    } else if (isByItself && !options.Mirrors()) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);
