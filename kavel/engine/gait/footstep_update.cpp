@@ -90,11 +90,12 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         BuildAirbornePeriods(record);
         moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
-        // A body that came down to where its legs reach their footsteps rises again when these come back: its
-        // keys still hold the height that it had over them. Only where it is locked the present one is new.
         // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
         constexpr int kMostTimes = 3;
         for (int i = 0; i < kMostTimes; ++i) {
+            // A body that came down to where its legs reach their footsteps rises again when these come back:
+            // its keys still hold the height that it had over them. Only where it is locked the present one
+            // is new.
             if (followsHeights) {
                 AdaptMotionToFootsteps(record, from, to);
                 LowerSnappingKnees(record, from, to);
@@ -126,7 +127,6 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
-    BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
 }
