@@ -270,7 +270,7 @@ static bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
 static const LimbRecord* FindHeldBelow(const SkeletonRecord& record, int part) {
     const SkeletonRecord* layer = &record;
     const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    while (limb && layer->layerBelow && !limb->retargetState) {
+    while (limb && layer->layerBelow && !(limb->retargetState && !limb->keys.records.empty())) {
         layer = layer->layerBelow;
         limb = GetLimbRecordOfPart(*layer, part);
     }
