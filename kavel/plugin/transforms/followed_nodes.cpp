@@ -408,11 +408,6 @@ static bool DoesAnyRigFollow() {
     });
 }
 
-void UpdateKeysOfFollowingLimbs(KavMaster& rig) {
-    for (int limb : kLimbs)
-        if (GetIKObject(rig, limb)) UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
-}
-
 static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
     return IsCarriedByParent(rig) &&
            std::ranges::count(carriers, FindRigMasterAbove(rig.GetNode(part::Horizontal, 0)->Parent())) > 0;
