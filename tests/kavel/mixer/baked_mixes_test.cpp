@@ -270,6 +270,7 @@ TEST_F(BakedMixes, ScriptsOfClipsPlayTheSameAsKeys) {
         flow.ActivateTransitions();
         for (const int keyAllParts : {1, 0}) {
             EnterMotionFlowMode(rig);
+            MoveWholeRig(rig, {200, 100, 30});
             const Interval range(flow.GetStartFrame(), flow.GetEndFrame() - 160);
             const Places played = SeeAll(rig, range);
             GetUnifyMotionParams().keyAllParts = keyAllParts;
