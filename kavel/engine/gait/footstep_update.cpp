@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -90,11 +91,12 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         BuildAirbornePeriods(record);
         moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
-        // A body that came down to where its legs reach their footsteps rises again when these come back: its
-        // keys still hold the height that it had over them. Only where it is locked the present one is new.
         // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
         constexpr int kMostTimes = 3;
         for (int i = 0; i < kMostTimes; ++i) {
+            // A body that came down to where its legs reach their footsteps rises again when these come back:
+            // its keys still hold the height that it had over them. Only where it is locked the present one
+            // is new.
             if (followsHeights) {
                 AdaptMotionToFootsteps(record, from, to);
                 LowerSnappingKnees(record, from, to);
@@ -109,6 +111,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 
 void RefreshTurnAngles(SkeletonRecord& record) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
+    // The body goes another way between its keys than without angles: the feet still reach their footsteps.
+    if (record.turnKeys.eulerMode) AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {
@@ -126,7 +130,6 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
-    BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
 }
