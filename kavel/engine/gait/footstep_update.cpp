@@ -33,6 +33,13 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
+void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
+    if (record.verticalKeys.records.empty()) return;
+    int first = 0, last = 0;
+    record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
+    StoreVerticalKeyHeights(record, first, last);
+}
+
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 12;
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
@@ -57,17 +64,12 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
         GetWidenedKeyRange(record, from, to, &from, &to);
-        // A body that came down to where its legs reach their footsteps rises again when these come back: its
-        // keys still hold the height that it had over them. Only where it is locked the present one is new.
+        if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
         constexpr int kMostTimes = 3;
         for (int i = 0; i < kMostTimes; ++i) {
-            if (followsHeights) {
-                AdaptMotionToFootsteps(record, from, to);
-                LowerSnappingKnees(record, from, to);
-            } else {
-                RecomputeFootstepMotion(record, false, from, to);
-            }
+            AdaptMotionToFootsteps(record, from, to);
+            if (followsHeights) LowerSnappingKnees(record, from, to);
             if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
         }
     }

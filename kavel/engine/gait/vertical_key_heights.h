@@ -9,11 +9,11 @@ namespace kavel {
 struct SkeletonRecord;
 struct VerticalKeyList;
 
-// Stores the places from the heights.
+// Stores the places from heights that are new: somebody chose them, or the generator.
+void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+// The same after any other change. A body that came down to where its legs reach keeps the height to which it
+// may rise again.
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
-// The same for all keys. A body that came down to where its legs reach keeps the height to which it may rise
-// again.
-void UpdateHeightsKeepingWanted(SkeletonRecord& record);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
 // The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
