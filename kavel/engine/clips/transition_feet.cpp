@@ -125,18 +125,21 @@ int FindPlantEnd(SkeletonRecord& record, int foot, int from) {
     return end;
 }
 
-void PlantKey(SkeletonRecord& record, int foot, int time) {
+// Where the key before holds it, or where it is.
+void PlantKey(SkeletonRecord& record, int foot, int index, bool isHeldBefore) {
     LimbRecord& leg = record.legs[foot];
+    const int time = leg.keys.track->keys[index].time;
     EvaluateLegsAndComHeight(record, time, 1);
     RunForwardKinematics(record, true);
     TakeEndOrientation(leg);
-    LimbKeyRecord& pose = leg.current;
-    pose.solePivot = kBallPivot;
-    pose.pivotDigit = pose.pivotLink = pose.digitPivot = 0;
+    for (LimbKeyRecord* pose : {&leg.keys.records.Edit(index), &leg.current}) {
+        pose->solePivot = kBallPivot;
+        pose->pivotDigit = pose->pivotLink = pose->digitPivot = 0;
+        pose->ikBlend = 1;
+        pose->ikSpace = kObjectSpace;
+        pose->ikJoinedPivot = isHeldBefore;
+    }
     ComputeLimbPivotAtTime(record, leg, time);
-    pose.ikBlend = 1;
-    pose.ikSpace = kObjectSpace;
-    pose.ikJoinedPivot = 1;
     SetPartKeyAtTime(record, kLegOfSide[foot], time, SetKeyOnly,
                      GetPartAllLinkTracksMask(record, kLegOfSide[foot]));
 }
@@ -154,7 +157,7 @@ void ThinKeysBehind(LimbKeyList& keys, int key, int window) {
 bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     constexpr float kShareOfStanding = 0.1f;
     const int frame = KavGetTicksPerFrame();
-    const double still = kShareOfStanding * GetStandingFootThreshold(record);
+    const double gone = GetStandingFootThreshold(record), still = kShareOfStanding * gone;
     FootWay way(record, foot);
     int first = start + frame;
     while (first <= end && way.StepAt(first) > still) first += frame;
@@ -162,13 +165,17 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     const Point there = way.At(first);
     start = first - frame;
     int last = first;
-    for (int t = first + frame; t <= end; t += frame)
-        if (Distance(there, way.At(t)) <= still) last = t;
+    for (int t = first + frame; t <= end; t += frame) {
+        const double away = Distance(there, way.At(t));
+        if (away > gone) break;
+        if (away <= still) last = t;
+    }
     end = last;
     return true;
 }
 
 void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int window) {
+    constexpr float kLongestSlide = 0.5f;
     for (int foot = 0; foot < 2; ++foot) {
         int start = feet.plantStart[foot];
         if (start == -1) continue;
@@ -182,10 +189,11 @@ void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int win
         Point there[2], here[2];
         GetFootPivotPositions(record, keys.track->keys[first].time, there);
         GetFootPivotPositions(record, keys.track->keys[last].time, here);
-        for (int key = first; key <= last; ++key) PlantKey(record, foot, keys.track->keys[key].time);
+        const double slide = Distance(there[foot], here[foot]);
+        if (slide > kLongestSlide * record.legs[foot].totalLength) continue;  // no leg would reach back
+        for (int key = first; key <= last; ++key) PlantKey(record, foot, key, key > first);
         // Only a foot that is pulled to its place has a way to go from there.
-        if (Distance(there[foot], here[foot]) > GetStandingFootThreshold(record))
-            ThinKeysBehind(keys, last, window);
+        if (slide > GetStandingFootThreshold(record)) ThinKeysBehind(keys, last, window);
     }
 }
 

@@ -107,8 +107,12 @@ class RigCheck : public PostLoadCallback {
 
 class RigRepair {
   public:
-    RigRepair(KavMaster& master, int version, INode* oldHeadDummy)
-        : master(master), record(*master.records.record), version(version), oldHeadDummy(oldHeadDummy) {}
+    RigRepair(KavMaster& master, const KavelPostLoad& load)
+        : master(master),
+          record(*master.records.record),
+          version(load.sceneVersion),
+          oldHeadDummy(load.oldHeadDummy),
+          showsMix(load.showsMix) {}
 
     void Run();
 
@@ -136,6 +140,7 @@ class RigRepair {
     SkeletonRecord& record;
     const int version;  // of the scene
     INode* oldHeadDummy;
+    bool showsMix;
 };
 
 // Standard parts, twist links and tips.
@@ -344,7 +349,7 @@ void RigRepair::Run() {
     RegisterKavelWithMixer(master);
     MixerMain& editor = GetMixerMain();
     if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
-    if (std::exchange(master.modes.mixerMode, 0)) EnterMixerMode(master, false);
+    if (showsMix) EnterMixerMode(master, false);
     FitViewToRange(editor);
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
@@ -365,7 +370,7 @@ void KavelPostLoad::proc(ILoad*) {
     auto* rig = static_cast<KavMaster*>(master.Get());
     if (damaged) ReportDamage();
     if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0))
-        RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
+        RigRepair(*rig, *this).Run();
 }
 
 }  // namespace kavel

@@ -23,6 +23,7 @@ class KavelPostLoad : public PostLoadCallback {
 
     int sceneVersion = 0;
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
+    bool showsMix = false;          // again, once it has its own motion
     bool damaged = false;           // the rig could not be read
 
   private:

@@ -470,7 +470,7 @@ void RigReader::Finish() {
         DeriveFromFootsteps(*base, [this] { FollowFootsteps(*base); });
     master.records.record = &CurrentLayer();
     base->figureMode = figureMode;
-    master.modes.mixerMode = mixerMode;
+    repair.showsMix = mixerMode != 0;
     master.xref.xrefLocked = master.xref.xrefState && HasReferencedMotion(*base);
 }
 

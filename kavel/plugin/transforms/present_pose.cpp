@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/master/master.h"
 #include "platform/host/core/core_interface.h"
@@ -24,13 +25,14 @@ OtherEditTime::~OtherEditTime() {
     shownTime = former;
 }
 
-PresentPose::PresentPose(const KavMaster& master)
+PresentPose::PresentPose(KavMaster& master)
     : time(master.evaluation.evalTime),
       withExtraTracks(subAnimOptions.enableSubAnims),
+      hasExtraTracks(HasExtraTracks(master)),
       layers(*master.records.record) {}
 
 bool PresentPose::CanBeShown() const {
-    return withExtraTracks == subAnimOptions.enableSubAnims;
+    return !hasExtraTracks || withExtraTracks == subAnimOptions.enableSubAnims;
 }
 
 void PresentPose::Show(KavMaster& master) const {

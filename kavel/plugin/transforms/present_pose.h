@@ -11,11 +11,12 @@ namespace kavel {
 // An edited pose of the present time that has no keys yet, kept while somebody asks where the rig is at other times, or
 // while extra tracks are switched: the keys couldn't bring it back. The next edit drops it.
 struct PresentPose {
-    explicit PresentPose(const KavMaster& master);
+    explicit PresentPose(KavMaster& master);
     bool CanBeShown() const;  // extra tracks are as they were
     void Show(KavMaster& master) const;
 
     int time, withExtraTracks;
+    bool hasExtraTracks;  // else it stays whatever is switched
     LayersCopy layers;
     std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };

@@ -151,6 +151,29 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
     }
 }
 
+// Clips of any length, with gaps between them: a transition may be a long way, or two clips may lie above each other.
+TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
+    random.seed(145);
+    const std::vector<std::string> motions = {SaveMotion(MakeWalkingRig(5)), SaveMotion(MakeMovingRig())};
+    KavMaster& rig = MakeMovingRig(AnyStructure());
+    Mixer& mixer = *rig.sources.mixer;
+    FillMix(mixer, motions);
+    int gap = 0;
+    mixer.ForEachTrack([](MXtrack& track) { track.SetTrackType(kTransitionTrack); });
+    mixer.ForEachClip([&](MXclip& clip) {
+        const int last = clip.orgend / 160, first = Any(0, last);
+        if (Any(0, 1)) clip.SetTrimTimes(first * 160, (Any(0, 1) ? first : Any(first, last)) * 160);
+        clip.MoveClip((gap += Any(0, 40)) * 160);
+    });
+    EnterMixerMode(rig, true);
+    Interval range;
+    mixer.ComputeInterval(range, true);
+    const Places mix = SeeAll(rig, range);
+    ASSERT_TRUE(mixer.Mixdown(Any(0, 1), 1, 6, 0, 2.9f));
+    mixer.SetMode(Mixer::MixdownMode);
+    EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 3);
+}
+
 // A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.
 TEST_F(BakedMixes, PlayTheLayersOfTheirClips) {
     for (unsigned seed : {1, 2, 3, 4}) {

@@ -12,6 +12,7 @@
 #include "kavel/mixer/sources/source_saving.h"
 #include "kavel/mixer/window/displayed_rigs.h"
 #include "kavel/mixer/window/mixer_main.h"
+#include "kavel/mixer/window/mixer_window.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
@@ -160,6 +161,26 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
         EXPECT_LT(Length(placeOf(part::LeftLeg, 2, kStanding[i]) - feet[i]), 0.1f) << kStanding[i];
     }
     EXPECT_LT(Length(placeOf(part::Horizontal, 0, 0) - centre - lower), 0.1f);
+}
+
+TEST_F(ClipExtraTracks, MovePartsWithoutClipsOnceInAnOpenedScene) {
+    const std::string scene = testing::TempDir() + "empty_mix.scene";
+    KavMaster& rig = MakeRig();
+    OpenWindow(GetMixerMain(), core->MainWindow(), &rig);
+    EnterMixerMode(rig, false);
+    const std::unique_ptr<Control> track(CreateInterpPosition());
+    Point3 away(40, 30, 110);
+    track->SetValue(0, &away);
+    rig.CreatePosSubAnims(track.get(), false);
+    const Point3 head = rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation();
+    ASSERT_GT(head.z, 250);
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    core->ResetScene();
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    core->RedrawAll();
+    KavMaster& opened = *CollectSceneRigs().at(0);
+    EXPECT_TRUE(opened.modes.mixerMode);
+    EXPECT_LT(Length(opened.GetNode(part::Head, 0)->WorldMatrix(0).Translation() - head), 0.01f);
 }
 
 }  // namespace
