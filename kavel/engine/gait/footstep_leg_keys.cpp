@@ -113,8 +113,8 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
-// Follows the footstep frame as far as the foot was keyed near the ground. It always starts from there, so that
-// a footstep that is moved back takes the foot back.
+// Follows the footstep frame as far as the foot was keyed near the ground. It always starts from there, so
+// that a footstep that is moved back takes the foot back.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Point former = key.endPosition;

@@ -166,8 +166,8 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         DepthOfFoot(record, side, deepest);
     }
 
-    // It is lifted for as long as its footsteps are where they are: the place that the key was made for stays.
-    // Just before and after a step it has no time to rise further.
+    // It is lifted for as long as its footsteps are where they are: the place that the key was made for
+    // stays. Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
     Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);

@@ -112,12 +112,21 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) 
 }
 
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
+    const std::vector<float> wanted = GetWantedHeights(record);
+    StoreVerticalKeyHeights(record, firstKey, lastKey);
+    KeepWantedHeights(record, wanted);
+}
+
+std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
+    std::vector<float> wanted;
+    for (const VerticalKeyRecord& key : record.verticalKeys.records) wanted.push_back(key.legFraction);
+    return wanted;
+}
+
+void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
     constexpr float kNoticeable = 0.005f;
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
-    std::vector<float> wanted;
-    for (const VerticalKeyRecord& key : heights) wanted.push_back(key.legFraction);
-    StoreVerticalKeyHeights(record, firstKey, lastKey);
-    for (size_t k = 0; k < heights.size(); ++k)
+    for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
         if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];
 }
 

@@ -14,6 +14,9 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
 // The same after any other change. A body that came down to where its legs reach keeps the height to which it
 // may rise again.
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+// These heights of all keys, in leg lengths, for a change that needs the present ones.
+std::vector<float> GetWantedHeights(const SkeletonRecord& record);
+void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
 // The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
