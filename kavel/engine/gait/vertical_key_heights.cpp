@@ -187,9 +187,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             }
             key.heightFraction = (key.comHeight - ground) / supported;
         } else {
-            const float former = key.comHeight - ground;
             key.comHeight = supported * key.heightFraction + ground;
-            if (former > 0) key.legFraction *= (key.comHeight - ground) / former;
+            key.legFraction = (key.comHeight - ground) / StandingLength(record);
         }
         key.height = record.comOffset.y + key.comHeight;
     }

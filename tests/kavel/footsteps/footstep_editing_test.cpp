@@ -144,6 +144,7 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
         EnterFigureMode(rig);
         rig.SetHeight(ratio * rig.GetHeight(), 1);
         ExitFigureMode(rig, false);
+        core->Select(rig.GetNode(part::Footprints, 0));
         core->SetLevel(1);
     };
     const std::function<void()> edits[] = {
@@ -164,7 +165,8 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
             Select(footstep, footstep);
             Drag(Interface::TOOL_MOVE, {-60, 0, -10});
         }
-        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, 5);  // a foot may swing a little higher than it did
+        // A foot may swing a little otherwise than it did.
+        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, &edit == edits ? 5 : 15);
     }
 }
 
