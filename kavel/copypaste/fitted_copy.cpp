@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
-#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -13,6 +12,8 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 
@@ -47,7 +48,7 @@ void FitSteps(SkeletonRecord& motion, const FormerFigure& former) {
     const int freeForm = std::exchange(motion.freeForm, 1);
     motion.footsteps.allFreeForm = 1;
     for (LimbRecord& arm : motion.Arms()) FitKeyEndsToLinks(arm);
-    const HeldLimbs held(motion, former, nullptr);
+    const HeldPlaces held(motion, former, nullptr);
     RefitAnimationToFigure(motion, former, true, false);
     held.Fit(motion, true);
     for (LimbRecord& arm : motion.Arms()) ResetLimbKeys(nullptr, motion, arm, false);

@@ -374,13 +374,15 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     int order = 0, newOrder = 0;
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
-    if (limb && !GetIKObject(master, part.target)) ClearLostObjectKeys(motion, motion, part.source);
+    const bool isByItself = limb && !GetIKObject(master, GetLimbPartId(record, *limb));  // follows no object
+    if (isByItself)
+        ClearLostObjectKeys(motion, motion, part.source, HasExtraTracks(master));
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
         ResetLimbKeys(&master, record, *limb, true);  // what held the limb is elsewhere
-    } else if (limb && !options.Mirrors() && !GetIKObject(master, part.target)) {
+    } else if (isByItself && !options.Mirrors()) {
         limb->keys.Assign(GetLimbRecordOfPart(motion, part.source)->keys);
     } else {
         CopyPartTrack(record, motion, part.source, options.Mirrors(), &master);

@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/keytools/motion_baking.h"

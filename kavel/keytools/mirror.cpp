@@ -139,7 +139,7 @@ void MoveBack(KavMaster& master, SkeletonRecord& record, const Matrix& former, i
     Point turned = move * mirrored.origin;
     for (int i = 0; i < 3; ++i) move[12 + i] = former[12 + i] - turned[i];
     MoveMotion(record, move);
-    ResetAllLimbKeys(record, &master, true);
+    ResetFollowersKeys(record, master, true);
 }
 
 bool Mirror(KavMaster& rig, bool inPlace) {

@@ -1,9 +1,11 @@
 #include "kavel/keytools/motion_placement.h"
 
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -19,7 +21,24 @@
 
 namespace kavel {
 
+// Of limbs that follow nothing. On a layer only retargeted limbs hold one: keys of the others add to the layers below.
+static void MoveHeldPlaces(SkeletonRecord& record, const Matrix& matrix) {
+    const auto turn = [&matrix](Rotation& held) { held = MatrixMultiplyQuat(matrix, held); };
+    for (int part : kLimbs) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        if (HasLimbIKObjectMatrix(limb) || (record.layerBelow && !limb.retargetState)) continue;
+        for (LimbKeyRecord& key : limb.keys.records.EditAll()) {
+            for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot}) *place = matrix * *place;
+            turn(key.pose.orientation);
+            for (DigitRecord& digit : key.pose.digits) turn(digit.links[0].derivedRotation);
+        }
+        limb.keys.EnforceQuatContinuity();
+        limb.keys.EnforceLinkQuatContinuity();
+    }
+}
+
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
+    for (SkeletonRecord& layer : LayersOf(record)) MoveHeldPlaces(layer, matrix);
     for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll())
         key.position = matrix * key.position;
     for (TurnKeyRecord& key : record.turnKeys.records.EditAll())
@@ -102,11 +121,7 @@ void CollapseMoveAllMode(KavMaster& rig) {
     }
     rig.placement.rigFrame = rig.placement.rigFrameInverse = Matrix3();
     ForgetPose(rig);
-    for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm}) {
-        if (!PartExists(record, part)) continue;
-        const bool followsObject = GetIKObject(rig, part);  // and stays where that is
-        ResetLimbKeys(&rig, record, *GetLimbRecordOfPart(record, part), !followsObject);
-    }
+    ResetFollowersKeys(record, rig, false);  // they stay where their objects are
 }
 
 }  // namespace kavel

@@ -1,4 +1,5 @@
-// Moves and turns the whole animation of a rig: the path of its centre of mass, and its footsteps.
+// Moves and turns the whole animation of a rig: the path of its centre of mass, its footsteps, and the places in the
+// scene that its limbs hold.
 #pragma once
 
 namespace kavel {
@@ -7,8 +8,8 @@ class KavMaster;
 struct Matrix;
 struct SkeletonRecord;
 
-// The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that are held to a
-// place in the scene have to be set again afterwards.
+// The matrix in engine axes, of a rotation about the vertical and a translation. Limbs that follow an object have to be
+// set again afterwards.
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix);
 
 // Clearing, mirroring, held limbs, bent paths.

@@ -14,13 +14,18 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -72,6 +77,24 @@ void PutOnGround(Capture& capture) {
         for (const auto& leg : frame.legs) lowest = std::min(lowest, leg.footEnd.y);
     }
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
+}
+
+// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has it: all
+// keys of its footstep would hold it elsewhere.
+void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footsteps, int frame) {
+    for (int side = 0; side < 2; ++side) {
+        const int part = side == 0 ? part::RightLeg : part::LeftLeg, foot = GetLinkCount(record, part) - 1;
+        if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
+        Matrix3 place;
+        EvaluatePosture(record, frame, 1);
+        GetLinkTransform(record, part, foot, place);
+        EvaluatePosture(record, 0, 1);
+        const Point3 ankle = place.Translation();
+        SetLimbEndTarget(record, part, {ankle.x, ankle.y, ankle.z});
+        RunForwardKinematics(record, true);
+        SetLinkTransform(record, part, foot, place);
+        SetPartKeyAtTime(record, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
+    }
 }
 
 // What files get in a batch must be in the rig.
@@ -282,6 +305,8 @@ class Conversion {
             // The display record stays free of footsteps: the next conversion may do without them.
             SkeletonRecord& reference = GetWorkRecord(WorkRecord::CaptureFit);
             CopyAll(reference, display);
+            for (SkeletonRecord* motion : {source.get(), &reference})
+                StandAsInSecondFrame(*motion, source->footsteps, frame);
             StampFootstepPhasesIntoKeys(reference, source->footsteps, true);
             if (!ReduceAllKeys(reference, true)) return false;
         }

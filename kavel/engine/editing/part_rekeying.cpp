@@ -15,9 +15,12 @@
 namespace kavel {
 namespace {
 
-void ShowPostureAt(SkeletonRecord& record, int time) {
+// Keys of a layer add to the layers below, but for a retargeted limb.
+void ShowPostureAt(SkeletonRecord& record, int part, int time) {
     EvaluatePosture(record, time, 1);
-    if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    if (record.layerBelow && !(limb && limb->retargetState))
+        DiffSkeletonPostures(record, *record.layerBelow, record);
 }
 
 // Keys that are set anew change the way to the next ones: all poses are taken before.
@@ -25,12 +28,12 @@ template <typename... Poses>
 void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
     std::vector<std::tuple<Poses...>> poses;
     for (const Key& key : track.keys) {
-        ShowPostureAt(record, key.time);
+        ShowPostureAt(record, part, key.time);
         poses.emplace_back(shown...);
     }
     for (int i = 0; i < track.GetNumKeys(); ++i) {
         const int time = track.keys[i].time;
-        ShowPostureAt(record, time);
+        ShowPostureAt(record, part, time);
         std::tie(shown...) = poses[i];
         if (!record.layerBelow) RunForwardKinematics(record, true);
         const LinkTrackSet linkTracks = track.keys[i].linkTracks;

@@ -53,8 +53,9 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
 
 // A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
 // is stretched towards what it holds.
-void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part) {
+void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part, bool hasExtraTracks) {
     constexpr float kSamePlace = 0.25f, kSameWay = 0.02f;  // in limb lengths
+    constexpr float kMovedByTracks = 1;
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
@@ -65,14 +66,13 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
         const Matrix& base = made->baseWorld;
-        // from the shoulder or hip
-        Point way = key.ikTarget - base.origin;
-        Point held = base * key.endPosition;
-        held -= base.origin;
+        const Point held = base * key.endPosition;
+        if (Distance(held, key.ikTarget) <= (hasExtraTracks ? kMovedByTracks * length : samePlace)) continue;
+        const Point way = key.ikTarget - base.origin;  // from the shoulder or hip
         const float distance = float(Length(way));
-        const bool isInReach = distance <= length;
-        if (!isInReach) way *= length / distance;
-        if (Distance(held, way) > (isInReach ? samePlace : kSameWay * length)) MakeFree(key);
+        const bool isStretched =
+            distance > length && Distance(held, base.origin + way * (length / distance)) <= kSameWay * length;
+        if (!isStretched) MakeFree(key);
     }
 }
 

@@ -8,8 +8,9 @@ struct SkeletonRecord;
 
 void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part);  // they become free ones
 // Of a limb that follows nothing: only the keys that were made on an object. Those that hold a place in the
-// world stay. The maker has the same motion, and the figure that it was made for.
-void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part);
+// world stay. The maker has the same motion, and the figure that it was made for. Extra tracks, which it knows nothing
+// of, may have moved its body.
+void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part, bool hasExtraTracks);
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part);
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part);  // held by a finger or toe
 void FreeUnkeyedLimbs(SkeletonRecord& record);  // a limb without keys is held by nothing

@@ -27,6 +27,7 @@
 #include "kavel/files/host_objects/world_held_limbs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/files/motions/footstep_file.h"
+#include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/loaded_motion.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/motions/motion_file_info.h"
@@ -38,6 +39,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -131,7 +133,7 @@ void ScaleGround(KavMaster& master, SkeletonRecord& record, float ratio) {
     Matrix rise;
     rise.origin.y = WhereItStands(record).y * (ratio - 1);
     MoveMotion(record, rise);
-    kavel::ResetAllLimbKeys(record, &master, true);
+    ResetFollowersKeys(record, master, true);
     if (!record.freeForm) RefitComKeysToFootsteps(record);
 }
 
@@ -176,6 +178,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
+    const bool hasExtraTracks = HasExtraTracks(master) || !table.subAnims.empty();
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -184,7 +187,7 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
                 return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb]);
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], hasExtraTracks);
     }
 }
 

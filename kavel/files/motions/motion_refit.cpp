@@ -38,116 +38,15 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
 #include "kavel/engine/structure/skeleton_structure.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
-
-constexpr int FIRST_WITH_FIGURE = 21;
-constexpr int FIRST_WITH_WHOLE_MOTION = 25;  // before, footsteps made most of it again
-
-constexpr float SAME_SIZE = 0.001f;
-constexpr float SAME_PLACE = 0.01f;  // in leg lengths
-
-// Old files know no measures: then nothing is scaled.
-float RatioTo(float reference, float value) {
-    return reference > 0 && value > 0 ? value / reference : 1;
-}
-
-float LegRatio(SkeletonRecord& record) {
-    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
-}
-
-bool IsOne(float ratio) {
-    return std::abs(1 - ratio) < SAME_SIZE;
-}
-
-// How far the centre of mass was moved within the body, beyond growing with it.
-Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
-    Point shift;
-    for (int i = 0; i < 3; ++i) shift[i] = record.balanceVector[i] - former.rootOffset[i] * legRatio;
-    shift.w = 0;  // a direction
-    return shift;
-}
-
-bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
-    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
-}
-
-// As long as it lives the record stands on the legs that it had, and flies as long as it did.
-class OnFormerLegs {
-  public:
-    OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
-        : record_(record), pelvisWidth_(record.pelvisDims[CentreToHip]), gravity_(record.gravity) {
-        for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
-        for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
-        CopyChainStructure(spine_, record.spine);
-        CopyChainStructure(record.spine, former.spine);
-        if (record.footsteps.refPelvisWidth > 0)
-            record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
-        if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
-    }
-    ~OnFormerLegs() {
-        for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
-        CopyChainStructure(record_.spine, spine_);
-        record_.pelvisDims[CentreToHip] = pelvisWidth_;
-        record_.gravity = gravity_;
-    }
-    OnFormerLegs(const OnFormerLegs&) = delete;
-    OnFormerLegs& operator=(const OnFormerLegs&) = delete;
-
-  private:
-    SkeletonRecord& record_;
-    LimbRecord present_[2];
-    ChainRecord spine_;
-    float pelvisWidth_, gravity_;
-};
-
-// How far the lower sole is from the body's centre at the beginning: below 0.
-float SoleBelowBody(SkeletonRecord& record) {
-    EvaluatePosture(record, 0, 1);
-    RunForwardKinematics(record, false);
-    const auto below = [&record](const LimbRecord& leg) {
-        const Point ankle = GetLimbEndPosition(leg);
-        return ankle.y - leg.hand.size[AnkleHeight] - record.comMatrix.origin.y;
-    };
-    return std::min(below(record.legs[0]), below(record.legs[1]));
-}
-
-void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
-    const int digits = leg.hand.digitCount;
-    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
-    const int links = digits > 0 ? leg.hand.digits[key.pivotDigit].linkCount : 0;
-    key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
-}
-
-// From the heel to the point of a toe that the foot turns about in the key, in the axes of the foot.
-Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
-    ClampPivot(leg, key);
-    DigitChain toe = leg.hand.digits[key.pivotDigit];
-    toe.worldBase = toe.base;
-    toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
-    const Point heel = {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
-    return toe.linkEnd.origin - heel;
-}
-
-// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
-bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
-    LimbKeyRecord key;
-    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
-        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
-            Point apart = WayToToePivot(old, key);
-            apart *= ratio;
-            apart = WayToToePivot(leg, key) - apart;
-            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
-        }
-    }
-    return false;
-}
 
 // The foot's place in a key, from the hip. A leg hangs along x.
 void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& key, int time, float ratio,
@@ -167,31 +66,6 @@ void ScaleReach(SkeletonRecord& record, const LimbRecord& leg, LimbKeyRecord& ke
     const float height = float(Dot(up, key.endPosition));
     for (int i = 0; i < 3; ++i) key.endPosition[i] += up[i] * height * (ratio - 1);
 }
-
-// As long as it lives the legs follow their angles, wherever their keys hold the feet.
-class LegsByAngles {
-  public:
-    explicit LegsByAngles(SkeletonRecord& record) : record_(record) {
-        for (int side = 0; side < 2; ++side) {
-            for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
-                blends_[side].push_back(key.ikBlend);
-                key.ikBlend = 0;
-            }
-        }
-    }
-    ~LegsByAngles() {
-        for (int side = 0; side < 2; ++side) {
-            auto& keys = record_.legs[side].keys.records;
-            for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
-        }
-    }
-    LegsByAngles(const LegsByAngles&) = delete;
-    LegsByAngles& operator=(const LegsByAngles&) = delete;
-
-  private:
-    SkeletonRecord& record_;
-    std::vector<float> blends_[2];
-};
 
 // Keys that hold the foot in place do so from the new posture on.
 class LegKeysRefit {
@@ -306,7 +180,7 @@ std::unique_ptr<FormerFigure>& FigureOfFile() {
 // A motion of somebody without a tail. One who has a tail held it still.
 bool LacksTailMotion(const SkeletonRecord& record) {
     const bool hadTail =
-        fileReading.FileVersion >= FIRST_WITH_FIGURE && GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
+        fileReading.FileVersion >= kFigureVersion && GetLinkCount(GetFileFigureRecord(), part::Tail) > 0;
     return GetLinkCount(record, part::Tail) > 0 && record.tail.keys.records.empty() && !hadTail;
 }
 
@@ -323,23 +197,6 @@ int LastKey(const VerticalKeyList& list) {
 }
 
 }  // namespace
-
-FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
-    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
-    CopyChainStructure(spine, record.spine);
-}
-
-Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    const LegsByAngles legs(record);
-    Point place;
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
-    for (const LimbRecord& leg : record.legs) {
-        Point ankle = GetLimbEndPosition(leg);
-        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
-    }
-    return place;
-}
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     for (int side = 0; side < 2; ++side) {
@@ -375,34 +232,6 @@ void FitLegKeysToLinks(SkeletonRecord& record) {
     const SolvedLegs legs(record);
     if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record);
-}
-
-bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
-    // In free form one more needs no refit.
-    if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
-    const float ratio = RatioTo(old.totalLength, leg.totalLength);
-    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
-    return fileReading.FileVersion < FIRST_WITH_FIGURE || leg.hand.digitCount != old.hand.digitCount ||
-           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
-           (!record.freeForm && DoToesDiffer(leg, old, ratio));
-}
-
-// Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
-// don't reach.
-static bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
-    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
-    return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || old.hasExtraLink != leg.hasExtraLink ||
-           DoLegsDiffer(record, former) || DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength));
-}
-
-bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
-    const FootprintTrack& track = record.footsteps;
-    const float legRatio = LegRatio(record);
-    return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
-           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
-           DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
 }
 
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
@@ -518,50 +347,9 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record);
 }
 
-HeldLimbs::HeldLimbs(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
-    : ratio_(LegRatio(record)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
-    const auto find = [&](SkeletonRecord& layer, int part) {
-        if (master && GetIKObject(*master, part)) return;
-        LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
-        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
-            const LimbKeyRecord& key = limb.keys.records[k];
-            if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
-                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget});
-        }
-    };
-    for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
-    for (LimbRecord& leg : record.legs)
-        if (record.freeForm && !plantsFeet_) find(record, GetLimbPartId(record, leg));
-    for (SkeletonRecord& layer : LayersAbove(record))
-        for (int part : kLimbs) find(layer, part);
-    if (places_.empty()) return;
-    std::optional<OnFormerLegs> legs;
-    if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
-    ground_ = WhereItStands(record);
-}
-
-void HeldLimbs::Fit(SkeletonRecord& record, bool scaleAll) const {
-    if (plantsFeet_) RegenerateLegFootstepKeys(record);
-    if (places_.empty()) return;
-    const Point ground = WhereItStands(record);
-    const auto fitted = [&](Point place) {
-        for (int axis = 0; axis < 3; ++axis) {
-            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
-            place[axis] = ground[axis] + (place[axis] - ground_[axis]) * ratio;
-        }
-        return place;
-    };
-    for (const Place& place : places_) {
-        LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
-        key.firstPivot = fitted(place.pivot);
-        key.secondPivot = fitted(place.formerPivot);
-        key.ikTarget = fitted(place.end);
-    }
-}
-
 void StoreFormerFigure(const SkeletonRecord& record) {
     FigureOfFile() = std::make_unique<FormerFigure>(record);
-    if (fileReading.FileVersion >= FIRST_WITH_FIGURE) return;
+    if (fileReading.FileVersion >= kFigureVersion) return;
     // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
     FormerFigure& former = *FigureOfFile();
     const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
@@ -586,7 +374,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     const bool standsAtZero =
         !record.freeForm && record.footsteps.count > 0 && record.footsteps.positions[0].y == 0;
     const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
-    const HeldLimbs held(record, former, master);
+    const HeldPlaces held(record, former, master);
     const auto resetArms = [&] {
         for (LimbRecord& arm : record.Arms()) ResetLimbKeys(master, record, arm, false);
     };

@@ -351,14 +351,16 @@ class SubAnimApplication {
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
-        const FeetOnFootsteps feet(*master.records.record, part, t);
+        const LimbsInPlace limbs(*master.records.record, part, t);
+        const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
         SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
-        const FeetOnFootsteps feet(*master.records.record, part, t);
+        const LimbsInPlace limbs(*master.records.record, part, t);
+        const BalancedOnLayer body(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
             request.InitKind0(Matrix3(), Matrix3(), offset);
@@ -513,10 +515,12 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
 }
 
 void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const bool keepsToFootsteps = KeepsToFootsteps(*master.records.record, part, t);
-    const auto isConcerned = [part, keepsToFootsteps](const ExtraTrackEffect& effect) {
+    const bool keepsItsPlace = KeepsItsPlace(*master.records.record, part, t);
+    const bool isOnLayer = master.records.record->layerBelow;
+    const auto isConcerned = [part, keepsItsPlace, isOnLayer](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        return isCentre || IsSamePartGroup(effect.part, part) || (keepsToFootsteps && MovesBody(effect.part));
+        const bool isBalanced = isOnLayer && part == part::Horizontal && MovesBody(effect.part);
+        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) || (keepsItsPlace && MovesBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;

@@ -146,15 +146,21 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
     ResetKeys(master, record, limb, false);
 }
 
-void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert) {
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {
     const auto wasActive = std::exchange(record.layerActive, 1);  // else it is posed as the layer below
     const auto reset = [&](LimbRecord& limb) {
         const bool isSolvedOnLayer = limb.retargetState && master && HasIKObject(*master, record, limb);
-        if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, convert);
+        if (!isSolvedOnLayer) ResetLimbKeys(master, record, limb, false);
     };
     for (LimbRecord& leg : record.legs) reset(leg);
     for (int i = 0; i < record.armCount; ++i) reset(record.arms[i]);
     record.layerActive = wasActive;
+}
+
+void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert) {
+    for (int part : {part::RightLeg, part::LeftLeg, part::RightArm, part::LeftArm})
+        if (PartExists(record, part) && GetIKObject(master, part))
+            ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, part), convert);
 }
 
 void UpdateIKKeyRun(KavMaster& master, SkeletonRecord& record, LimbRecord& limb, int time, bool keepKey) {
@@ -200,7 +206,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 void KavMaster::ResetAllLimbKeys() {
     if (!records.record || IsMotionOfFigureLocked(*this)) return;
     const RigEdit step(*this, text::ResetLimbKeysUndo);
-    kavel::ResetAllLimbKeys(*records.record, this, false);
+    kavel::ResetAllLimbKeys(*records.record, this);
     TellRigChanged(*this, RigChange::Motion);
 }
 

@@ -11,7 +11,8 @@ struct SkeletonRecord;
 // With a master its IK objects and the extra tracks of its nodes count. Limbs that no key holds in object
 // space stay as they are; with convert these keys take their targets and pivots anew from the rotations.
 void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert);
-void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master, bool convert);
+void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master);
+void ResetFollowersKeys(SkeletonRecord& record, KavMaster& master, bool convert);  // of limbs with IK objects
 
 // After a limb was keyed at a time: the keys around it that hold the limb without a break are solved anew.
 // keepKey: the key at the time stays as it is. The rig is then posed at the time.

@@ -212,7 +212,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         // Held limbs stay where the layer had them, though the body goes another way between its keys now.
         // The second time finds limbs that hang on limbs in place.
         const SuspendedTangents suspended(below);
-        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master, false);
+        for (int i = 0; i < 2; ++i) ResetAllLimbKeys(below, master);
         for (int part : parts) RecomputePartTangents(below, part, false);
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/limb_parts.h"
@@ -21,6 +20,8 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/host_tool.h"
@@ -97,7 +98,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
-    const HeldLimbs held(record, former, &master);
+    const HeldPlaces held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
         const FigureEdits& changes = master.figure;
@@ -181,7 +182,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         if (record.propExists[prop]) ComputePropParentOffsets(record, record.props[prop].current);
     }
     PropagateFigureToLayers(rig);
-    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig, false);
+    for (SkeletonRecord& layer : LayersAbove(base)) kavel::ResetAllLimbKeys(layer, &rig);
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);

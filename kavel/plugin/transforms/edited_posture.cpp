@@ -10,6 +10,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -206,7 +207,21 @@ bool MovesBody(int part) {
     return IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
 }
 
-static void PutEnd(SkeletonRecord& record, int part, const Matrix3& end) {
+// Some of the way from one place to another.
+static Matrix3 Between(const Matrix3& from, const Matrix3& to, float way) {
+    Matrix3 between;
+    for (int row = 0; row < 4; ++row) between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
+    between.Orthogonalize();
+    return between;
+}
+
+// hold: how far it gets there.
+static void PutEnd(SkeletonRecord& record, int part, float hold, Matrix3 end) {
+    if (hold < 1) {
+        Matrix3 now;
+        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, now);
+        end = Between(now, end, hold);
+    }
     const Point3 place = end.Translation();
     SetLimbEndTarget(record, part, {place.x, place.y, place.z});
     RunForwardKinematics(record, true);
@@ -236,31 +251,35 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
     RunForwardKinematics(record, true);
 }
 
-// Some of the way from one place to another.
-static Matrix3 Between(const Matrix3& from, const Matrix3& to, float way) {
-    Matrix3 between;
-    for (int row = 0; row < 4; ++row) between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
-    between.Orthogonalize();
-    return between;
-}
-
 void PosedLimbs::PutBack() {
     for (const auto& [part, pose, held, hold] : limbs) {
         GetLimbRecordOfPart(record, part)->current = pose;
         RunForwardKinematics(record, true);
-        Matrix3 end = held;
-        if (hold < 1) {
-            GetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
-            end = Between(end, held, hold);
-        }
-        PutEnd(record, part, end);
+        PutEnd(record, part, hold, held);
     }
 }
 
-bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
+static bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
     if (part != part::LeftLeg && part != part::RightLeg) return false;
-    const bool isOnFootsteps = record.footsteps.count > 0 && !IsFreeFormAtTime(record, t);
+    const SkeletonRecord& walk = GetBaseLayer(record);
+    const bool isOnFootsteps = walk.footsteps.count > 0 && !IsFreeFormAtTime(walk, t);
     return isOnFootsteps && !record.figureMode && !GetLimbRecordOfPart(record, part)->limbMatrix.exists;
+}
+
+// The limb in the layer below whose keys hold it in its place, if there is one. Where it is retargeted it is held by
+// itself.
+static const LimbRecord* FindHeldBelow(const SkeletonRecord& record, int part) {
+    const SkeletonRecord* layer = &record;
+    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
+    while (limb && layer->layerBelow && !(limb->retargetState && !limb->keys.records.empty())) {
+        layer = layer->layerBelow;
+        limb = GetLimbRecordOfPart(*layer, part);
+    }
+    return limb && layer != &record && IsHeld(*limb) ? limb : nullptr;
+}
+
+bool KeepsItsPlace(const SkeletonRecord& record, int part, int t) {
+    return KeepsToFootsteps(record, part, t) || FindHeldBelow(record, part);
 }
 
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t) {
@@ -270,24 +289,50 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
         EvaluatePostureWithSubAnims(record, master, t, 1, part);
 }
 
-FeetOnFootsteps::FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t) : record(record) {
+LimbsInPlace::LimbsInPlace(SkeletonRecord& record, int movedPart, int t) : record(record) {
     if (!MovesBody(movedPart)) return;
-    for (int part : {part::LeftLeg, part::RightLeg}) {
-        if (!KeepsToFootsteps(record, part, t)) continue;
-        feet.push_back({part, {}});
-        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, feet.back().second);
+    for (int part : kLimbs) {
+        const bool isOnFootsteps = KeepsToFootsteps(record, part, t);
+        const LimbRecord* held = isOnFootsteps ? nullptr : FindHeldBelow(record, part);
+        if (!isOnFootsteps && !held) continue;
+        Limb limb{part, {}, held ? held->current.ikBlend : 1, isOnFootsteps};
+        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limb.end);
+        const LimbRecord& shown = *GetLimbRecordOfPart(record, part);
+        if (held && IsStretched(shown))  // it goes on reaching for its place
+            limb.end.SetTranslation(ToHostPoint(shown.current.ikTarget));
+        limbs.push_back(limb);
     }
 }
 
-FeetOnFootsteps::~FeetOnFootsteps() {
-    for (const auto& [part, place] : feet) {
-        LimbRecord& leg = *GetLimbRecordOfPart(record, part);
-        const LimbKeyRecord moved = leg.current;
-        PutEnd(record, part, place);
-        if (moved.footstepPhase >= InAir || !IsStretched(leg)) continue;
-        leg.current = moved;  // below a body that is raised it stands on its toes
+LimbsInPlace::~LimbsInPlace() {
+    for (const auto& [part, place, hold, isOnFootsteps] : limbs) {
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        const LimbKeyRecord moved = limb.current;
+        PutEnd(record, part, hold, place);
+        if (!isOnFootsteps || moved.footstepPhase >= InAir || !IsStretched(limb)) continue;
+        limb.current = moved;  // below a body that is raised it stands on its toes
         RunForwardKinematics(record, true);
     }
+}
+
+// By the bend of all layers.
+static Point FindBalanceOffset(SkeletonRecord& record, int t) {
+    const Point shown = record.comOffset;
+    record.balanceFactor = GetBalanceFactor(GetBaseLayer(record), t);
+    UpdateBalanceOffset(record);
+    return std::exchange(record.comOffset, shown);
+}
+
+BalancedOnLayer::BalancedOnLayer(SkeletonRecord& record, int movedPart, int t)
+    : record(record), t(t), isBalanced(record.layerBelow && MovesBody(movedPart)) {
+    if (isBalanced) before = FindBalanceOffset(record, t);
+}
+
+BalancedOnLayer::~BalancedOnLayer() {
+    if (!isBalanced) return;
+    const Point change = FindBalanceOffset(record, t) - before;
+    record.comOffset += change;
+    OffsetComPosition(record, -change.x, 0, -change.z, t);
 }
 
 static void ForgetChangedLinks() {

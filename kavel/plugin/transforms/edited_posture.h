@@ -75,20 +75,43 @@ class PosedLimbs {
 
 bool MovesBody(int part);
 // Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would jump where
-// they lift off and touch down. The keys of such legs know nothing of these tracks.
-bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t);
+// they lift off and touch down. The keys of such legs know nothing of these tracks. Above the layer whose keys hold a
+// limb it stays where it is held, too.
+bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
 // The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
-class FeetOnFootsteps {
+class LimbsInPlace {
   public:
-    FeetOnFootsteps(SkeletonRecord& record, int movedPart, int t);
-    ~FeetOnFootsteps();
-    FeetOnFootsteps(const FeetOnFootsteps&) = delete;
-    FeetOnFootsteps& operator=(const FeetOnFootsteps&) = delete;
+    LimbsInPlace(SkeletonRecord& record, int movedPart, int t);
+    ~LimbsInPlace();
+    LimbsInPlace(const LimbsInPlace&) = delete;
+    LimbsInPlace& operator=(const LimbsInPlace&) = delete;
+
+  private:
+    struct Limb {
+        int part;
+        Matrix3 end;
+        float hold;
+        bool isOnFootsteps;
+    };
+    SkeletonRecord& record;
+    std::vector<Limb> limbs;
+};
+
+// On a layer an edit leaves the body where it is, since the layer's keys add to it. Extra tracks aren't among these:
+// they move it against the bend of its spine as they do without layers.
+class BalancedOnLayer {
+  public:
+    BalancedOnLayer(SkeletonRecord& record, int movedPart, int t);
+    ~BalancedOnLayer();
+    BalancedOnLayer(const BalancedOnLayer&) = delete;
+    BalancedOnLayer& operator=(const BalancedOnLayer&) = delete;
 
   private:
     SkeletonRecord& record;
-    std::vector<std::pair<int, Matrix3>> feet;
+    int t;
+    bool isBalanced;
+    Point before;
 };
 
 // While one of these lives, an edit notes which links it changes.

@@ -157,7 +157,7 @@ void KavMaster::RescaleWorldUnits(float factor) {
         record.verticalCurrent.comHeight = record.comMatrix.origin.y;
     } else {
         MoveMotion(record, move);
-        kavel::ResetAllLimbKeys(record, this, true);
+        ResetFollowersKeys(record, *this, true);
         if (!record.freeForm) RefitComKeysToFootsteps(record);
     }
     for (SkeletonRecord& layer : LayersOf(record)) layer.horizontalSecond.position = figurePlace;

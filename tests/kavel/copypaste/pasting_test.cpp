@@ -463,6 +463,9 @@ TEST_F(Pasting, ATrackOfAHandThatFollowsAnObjectMovesOneThatDoesNot) {
         body.NoScale();
         return rig.GetNode(part, 3)->WorldMatrix(time).Translation() * Inverse(body);
     };
+    const Point3 between = fromBody(part::LeftArm, TicksPerSecond / 2);
+    EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy)));
+    EXPECT_LT(Length(fromBody(part::LeftArm, TicksPerSecond / 2) - between), 0.05f) << "it still follows";
     const Point3 wanted[] = {fromBody(part::LeftArm, 0), fromBody(part::LeftArm, TicksPerSecond)};
     EXPECT_TRUE(Paste(rig, Copy(rig, TrackCopy), kOpposite));
     for (int i : {0, 1}) {

@@ -245,6 +245,7 @@ TEST_F(Retargeting, AReferenceMovesNoLayer) {
 
 TEST_F(Retargeting, AMarkedLimbStaysWhenLayersAreLoaded) {
     KavMaster& rig = MakeMovingRig();
+    rig.SetSeparateTracks(part::LeftArm, true);  // which layers don't have
     const std::string base = TemporaryFolder() + "/base.kav", lean = TemporaryFolder() + "/lean.kav",
                       unmarked = TemporaryFolder() + "/unmarked.kav", scene = TemporaryFolder() + "/lean.tavo";
     ASSERT_TRUE(rig.SaveKavelBaseAnimationLayer(base.c_str(), 0, nullptr, 0, nullptr));

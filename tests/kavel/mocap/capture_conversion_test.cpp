@@ -22,11 +22,13 @@ using Recordings = RecordingTest;
 // With all keys, and with those that the motion needs.
 TEST_F(Recordings, StandOnFootsteps) {
     MocapImport& import = GetMocapImport();
-    for (const bool reduces : {false, true}) {
+    for (const auto [reduces, beginsAtRest] : {std::pair(false, false), {true, false}, {true, true}}) {
         SCOPED_TRACE(reduces ? "reduced" : "every frame");
+        SCOPED_TRACE(beginsAtRest ? "from a pose apart" : "walking at once");
         const float close = reduces ? 2.5f : 0.5f;
         RecordedPerson person;
         person.heading = 1;
+        person.beginsAtRest = beginsAtRest;
         Record(person);
         import.fsExtractionMode = 1;
         import.reduceKeys = reduces;
@@ -50,7 +52,7 @@ TEST_F(Recordings, StandOnFootsteps) {
             for (int frame = entry.start / TICKS + 1; frame < entry.End() / TICKS; ++frame)
                 ExpectAt(rig, leg, 2, frame, ankle, close);
         }
-        for (int frame = 0; frame < 70; frame += 7) {
+        for (int frame = beginsAtRest ? 7 : 0; frame < 70; frame += 7) {
             const RecordedPerson::Joints joints = person.At(frame / double(RATE));
             ExpectAt(rig, part::Head, 0, frame, joints.head, 2 * close);
             ExpectAt(rig, part::LeftArm, 3, frame, joints.arms[1].end, 2 * close);

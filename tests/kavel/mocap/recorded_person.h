@@ -87,7 +87,8 @@ struct RecordedPerson {
         }
         text += "}\nMOTION\nFrames: " + std::to_string(frames) +
                 "\nFrame Time: " + std::to_string(frameTime) + "\n";
-        for (int frame = 0; frame < frames; ++frame) text += Frame(frame * frameTime);
+        for (int frame = 0; frame < frames; ++frame)
+            text += frame == 0 && beginsAtRest ? RestFrame() : Frame(frame * frameTime);
         return text;
     }
 
@@ -95,7 +96,8 @@ struct RecordedPerson {
     double heading = 0;     // to the left, in radians
     double height = 0;      // of the floor
     double spinsAt = -1;    // seconds: a whole turn to the left, in as many as SPIN
-    bool armsHang = false;  // in the pose that the skeleton begins with; else they are stretched out
+    bool beginsAtRest = false;  // the first frame shows the pose that the skeleton begins with
+    bool armsHang = false;      // in the pose that the skeleton begins with; else they are stretched out
 
     static constexpr double SPINE = 18, NECK = 9, HEAD = 20, COLLAR = 3, SHOULDER = 19, UPPER_ARM = 29,
                             FOREARM = 25, HAND = 10, HIP = 9, THIGH = 43, SHIN = 42, SOLE = 8, FOOT = 14;
@@ -153,6 +155,13 @@ struct RecordedPerson {
         return angles;
     }
 
+    std::string RestFrame() const {
+        constexpr int JOINTS = 18;
+        const Point3 root = RootAt(0);
+        std::string line = Numbers(root.x, root.y, root.z) + Numbers(0, 0, Degrees(heading));
+        for (int joint = 0; joint < JOINTS; ++joint) line += Numbers(0, 0, 0);
+        return line + "\n";
+    }
     std::string Frame(double seconds) const {
         const Angles angles = AnglesAt(seconds);
         const Point3 root = RootAt(seconds);

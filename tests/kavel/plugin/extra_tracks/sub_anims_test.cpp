@@ -20,6 +20,7 @@
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -51,6 +52,22 @@ TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
     rig.CreateLayer(1, "above");
     EXPECT_LT(Length(Place(part::LeftLeg, 1) - knee), 0.1f);
     EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
+}
+
+TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
+    KavMaster& walker = MakeWalkingRig();
+    walker.CreateRotSubAnims(rotation.get(), true);
+    walker.SetRotSubAnim(QFromAngAxis(0.5f, Point3(0.6f, 0.8f, 0)), 0, walker.GetNode(part::Spine, 0), false);
+    for (const int frame : {20, 30})
+        walker.SetPlantedKey(frame * GetTicksPerFrame(), walker.GetNode(part::LeftArm, 3));
+    const SeenMotion before(walker);
+    const std::string file = testing::TempDir() + "bent.kav";
+    ASSERT_TRUE(walker.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
+                                   false, nullptr, nullptr));
+    ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
+    walker.CreateLayer(1, "above");
+    ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
 }
 
 TEST_F(SubAnims, AreThoseThatThePartHas) {

@@ -15,6 +15,8 @@
 #include "kavel/plugin/transforms/rescaling.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/host/edit/animate.h"
+#include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -90,6 +92,17 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              rig.sources.mixer->InsertTrackgroup(0);
              rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
              EnterMixerMode(rig, true);
+             return rig;
+         }},
+        {"with a foot that hangs above its footstep",
+         [&]() -> KavMaster& {
+             KavMaster& rig = MakeDistantRig(Walking);
+             const AnimateScope animate(true);
+             INode* spine = rig.GetNode(part::Spine, 1);
+             const Matrix3 upright = spine->WorldMatrix(2 * TicksPerSecond);
+             Matrix3 bent(Quat(upright) * QFromAngAxis(0.4f, Point3(0, 1, 0)));
+             bent.SetTranslation(upright.Translation());
+             spine->SetWorldMatrix(2 * TicksPerSecond, bent);
              return rig;
          }},
         {"in free form",

@@ -1,0 +1,160 @@
+#include "kavel/files/motions/former_figure.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/rig/structure_params.h"
+
+namespace kavel {
+
+constexpr float SAME_SIZE = 0.001f;
+constexpr float SAME_PLACE = 0.01f;  // in leg lengths
+
+FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    CopyChainStructure(spine, record.spine);
+}
+
+float RatioTo(float reference, float value) {
+    return reference > 0 && value > 0 ? value / reference : 1;
+}
+
+float LegRatio(SkeletonRecord& record) {
+    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
+}
+
+bool IsOne(float ratio) {
+    return std::abs(1 - ratio) < SAME_SIZE;
+}
+
+Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    Point shift;
+    for (int i = 0; i < 3; ++i) shift[i] = record.balanceVector[i] - former.rootOffset[i] * legRatio;
+    shift.w = 0;  // a direction
+    return shift;
+}
+
+bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
+    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+}
+
+void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
+    const int digits = leg.hand.digitCount;
+    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(digits - 1, 0));
+    const int links = digits > 0 ? leg.hand.digits[key.pivotDigit].linkCount : 0;
+    key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
+}
+
+Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
+    ClampPivot(leg, key);
+    DigitChain toe = leg.hand.digits[key.pivotDigit];
+    toe.worldBase = toe.base;
+    toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
+    const Point heel = {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
+    return toe.linkEnd.origin - heel;
+}
+
+// Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
+static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
+    LimbKeyRecord key;
+    for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
+        for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
+            Point apart = WayToToePivot(old, key);
+            apart *= ratio;
+            apart = WayToToePivot(leg, key) - apart;
+            if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
+        }
+    }
+    return false;
+}
+
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
+    // In free form one more needs no refit.
+    if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
+    const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
+    return fileReading.FileVersion < kFigureVersion || leg.hand.digitCount != old.hand.digitCount ||
+           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
+           (!record.freeForm && DoToesDiffer(leg, old, ratio));
+}
+
+bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
+    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
+    return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || old.hasExtraLink != leg.hasExtraLink ||
+           DoLegsDiffer(record, former) || DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength));
+}
+
+bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
+    const FootprintTrack& track = record.footsteps;
+    const float legRatio = LegRatio(record);
+    return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
+           !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
+           DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
+}
+
+OnFormerLegs::OnFormerLegs(SkeletonRecord& record, const FormerFigure& former)
+    : record_(record), pelvisWidth_(record.pelvisDims[CentreToHip]), gravity_(record.gravity) {
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(present_[i], record.legs[i]);
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(record.legs[i], former.legs[i]);
+    CopyChainStructure(spine_, record.spine);
+    CopyChainStructure(record.spine, former.spine);
+    if (record.footsteps.refPelvisWidth > 0)
+        record.pelvisDims[CentreToHip] = record.footsteps.refPelvisWidth;
+    if (record.footsteps.refGravity > 0) record.gravity = record.footsteps.refGravity;
+}
+
+OnFormerLegs::~OnFormerLegs() {
+    for (int i = 0; i < 2; ++i) CopyLimbStructure(record_.legs[i], present_[i]);
+    CopyChainStructure(record_.spine, spine_);
+    record_.pelvisDims[CentreToHip] = pelvisWidth_;
+    record_.gravity = gravity_;
+}
+
+LegsByAngles::LegsByAngles(SkeletonRecord& record) : record_(record) {
+    for (int side = 0; side < 2; ++side) {
+        for (LimbKeyRecord& key : record.legs[side].keys.records.EditAll()) {
+            blends_[side].push_back(key.ikBlend);
+            key.ikBlend = 0;
+        }
+    }
+}
+
+LegsByAngles::~LegsByAngles() {
+    for (int side = 0; side < 2; ++side) {
+        auto& keys = record_.legs[side].keys.records;
+        for (std::size_t k = 0; k < keys.size(); ++k) keys.Edit(k).ikBlend = blends_[side][k];
+    }
+}
+
+float SoleBelowBody(SkeletonRecord& record) {
+    EvaluatePosture(record, 0, 1);
+    RunForwardKinematics(record, false);
+    const auto below = [&record](const LimbRecord& leg) {
+        const Point ankle = GetLimbEndPosition(leg);
+        return ankle.y - leg.hand.size[AnkleHeight] - record.comMatrix.origin.y;
+    };
+    return std::min(below(record.legs[0]), below(record.legs[1]));
+}
+
+Point WhereItStands(SkeletonRecord& record) {
+    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
+    const LegsByAngles legs(record);
+    Point place;
+    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    for (const LimbRecord& leg : record.legs) {
+        Point ankle = GetLimbEndPosition(leg);
+        for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;
+    }
+    return place;
+}
+
+}  // namespace kavel

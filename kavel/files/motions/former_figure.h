@@ -1,0 +1,77 @@
+// The figure that a motion was made for, and what tells the rig's own from it.
+#pragma once
+
+#include <vector>
+
+#include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/rig/chain_record.h"
+#include "kavel/engine/rig/limb_record.h"
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// From which version on files hold the whole motion. Before, footsteps made most of it again.
+constexpr int FIRST_WITH_WHOLE_MOTION = 25;
+
+// The footsteps keep the measures of the former figure. What else must be known of it:
+struct FormerFigure {
+    explicit FormerFigure(const SkeletonRecord& record);
+
+    LimbRecord legs[2];  // without keys
+    ChainRecord spine;   // the same: the body leans with it, and takes the hips along
+    Point rootOffset;    // the centre of mass in the body
+    SavedFootsteps footsteps = savedFootsteps;
+};
+
+float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled
+float LegRatio(SkeletonRecord& record);       // from the former legs to those that it has
+bool IsOne(float ratio);                      // or so little off that nobody sees it
+
+// How far the centre of mass was moved within the body, beyond growing with it.
+Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
+bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio);
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former);
+// Feet of another build stand elsewhere on the ground. The others keep their places, also above footsteps that they
+// don't reach.
+bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former);
+// Whether a motion in free form has to follow.
+bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
+
+void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key);  // to the toes that the leg has
+// From the heel to the point of a toe that the foot turns about in the key, in the axes of the foot.
+Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key);
+
+// As long as it lives the record stands on the legs that it had, and flies as long as it did.
+class OnFormerLegs {
+  public:
+    OnFormerLegs(SkeletonRecord& record, const FormerFigure& former);
+    ~OnFormerLegs();
+    OnFormerLegs(const OnFormerLegs&) = delete;
+    OnFormerLegs& operator=(const OnFormerLegs&) = delete;
+
+  private:
+    SkeletonRecord& record_;
+    LimbRecord present_[2];
+    ChainRecord spine_;
+    float pelvisWidth_, gravity_;
+};
+
+// As long as it lives the legs follow their angles, wherever their keys hold the feet.
+class LegsByAngles {
+  public:
+    explicit LegsByAngles(SkeletonRecord& record);
+    ~LegsByAngles();
+    LegsByAngles(const LegsByAngles&) = delete;
+    LegsByAngles& operator=(const LegsByAngles&) = delete;
+
+  private:
+    SkeletonRecord& record_;
+    std::vector<float> blends_[2];
+};
+
+float SoleBelowBody(SkeletonRecord& record);  // the lower one, from the body's centre at the beginning: below 0
+// The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
+Point WhereItStands(SkeletonRecord& record);
+
+}  // namespace kavel

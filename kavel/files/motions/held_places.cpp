@@ -1,0 +1,56 @@
+#include "kavel/files/motions/held_places.h"
+
+#include <optional>
+
+#include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/former_figure.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+
+namespace kavel {
+
+HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
+    : ratio_(LegRatio(record)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
+    const auto find = [&](SkeletonRecord& layer, int part) {
+        if (master && GetIKObject(*master, part)) return;
+        LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
+            const LimbKeyRecord& key = limb.keys.records[k];
+            if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
+                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget});
+        }
+    };
+    for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
+    for (LimbRecord& leg : record.legs)
+        if (record.freeForm && !plantsFeet_) find(record, GetLimbPartId(record, leg));
+    for (SkeletonRecord& layer : LayersAbove(record))
+        for (int part : kLimbs) find(layer, part);
+    if (places_.empty()) return;
+    std::optional<OnFormerLegs> legs;
+    if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
+    ground_ = WhereItStands(record);
+}
+
+void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
+    if (plantsFeet_) RegenerateLegFootstepKeys(record);
+    if (places_.empty()) return;
+    const Point ground = WhereItStands(record);
+    const auto fitted = [&](Point place) {
+        for (int axis = 0; axis < 3; ++axis) {
+            const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
+            place[axis] = ground[axis] + (place[axis] - ground_[axis]) * ratio;
+        }
+        return place;
+    };
+    for (const Place& place : places_) {
+        LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
+        key.firstPivot = fitted(place.pivot);
+        key.secondPivot = fitted(place.formerPivot);
+        key.ikTarget = fitted(place.end);
+    }
+}
+
+}  // namespace kavel

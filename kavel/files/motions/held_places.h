@@ -1,0 +1,34 @@
+// Hands that are held in the world while a motion is fitted to another figure, and feet that are in free form or by a
+// layer. They go on holding the same thing, in its new size: the ground, a rail or the figure's own knee. What follows
+// an object of the master stays on it.
+#pragma once
+
+#include <vector>
+
+#include "kavel/engine/math/values.h"
+
+namespace kavel {
+
+class KavMaster;
+struct FormerFigure;
+struct LimbRecord;
+struct SkeletonRecord;
+
+class HeldPlaces {
+  public:
+    HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master);
+    void Fit(SkeletonRecord& record, bool scaleAll) const;
+
+  private:
+    struct Place {
+        LimbRecord* limb;
+        int key;
+        Point pivot, formerPivot, end;
+    };
+    std::vector<Place> places_;
+    Point ground_;  // where the figure stands
+    float ratio_ = 1;
+    bool plantsFeet_;  // anew: they are shaped otherwise
+};
+
+}  // namespace kavel
