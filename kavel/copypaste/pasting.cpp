@@ -27,7 +27,6 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -311,7 +310,6 @@ void Paste::ShowPosture(bool isKeyed) {
         EvaluatePosture(record, now, 1);
         RunForwardKinematics(record, true);
     }
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, now);
     if (record.figureMode || record.talentFigMode) {
         if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
         UpdateFootObjects(master);  // the ankles may be elsewhere

@@ -9,6 +9,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/dynamics_page.h"
+#include "kavel/keytools/host_tool.h"
 #include "kavel/keytools/key_info_dialog.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/keyframing_tools_page.h"
@@ -106,6 +107,7 @@ bool MayFree(const SelectedSteps& selected, const InactiveSteps& inactive) {
 void ShowRig(KavMaster& rig) {
     const MotionPanel& panel = GetMotionPanel();
     if (panel.footstepsSelected && panel.panelInterface->Level() != 1) panel.panelInterface->SetLevel(1);
+    SyncCOMTrackMaskFromHostTool(rig);
     UpdateSelectedPart(rig);
     UpdateModeButtons();
     UpdateCOMTrackButtons(rig);

@@ -110,6 +110,14 @@ inline void TellScene(const std::string& rule, const std::string& label, const S
     Tell(rule, label, difference);
 }
 
+// What is read again differs in many ways. Each kind of node, or of record, is told once.
+inline void TellFiles(const std::string& rule, const std::string& difference) {
+    if (difference.empty()) return;
+    static const std::regex place("^[^:]*: (?:[A-Z][a-z]*[0-9]* )?([^\"0-9]*[a-z])");
+    std::smatch found;
+    Tell(rule + (std::regex_search(difference, found, place) ? ": " + found.str(1) : ""), "end", difference);
+}
+
 // ---- A forked look
 
 // Seconds of its own: the machine may be busy with others.
@@ -253,9 +261,9 @@ inline void ExamineFiles(const Scene& scene) {
     Interface* core = GetCOREInterface();
     const bool isKept = std::none_of(scene.rigs.begin(), scene.rigs.end(), [](const auto& rig) {
         const KavMaster& master = *rig.second.master;
-        const bool isAnchored = std::any_of(kLimbs.begin(), kLimbs.end(), [&](int limb) {
-            return GetLimbRecordOfPart(*master.records.record, limb)->holdFlag != 0;
-        });
+        bool isAnchored = false;
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
         const bool hasClipsOfOtherRate = master.sources.moflow->NumSnippets() > 0 &&
                                          GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
         return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
@@ -279,13 +287,12 @@ inline void ExamineFiles(const Scene& scene) {
                 Stage("own motion of " + name);
                 master.SaveKavFile("own.kav", false, false, nullptr, nullptr);
                 const std::string saving = Compare(scene, Scene(), OnlyWhatShows);
-                if (!saving.empty()) Tell("8 own motion: saving changes it", "end", saving);
+                TellFiles("8 own motion: saving changes it", saving);
                 LoadMotionFile(master, "own.kav",
                                {.options = {.ZeroFootHeight = 0},  // the feet would come down to the ground
                                 .promptMode = ReportNothing,
                                 .waitCursor = false});
-                const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
-                if (!difference.empty()) Tell("8 own motion", "end", difference);
+                TellFiles("8 own motion", Compare(scene, Scene(), OnlyWhatShows));
                 break;
             }
         });
@@ -300,7 +307,6 @@ inline void ExamineFiles(const Scene& scene) {
         core->ResetScene();
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");
         core->RedrawAll();
-        const std::string difference = Compare(scene, Scene(), OnlyWhatShows);
-        if (!difference.empty()) Tell("8 scene", "end", difference);
+        TellFiles("8 scene", Compare(scene, Scene(), OnlyWhatShows));
     }
 }

@@ -97,7 +97,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const std::set<std::string> mayChange = MayChange(line, selected, edited);
         isKeyValue = line.find("(kavel.getKey ") == 0;
         hasUnreadClips |= line.find(".fileName = ") != std::string::npos && GetSharedFlows().Get(0);
-        const bool makesNoStep = MakesNoStep(label) && !IsPicking();
+        const bool isMove = label == "undo" || label == "redo";
+        const bool makesNoStep = isMove || (MakesNoStep(label) && !IsPicking());
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const Outcome outcome = Do(line);
@@ -112,7 +113,6 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
             const bool isComparable =
                 label != "time" && label != "rate" && label != "share" && label != "merge" && before.modes == after.modes;
             const std::string difference = isComparable ? Compare(before, after) : "";
-            const bool isMove = label == "undo" || label == "redo";
             const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
             if (outcome.refused && steps && Wants("7 refused"))
                 Tell("7 refused, but a step", label,

@@ -11,6 +11,8 @@
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
@@ -48,6 +50,35 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
 }
 
+// A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
+class MovedBody {
+  public:
+    explicit MovedBody(const SkeletonRecord& record)
+        : places(record.horizontalKeys.records), turns(record.turnKeys.records) {}
+
+    void Include(const SkeletonRecord& record, int* from, int* to) const {
+        const float near = kNear * record.legs[0].totalLength;
+        const auto include = [=](const KeyTrack& track, const auto& former, const auto& now, const auto& isMoved) {
+            for (size_t k = 0; k < std::min(former.size(), now.size()); ++k) {
+                if (!isMoved(former[k], now[k])) continue;
+                *from = std::min(*from, track.keys[k].time);
+                *to = std::max(*to, track.keys[k].time);
+            }
+        };
+        include(*record.horizontalKeys.track, places, record.horizontalKeys.records,
+                [near](const auto& a, const auto& b) { return Distance(a.position, b.position) > near; });
+        include(*record.turnKeys.track, turns, record.turnKeys.records, [](const auto& a, const auto& b) {
+            return 1 - std::abs(Dot(a.rotation, b.rotation)) > kNear * kNear;
+        });
+    }
+
+  private:
+    static constexpr float kNear = 1e-3f;
+
+    SharedList<HorizontalKeyRecord> places;
+    SharedList<TurnKeyRecord> turns;
+};
+
 }  // namespace
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
@@ -58,11 +89,13 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         PrepareFootsteps(record);
         int from = 0, to = 0;
         GetFootstepSpanTimes(record, firstFootstep, lastFootstep, &from, &to);
+        const MovedBody moved(record);
         ReapplyComKeysToFootsteps(record);
         const bool followsHeights = !adaptLocks[AdaptLockVertical];
         if (followsHeights) ReapplyVerticalKeyHeights(record, from, to, HeightOf::LegLengthsWithinReach);
         MakeRotationsContinuous(record);
         BuildAirbornePeriods(record);
+        moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         // A key that lifts a foot changes the swing around it, so that others may be lifted too far.

@@ -21,7 +21,6 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/limb_key_upkeep.h"
 
 namespace kavel {
 
@@ -64,6 +63,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         UpdateKeyFootstepPhases(record);
         BuildAirbornePeriods(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+        RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
         return;
     }
 
@@ -92,8 +92,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     RefitComKeysToFootsteps(record);
-    for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
-    UpdateActiveFootsteps(record);
+    RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);
 }
 
 void UpdateFootstepsAfterTrackEdit(SkeletonRecord& record, const FootstepSearchSettings& search,

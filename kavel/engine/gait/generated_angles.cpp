@@ -40,7 +40,6 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int sta
     SmoothNewKeys(record, start);
     // The body goes another way between its keys than without angles: the legs still reach their footsteps.
     AdaptLegKeysToFootsteps(record, start, record.motionEndFrame);
-    SmoothNewKeys(record, start);
 }
 
 }  // namespace kavel

@@ -7,7 +7,6 @@
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -90,7 +89,6 @@ bool HasRetargetedLimb(KavMaster& master, const PartFlags& parts) {
 void Evaluate(SkeletonRecord& record, int t) {
     EvaluatePosture(record, t, 1);
     RunForwardKinematics(record, true);
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, t);  // of the layers together
 }
 
 void TellKeysChanged(KavMaster& master, int t) {

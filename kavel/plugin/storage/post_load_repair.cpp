@@ -107,12 +107,8 @@ class RigCheck : public PostLoadCallback {
 
 class RigRepair {
   public:
-    RigRepair(KavMaster& master, const KavelPostLoad& load)
-        : master(master),
-          record(*master.records.record),
-          version(load.sceneVersion),
-          oldHeadDummy(load.oldHeadDummy),
-          showsMix(load.showsMix) {}
+    RigRepair(KavMaster& master, int version, INode* oldHeadDummy)
+        : master(master), record(*master.records.record), version(version), oldHeadDummy(oldHeadDummy) {}
 
     void Run();
 
@@ -140,7 +136,6 @@ class RigRepair {
     SkeletonRecord& record;
     const int version;  // of the scene
     INode* oldHeadDummy;
-    bool showsMix;
 };
 
 // Standard parts, twist links and tips.
@@ -349,7 +344,6 @@ void RigRepair::Run() {
     RegisterKavelWithMixer(master);
     MixerMain& editor = GetMixerMain();
     if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
-    if (showsMix) EnterMixerMode(master, false);
     FitViewToRange(editor);
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
@@ -365,12 +359,17 @@ void CheckRigsAfterLoad(ILoad& load) {
 
 KavelPostLoad::KavelPostLoad(KavMaster& owner) : master(&owner) {}
 
-void KavelPostLoad::proc(ILoad*) {
-    const std::unique_ptr<KavelPostLoad> self(this);
+void KavelPostLoad::proc(ILoad* load) {
+    std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
+    const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
+    if (std::exchange(isRepaired, true)) {
+        if (isRig) EnterMixerMode(*rig, false);
+        return;
+    }
     if (damaged) ReportDamage();
-    if (rig && rig->records.record && rig->GetNode(part::Horizontal, 0))
-        RigRepair(*rig, *this).Run();
+    if (isRig) RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
+    if (isRig && showsMix) load->AddPostLoad(self.release());  // it redraws the scene, where other rigs wait still
 }
 
 }  // namespace kavel

@@ -19,7 +19,7 @@ class KavelPostLoad : public PostLoadCallback {
   public:
     explicit KavelPostLoad(KavMaster& master);
 
-    void proc(ILoad* load) override;  // runs once, and deletes the object
+    void proc(ILoad* load) override;  // deletes the object in the end
 
     int sceneVersion = 0;
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
@@ -28,6 +28,7 @@ class KavelPostLoad : public PostLoadCallback {
 
   private:
     WeakReference master;
+    bool isRepaired = false;
 };
 
 }  // namespace kavel

@@ -52,7 +52,6 @@ void ShowEditedPosture(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
     master.evaluation.isEdited = 1;
     RunForwardKinematics(record, true);
-    if (record.footsteps.count == 0) ComputeGroundLevel(record, master.evaluation.evalTime);
 }
 
 bool IsHeld(const LimbRecord& limb) {

@@ -16,7 +16,6 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -288,7 +287,6 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
     rig.ik.limbMoved[index] = false;
     EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
     RunForwardKinematics(*rig.records.record, true);
-    if (rig.records.record->footsteps.count == 0) ComputeGroundLevel(*rig.records.record, t);
 }
 
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {

@@ -171,8 +171,10 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
     if (!evaluation.evalValid) PoseRig(master, t, follows);
 }
 
-Matrix3 GetPlaceInScene(KavMaster& master, int method, int part, int link) {
-    const SkeletonRecord& record = *master.records.record;
+Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link) {
+    SkeletonRecord& record = *master.records.record;
+    // The ground lies under the feet as they are now, however they came there.
+    if (part == part::Footprints) ComputeGroundLevel(record, t);
     Matrix3 place;
     GetLinkTransform(record, part, link, place);
     if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
@@ -204,7 +206,7 @@ void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, 
     valid.SetInstant(t);
     if (part == part::Horizontal) PlaceRig(rig, parent);
     PrepareRig(rig, t, part, link);
-    value = GetPlaceInScene(rig, method, part, link);
+    value = GetPlaceInScene(rig, t, method, part, link);
     if (HasExtraScale(rig)) rig.evaluation.postMatrices->ApplyPostScale(parent, value, part, link);
 }
 
@@ -215,7 +217,7 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
     if (!master.records.record || !master.GetNode(part::Horizontal, 0) || follows) return false;
     SetRigFrame(master.placement, GetPlacement(*master.records.record));
     PrepareRig(master, t, part, link);
-    world = GetPlaceInScene(master, METHOD_RELATIVE, part, link);
+    world = GetPlaceInScene(master, t, METHOD_RELATIVE, part, link);
     const PostMatManager& sizes = *master.evaluation.postMatrices;
     if (HasExtraScale(master) && sizes.HasSubAnimFlag(part, link))
         sizes.ApplyPostScale(node->ParentMatrix(t), world, part, link);
@@ -233,8 +235,6 @@ void SelectPostureSource(KavMaster& rig, int t) {
             rig.sources.mixer->EvaluatePosture(t);
         RunForwardKinematics(*rig.records.record, true);
     }
-    // The rig stands on its footsteps, or without any on its feet as they are now, whatever was posed before.
-    ComputeGroundLevel(*rig.records.record, t);
 }
 
 }  // namespace kavel

@@ -1,13 +1,16 @@
 
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace kavel {
 namespace {
@@ -88,6 +91,19 @@ TEST_F(IKKeys, LateInASwingLeaveTheFootItsNextFootstep) {
         rig.evaluation.evalValid = 0;
         EXPECT_TRUE(foot->WorldMatrix(standing).Equals(place, 0.02f));
     }
+}
+
+// The flight ends sooner, and the legs hang from the body as it is then: not only after the next edit.
+TEST_F(IKKeys, PutARunnersFootDownForGood) {
+    KavMaster& rig = MakeRig();
+    rig.SetFSGaitMode(Running);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    rig.SetPlantedKey(26 * GetTicksPerFrame(), rig.GetNode(part::RightLeg, 2));
+    const SeenMotion before(rig);
+    INode* centre = rig.GetNode(part::Horizontal, 0);
+    rig.SetKavelPosition(centre->WorldMatrix(0).Translation(), 0, centre, 1);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
 TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
