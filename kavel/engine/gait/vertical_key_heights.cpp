@@ -208,11 +208,6 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
     return deepest / record.legs[0].totalLength;
 }
 
-bool IsBodyLowered(const SkeletonRecord& record, int time) {
-    constexpr float kPlainly = 0.05f;
-    return GetLoweringAt(record, time) > kPlainly;
-}
-
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr float kFastest = 0.5f;  // a thirtieth of a second
     constexpr int kBeside = 3 * kGaitFrame;

@@ -27,7 +27,6 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
 // lengths.
 float GetLoweringAt(const SkeletonRecord& record, int time);
-bool IsBodyLowered(const SkeletonRecord& record, int time);  // plainly
 
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.
