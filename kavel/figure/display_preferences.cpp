@@ -69,8 +69,7 @@ void ShowSettings(HWND dialog, const KavMaster& master) {
     CheckDlgButton(dialog, ShowTime, options.ShowTimeInPlayback != 0);
     ShowSpinner(dialog, AfterSpinner, options.BeforeTraj);
     ShowSpinner(dialog, BeforeSpinner, options.AfterTraj);
-    for (int control : {AfterSpinner, AfterEdit, BeforeSpinner, BeforeEdit})
-        EnableControl(dialog, control, !options.ShowWholeTraj);
+    for (int control : {AfterSpinner, BeforeSpinner}) EnableControl(dialog, control, !options.ShowWholeTraj);
     ShowSwatch(dialog, LeftColour, master.display.footstepColors[0], text::LeftFootsteps);
     ShowSwatch(dialog, RightColour, master.display.footstepColors[1], text::RightFootsteps);
 }

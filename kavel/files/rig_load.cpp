@@ -74,10 +74,7 @@ RigLoad::~RigLoad() {
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     ForgetPose(master);
-    if (succeeded) {
-        if (HasExtraTracks(master)) UpdateKeysOfFollowingLimbs(master);  // they have been solved without these
-        UpdateDependentIKObjectKeys(master, 0, true);
-    }
+    if (succeeded) UpdateDependentIKObjectKeys(master, 0, true);
     if (undo && succeeded) {
         AcceptUndo(text::LoadFileUndo);
     } else if (undo) {

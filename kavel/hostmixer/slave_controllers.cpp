@@ -176,18 +176,15 @@ Control* SlaveControl::GetProxyControl() {
 // ---- Copies
 
 Control* SlaveControl::BakeReplacement() {
-    if (!master || !valueController || !master->IsShown()) return nullptr;
-    std::vector<std::unique_ptr<Control>> targets;
-    targets.push_back(CloneController(*valueController));
-    if (!targets[0]) return nullptr;
-    master->BakeSlaves({this}, targets);
+    std::vector<std::unique_ptr<Control>> targets(1);
+    if (master && valueController && master->IsShown()) targets[0] = CloneController(*valueController);
+    if (targets[0]) master->BakeSlaves({this}, targets);
     if (!targets[0] && replacedController) targets[0] = CloneController(*replacedController);
     return targets[0].release();
 }
 
 ReferenceTarget* SlaveControl::Clone(RemapDir& remap) {
     Control* copy = BakeReplacement();
-    if (!copy && replacedController) copy = CloneController(*replacedController).release();
     if (!copy) return nullptr;
     copy->CloneControl(this, copy);
     BaseClone(this, copy, remap);

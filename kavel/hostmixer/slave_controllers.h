@@ -91,7 +91,8 @@ class SlaveControl : public Control, public IMixSlave, public IUnReplaceableCont
     std::string name;               // of the track
     int filterIndex = -1;           // of the node in the mixer; -1: every trackgroup drives the slave
     int slaveFlags = 0;             // TRACK_POSITION and so on
-    static constexpr int kEachTime = -2147483647 - 1;  // in place of one
+    static constexpr int kEachTime =
+        EarliestTime;               // as snapshotTime: it is shown at the time that is asked for
     int snapshotTime = 0;           // at which the replaced controller is shown when there is no mix
     int showReplaced = 0;           // the slave presents itself as the controller that it replaced
     std::vector<int> clipIndices;   // the master's clip sources that move the track,

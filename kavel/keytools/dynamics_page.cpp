@@ -56,7 +56,7 @@ void UpdateDynamicsRollout(KavMaster& rig) {
     ShowCheck(PageDynamics, BodiesFall, record.dynamicsType == 0);
     ShowCheck(PageDynamics, HeightsFromKeys, record.dynamicsType != 0);
     ShowSpinner(PageDynamics, GravitySpinner, rig.GetGravAccel());
-    for (int control : {BodiesFall, HeightsFromKeys, GravitySpinner, GravityEdit})
+    for (int control : {BodiesFall, HeightsFromKeys, GravitySpinner})
         EnableControl(PageDynamics, control, isEnabled);
     for (int lock = 0; lock < AdaptLockCount; ++lock) {
         ShowCheck(PageDynamics, LOCKS[lock], rig.GetAdaptLock(lock) != 0);

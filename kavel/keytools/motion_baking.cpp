@@ -1,7 +1,6 @@
 #include "kavel/keytools/motion_baking.h"
 
 #include <initializer_list>
-#include <memory>
 #include <utility>
 #include <vector>
 
@@ -80,10 +79,10 @@ class Baking {
 
     bool Run(SkeletonRecord& destination) {
         CopyStructureAndPosture(destination, source, true);
-        Prepare(keyed);
+        Prepare(baked);
         if (everyFrame) Prepare(*everyFrame);
         if (!KeyFrames()) return false;
-        MakeContinuous(keyed);
+        MakeContinuous(baked);
         if (everyFrame) MakeContinuous(*everyFrame);
         Finish(destination);
         return true;
@@ -97,8 +96,8 @@ class Baking {
             PoseSource(time);
             const bool isEnd = time == start || time + KavGetTicksPerFrame() > end;
             if (isEnd && isDriven) MarkAllParts();
-            KeyPosture(keyed, time, keyEveryFrame);
-            if (everyFrame) KeyPosture(*everyFrame, time, true);  // whose marks are none for the other
+            KeyPosture(baked, time, keyEveryFrame);
+            if (everyFrame) KeyPosture(*everyFrame, time, true);  // last: it clears the limbs' marks
             time += KavGetTicksPerFrame();
             if (options.progress && !ShowProgress(time)) return false;
         }
@@ -251,8 +250,8 @@ class Baking {
     }
 
     void Finish(SkeletonRecord& destination) {
-        CopySkeletonRecord(destination, keyed);
-        destination.freeForm = keyed.freeForm;  // else its legs would be posed by footsteps that are gone
+        CopySkeletonRecord(destination, baked);
+        destination.freeForm = baked.freeForm;  // else its legs would be posed by footsteps that are gone
         ResetAllRotationModes(destination);
         // Where limbs are held depends on the body.
         if (everyFrame) PutBackMissingKeys(destination, *everyFrame, false);
@@ -268,7 +267,7 @@ class Baking {
     KavMaster& master;
     const BakeOptions& options;
     SkeletonRecord* const everyFrame;
-    SkeletonRecord& keyed = GetWorkRecord(WorkRecord::KeyBaking);
+    SkeletonRecord& baked = GetWorkRecord(WorkRecord::KeyBaking);
     int start;
     int end;
     const bool isMix;

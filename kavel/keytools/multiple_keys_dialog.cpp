@@ -131,8 +131,7 @@ void UpdateTailKeySpinners(KavMaster& rig) {
     bool any = false;
     for (int key = 0; track && key < track->GetNumKeys(); ++key)
         any |= track->IsKeySelectedInAnyLinkTrack(key);
-    for (const auto& [spinner, edit] : FACTORS)
-        for (int control : {spinner, edit}) EnableControl(multipleKeysDialog, control, any);
+    for (const FactorSpinner& factor : FACTORS) EnableControl(multipleKeysDialog, factor.spinner, any);
 }
 
 LRESULT SetMultipleKeysDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPARAM lParam) {

@@ -61,10 +61,9 @@ void FillList(HWND page, const Shown& shown) {
     SendMessage(list, CB_SETCURSEL, shown.table->current, 0);
 }
 
-void ShowValue(HWND page, int spinner, int edit, bool isThere, float value) {
+void ShowValue(HWND page, int spinner, bool isThere, float value) {
     isThere ? ShowSpinner(page, spinner, value) : ShowNoValue(page, spinner);
     EnableControl(page, spinner, isThere);
-    EnableControl(page, edit, isThere);
 }
 
 // One step of undo, or none when it fails.
@@ -168,9 +167,9 @@ void UpdateTwistPoseRollout(KavMaster& rig) {
     for (int button : {CreatePose, BuiltInPoses}) EnableControl(page, button, shown.table != nullptr);
     EnableToolbarButton(page, StepToolbar, PreviousPose, hasPose && shown.table->current > 0);
     EnableToolbarButton(page, StepToolbar, NextPose, hasPose && shown.table->Has(shown.table->current + 1));
-    ShowValue(page, TwistSpinner, TwistEdit, hasPose, pose ? pose->twist : 0);
+    ShowValue(page, TwistSpinner, hasPose, pose ? pose->twist : 0);
     const bool isLower = shown.twistPart >= 0;
-    ShowValue(page, BiasSpinner, BiasEdit, hasPose || isLower,
+    ShowValue(page, BiasSpinner, hasPose || isLower,
               pose      ? pose->bias
               : isLower ? kavel::GetTwistBias(*rig.records.record, shown.twistPart)
                         : 0);

@@ -41,32 +41,39 @@ OwnedMotion MakeMotion(const SkeletonRecord* figure) {
     return motion;
 }
 
-// Into a record of its own first, so that a damaged file costs nothing.
+// Into a record of its own, so that a damaged file costs nothing. Null when the file can't be used.
+OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, const MotionLoad& load) {
+    OwnedMotion motion = MakeMotion(figure);
+    if (!LoadClipMotion(*motion, path, load)) return nullptr;
+    return motion;
+}
+
 bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     std::string path;
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
-    OwnedMotion motion = MakeMotion(clip.motion.get());
-    if (!LoadClipMotion(*motion, path, {.promptMode = promptMode, .waitCursor = waitCursor})) return false;
+    OwnedMotion motion =
+        ReadMotion(clip.motion.get(), path, {.promptMode = promptMode, .waitCursor = waitCursor});
+    if (!motion) return false;
     clip.SetMotion(std::move(motion));
     clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
     return true;
 }
 
-// A motion file carries motion from one figure to another. That of the clip does so as when the scene is opened: from
-// figure to figure the motion would lose a little each time.
+// A motion file carries motion from one figure to another. The clip's own is used while it holds the same
+// motion: from figure to figure the motion would lose a little each time.
 void RefitMotion(Snippet& clip, const SkeletonRecord& figure, bool scaleStrides) {
     const MotionLoad load{.scaleStrides = scaleStrides, .promptMode = ReportNothing, .waitCursor = false};
-    OwnedMotion fitted = MakeMotion(&figure);
-    std::string path;
-    const bool isAsFiled = clip.loaded && !clip.motion->clipEdited && clip.fileName.FullPath(path);
-    if (!isAsFiled || !LoadClipMotion(*fitted, path, load)) {
-        path = TemporaryFolder() + "/refit.kav";
-        fitted = MakeMotion(&figure);
+    OwnedMotion fitted;
+    std::string ownFile;
+    if (clip.loaded && !clip.motion->clipEdited && clip.fileName.FullPath(ownFile))
+        fitted = ReadMotion(&figure, ownFile, load);
+    if (!fitted) {
+        const std::string path = TemporaryFolder() + "/refit.kav";
         StoreMeasures(*clip.motion);
-        const bool isFitted = WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr) &&
-                              LoadClipMotion(*fitted, path, load);
+        if (WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr))
+            fitted = ReadMotion(&figure, path, load);
         std::remove(path.c_str());
-        if (!isFitted) return;
+        if (!fitted) return;
         fitted->clipEdited = clip.motion->clipEdited;
     }
     clip.SetMotion(std::move(fitted));

@@ -34,7 +34,7 @@ Value* getCopyCollection(Value** args, int count) {
 Value* createCopyCollection(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    if (!IsTextOrArray(args[1], String_class)) return &undefined;
+    if (!IsOfClass(args[1], String_class)) return &undefined;
     ICopyCollection* collection = rig->CreateCopyCollection(args[1]->as_text());
     if (collection) rig->RefreshRollouts();
     return Wrap(rig, collection);

@@ -234,7 +234,7 @@ Value* pastePostureToXtras(Value** args, int count) {
         "<keypastetype::(#pstdefault |#pstcopied |#pstinterp)>",
         args + 1, {&TSKavelCopyClass});
     const int mode = PasteModeOf(args[3]);
-    if (mode < 0 || !IsTextOrArray(args[2], Array_class)) return &undefined;
+    if (mode < 0 || !IsOfClass(args[2], Array_class)) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     return ShowPaste(rig->PastePostureToXtras(&copy, &nodes, mode), args[1]);
@@ -243,7 +243,7 @@ Value* pastePostureToXtras(Value** args, int count) {
 Value* pasteTrackToXtras(Value** args, int count) {
     const ScriptRig rig = RigToPasteOnto(__func__, 3, args, count);
     ExpectClasses("", args + 1, {&TSKavelCopyClass});
-    if (!IsTextOrArray(args[2], Array_class)) return &undefined;
+    if (!IsOfClass(args[2], Array_class)) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));
     CopyInfo& copy = static_cast<TSKavelCopy&>(*args[1]).Copy();
     return ShowPaste(rig->PasteTrackToXtras(&copy, &nodes), args[1]);

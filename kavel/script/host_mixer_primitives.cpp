@@ -60,7 +60,7 @@ Tab<NodeAndAnims*> TracksOfArray(const Array& array) {
 // addTavoMixer #($box, $camera) "Props"
 Value* addTavoMixer(Value** args, int count) {
     ExpectCount(__func__, 2, count);
-    if (!IsTextOrArray(args[0], Array_class)) return &undefined;
+    if (!IsOfClass(args[0], Array_class)) return &undefined;
     const auto& array = static_cast<const Array&>(*args[0]);
     Tab<NodeAndAnims*> tracks = TracksOfArray(array);
     INodeTab nodes = NodesOfArray(array);

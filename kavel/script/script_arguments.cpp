@@ -54,7 +54,7 @@ INode* NodeArgument(Value* value) {
     return node;
 }
 
-bool IsTextOrArray(Value* value, const ValueMetaClass& wanted) {
+bool IsOfClass(Value* value, const ValueMetaClass& wanted) {
     if (value->class_tag == &wanted) return true;
     Warn(text::NoTextOrArray, value);
     return false;

@@ -33,7 +33,7 @@ Control* ControllerArgument(Value* value);
 INode* NodeArgument(Value* value);
 
 // Whether it is of that class, String or Array. Anything else is told.
-bool IsTextOrArray(Value* value, const ValueMetaClass& wanted);
+bool IsOfClass(Value* value, const ValueMetaClass& wanted);
 INodeTab NodesOfArray(const Array& array);  // what is no node in it is passed over
 
 bool IsInteger(Value* value);

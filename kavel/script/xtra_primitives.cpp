@@ -39,7 +39,7 @@ Value* createXtra(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     ExpectBuilding(rig);
     const int links = args[1]->as_int();
-    if (!IsTextOrArray(args[2], String_class)) return &undefined;
+    if (!IsOfClass(args[2], String_class)) return &undefined;
     INode* made = rig->CreateXtra(links, args[2]->as_text());
     if (!made) Warn(text::NoXtraMade);
     return TAVONode::intern(made);
@@ -90,7 +90,7 @@ Value* setXtraName(Value** args, int count) {
     ExpectCount(__func__, 2, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     rig.RefuseWhenLocked();
-    if (!IsFirstXtraNode(rig, args[0]) || !IsTextOrArray(args[1], String_class)) return &false_value;
+    if (!IsFirstXtraNode(rig, args[0]) || !IsOfClass(args[1], String_class)) return &false_value;
     rig->SetXtraName(rig.node, args[1]->as_text());
     return &ok;
 }

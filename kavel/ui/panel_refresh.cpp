@@ -35,7 +35,7 @@ namespace kavel {
 namespace {
 
 struct RefreshState {
-    HWND askedOf = nullptr;  // the page that was sent the message
+    HWND askedOf = nullptr;  // the window that was sent the message
     bool running = false;
 };
 

@@ -381,6 +381,7 @@ TEST_F(RandomEdits, BreakNoRule) {
     }
     const int sequences = std::stoi(Number("SEQUENCES", "4")), seed = std::stoi(Number("SEED", "1")),
               length = std::stoi(Number("LENGTH", "12"));
+    const bool onlyAtEnd = Number("RULES", "") == "8";  // which needs no look at each edit
     const Lines controls = Controls();
     printf("%zu controls\n", controls.size());
     for (int i = 0; i < sequences; ++i) {
@@ -388,7 +389,8 @@ TEST_F(RandomEdits, BreakNoRule) {
         const auto start = std::chrono::steady_clock::now();
         examineFrom =
             i % 5 ? int(lines.size()) - length : 0;  // the scene's own lines are nearly always the same
-        const auto findings = RunLines(lines, true, i % 3 == 0);
+        isQuick = onlyAtEnd;
+        const auto findings = RunLines(lines, !onlyAtEnd, onlyAtEnd || i % 3 == 0);
         const double seconds =
             std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         if (std::getenv("LOUD"))

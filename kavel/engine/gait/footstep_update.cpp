@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -111,6 +112,8 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
 
 void RefreshTurnAngles(SkeletonRecord& record) {
     RefreshEulerPart(record, part::Turn, kNoNewKeys);
+    // The body goes another way between its keys than without angles: the feet still reach their footsteps.
+    if (record.turnKeys.eulerMode) AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
 }
 
 void UpdateAllFootstepMotion(SkeletonRecord& record) {
@@ -128,7 +131,6 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
-    BuildAirbornePeriods(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
 }

@@ -39,7 +39,7 @@ void TakeGeneratedAngles(SkeletonRecord& record, const NewKeys& newKeys, int sta
     if (!HasEulerParts(record)) return;
     SmoothNewKeys(record, start);
     // The body goes another way between its keys than without angles: the legs still reach their footsteps.
-    AdaptLegKeysToFootsteps(record, start, record.motionEndFrame);
+    AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);
 }
 
 }  // namespace kavel

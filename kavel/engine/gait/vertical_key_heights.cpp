@@ -108,7 +108,7 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) 
         record.comMatrix.origin.y = key.comHeight;
         key.legFraction = (key.comHeight - ground) / StandingLength(record);
     }
-    BuildAirbornePeriods(record);  // from the new heights
+    BuildAirbornePeriods(record);  // marks the keys of flights
 }
 
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {

@@ -48,8 +48,9 @@ std::optional<AirbornePeriod> FindAirbornePeriod(const SkeletonRecord& record, i
 std::vector<AirbornePeriod> FindAirbornePeriods(const SkeletonRecord& record) {
     std::vector<AirbornePeriod> flights;
     for (int key = 0; key < int(record.verticalKeys.records.size()); ++key) {
+        if (!IsAirborneKey(record, key)) continue;
         const std::optional<AirbornePeriod> flight = FindAirbornePeriod(record, key);
-        if (!flight) continue;
+        if (!flight) break;  // the motion ends in the air
         flights.push_back(*flight);
         key = flight->landingKey;
     }

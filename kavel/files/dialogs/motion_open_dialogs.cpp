@@ -59,9 +59,6 @@ bool LoadCaptureFile(KavMaster& rig, const char* path, bool waitCursor, const Ca
         if (FileKindFromExtension(path) == FileKindCode::Motion) {
             constexpr int CAPTURE = 2;
             CheckFootstepsAndKeys(rig, CAPTURE, 1);
-            for (int limb : kLimbs)
-                if (LimbHasObjectSpaceKeys(*rig.records.record, limb))
-                    UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
         }
         base.reset();
         AfterLoadRefresh(rig, *rig.records.record, !waitCursor);

@@ -154,14 +154,8 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
     if (hasInfo && !(info.SeveralSelected && !shown->offersHostObjects))
         return UpdateLoadOptionControls(panel);
     info.SeveralSelected = 0;
-    Enable(panel,
-           {motion_open_panel::LoadObjects, motion_open_panel::AllObjects, motion_open_panel::SelectedObjects,
-            motion_open_panel::AskForDuplicates, motion_open_panel::ScaleObjects, motion_open_panel::Retarget,
-            RETARGET_HEIGHT, RETARGET_LIMBS, motion_open_panel::LoadTracks, motion_open_panel::AllTracks,
-            motion_open_panel::SelectedTracks},
-           false);
-    for (int box : {motion_open_panel::LoadObjects, motion_open_panel::LoadTracks})
-        CheckDlgButton(panel, box, BST_UNCHECKED);
+    ShowObjectOptions(panel);  // there is nothing to choose from
+    ShowTrackOptions(panel);
 }
 
 // Only motion files hold a figure.

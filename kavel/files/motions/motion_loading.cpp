@@ -75,7 +75,6 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
     SkeletonRecord& record = *master.records.record;
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
-    UpdateKeysOfFollowingLimbs(master);
     return true;
 }
 
@@ -231,7 +230,6 @@ class KeptGrips {
             for (const Grip& grip : grips[limb])
                 if (keys.track->HasKeyAtTime(grip.time))
                     keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time)) = grip.key;
-            UpdateIKObjectKeys(master, kLimbs[limb], GetCOREInterface()->GetTime());
         }
     }
 
@@ -342,7 +340,6 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     }
     TakeHostObjects(master, grips, path, load.promptMode);
     heldInWorld.reset();
-    UpdateKeysOfFollowingLimbs(master);
     StoreLinkDimensions(*master.evaluation.postMatrices, base);
     if (load.layer == 0) followers.Settle();
     return true;

@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/drag_keying.h"
@@ -115,8 +116,7 @@ void KavSlaveControl::TargetMoved() {
     if (FindRigMasterAbove(targetNode)) {
         // That rig tells of its keys itself, but neither of a pose without any nor of its figure. Where no clip plays,
         // the own motion begins, which holds on to it.
-        const bool playsClips = master->modes.mixerMode || IsDrivenByMotionFlow(*master);
-        if (playsClips) PlayClipsAnew(*master);
+        if (IsMotionFromClips(*master)) PlayClipsAnew(*master);
         return;
     }
     kavel::SaveUndo(*master, 0);

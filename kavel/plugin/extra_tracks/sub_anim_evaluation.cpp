@@ -24,6 +24,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -47,7 +48,8 @@ bool HasEntries(Control* track) {
 }
 
 bool HasEntries(const KavelSubAnims& tracks) {
-    return HasEntries(tracks.positionTrack) || HasEntries(tracks.rotationTrack) || HasEntries(tracks.scaleTrack);
+    return HasEntries(tracks.positionTrack) || HasEntries(tracks.rotationTrack) ||
+           HasEntries(tracks.scaleTrack);
 }
 
 // Most links have empty tracks. To look at them all for each posture takes longer than to pose the rig.
@@ -99,7 +101,8 @@ class SubAnimEvaluation {
     SubAnimEvaluation(KavMaster& master, int t)
         : master(master), record(*master.records.record), stored(*master.evaluation.postMatrices), t(t) {}
 
-    // False when the rig has no extra tracks, and had none before: its sizes and offsets were its own already.
+    // False when the rig has no extra tracks, and had none before: its sizes and offsets were its own
+    // already.
     bool Run() {
         stored.ClearSubAnimFlags();
         ForEachLink([this](auto&... link) { EvaluateSize(link...); });
@@ -144,7 +147,8 @@ class SubAnimEvaluation {
             isMoved = rotation.isAnimated || !IsIdentity(rotation.value);
         }
         // A base stays where it was put last: with its track off it is put back.
-        const bool isPlaced = isTracked && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
+        const bool isPlaced =
+            isTracked && Counts(master, tracks.positionTrack) && tracks.GetPosSubAnimParam();
         if (isPlaced || movesBase) {
             const TrackValue<Point3> position(isPlaced ? tracks.positionTrack : nullptr, t);
             const bool hasValue = position.isAnimated || position.value != Point3(0, 0, 0);
@@ -154,7 +158,8 @@ class SubAnimEvaluation {
                        (hasValue || own.offset != GetPartBaseOffset(record, part, link))) {
                 const bool isLeg = IsLegGroupPartId(part);
                 for (SkeletonRecord& layer : LayersOf(record))
-                    SetLinkBaseOffset(layer, part, link, t, isLeg ? position.value : own.offset + position.value);
+                    SetLinkBaseOffset(layer, part, link, t,
+                                      isLeg ? position.value : own.offset + position.value);
                 master.evaluation.subAnimsScaled = 1;
             }
         }
@@ -174,7 +179,8 @@ class SubAnimEvaluation {
         request.InitKind2(Matrix3(), Matrix3(),
                           Point3(base.x * factors.x, base.y * factors.y, base.z * factors.z), 1);
         // Layers below solve the same limbs.
-        for (SkeletonRecord& layer : LayersOf(record)) SetLinkSize(layer, part, link, t, request, false, &master);
+        for (SkeletonRecord& layer : LayersOf(record))
+            SetLinkSize(layer, part, link, t, request, false, &master);
         own.extraScale = factors;
         master.evaluation.subAnimsScaled = 1;
         return true;
@@ -243,8 +249,8 @@ Quat GetParentRotation(KavMaster& master, int part, INode& node, int t) {
     return rotation;
 }
 
-// What an edit leaves for the end of the drag belongs to the user's edits alone, and so does a posture that stays as it
-// was edited.
+// What an edit leaves for the end of the drag belongs to the user's edits alone, and so does a posture that
+// stays as it was edited.
 class KeptEdits {
   public:
     explicit KeptEdits(KavMaster& master)
@@ -312,7 +318,8 @@ class SubAnimApplication {
         Quat turn = added.turn;
         RemapAxes(*master.records.record, added.part, added.link, turn);
         const Quat parent = GetParentRotation(master, added.part, *node, t);
-        if (!IsIdentity(turn)) SetRotation(added.part, added.link, GetTurn(added.part, *node) * turn * parent);
+        if (!IsIdentity(turn))
+            SetRotation(added.part, added.link, GetTurn(added.part, *node) * turn * parent);
         if (added.move != Point3(0, 0, 0) && !MovesBase(added.part, added.link))
             MoveBy(added.part, added.link, added.move);
     }
@@ -519,8 +526,9 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     const bool isOnLayer = master.records.record->layerBelow;
     const auto isConcerned = [part, keepsItsPlace, isOnLayer](const ExtraTrackEffect& effect) {
         const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        const bool isBalanced = isOnLayer && part == part::Horizontal && MovesBody(effect.part);
-        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) || (keepsItsPlace && MovesBody(effect.part));
+        const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
+        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) ||
+               (keepsItsPlace && DoKeysMoveBody(effect.part));
     };
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
     if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;

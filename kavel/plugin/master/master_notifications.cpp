@@ -73,11 +73,11 @@ constexpr Registration REGISTRATIONS[] = {
     {NOTIFY_AFTER_NEW, OnSceneReady},
     {NOTIFY_AFTER_NEW, OnNewScene},
     {NOTIFY_BEFORE_SAVE, OnBeforeSave},
-    {NOTIFY_BEFORE_OPEN, OnFileOpenOrMergeStart},
-    {NOTIFY_BEFORE_MERGE, OnFileOpenOrMergeStart},
-    {NOTIFY_BEFORE_NEW, OnFileOpenOrMergeStart},
-    {NOTIFY_AFTER_OPEN, OnFileOpenOrMergeEnd},
-    {NOTIFY_AFTER_MERGE, OnFileOpenOrMergeEnd},
+    {NOTIFY_BEFORE_OPEN, OnFileOpenOrMergeStart, true},
+    {NOTIFY_BEFORE_MERGE, OnFileOpenOrMergeStart, true},
+    {NOTIFY_BEFORE_NEW, OnFileOpenOrMergeStart, true},
+    {NOTIFY_AFTER_OPEN, OnFileOpenOrMergeEnd, true},
+    {NOTIFY_AFTER_MERGE, OnFileOpenOrMergeEnd, true},
     {NOTIFY_PANEL_SELECTION, OnSelectionNotification},
     {NOTIFY_PANEL_TASK, OnSelectionNotification},
     {NOTIFY_ANIMATE, OnAnimateSwitched},
@@ -212,7 +212,7 @@ void OnFileOpenOrMergeStart(void*, NotifyRecord* record) {
     if (ConcernsAnotherFile(*record)) return;
     sceneStorage.firstNewCollection = TakeCopyId();
     sceneStorage.sharedFlowsFound = 0;
-    if (record->code == NOTIFY_BEFORE_MERGE) notificationState.solvingWaits = 1;
+    notificationState.solvingWaits = record->code != NOTIFY_BEFORE_NEW;
 }
 
 void OnFileOpenOrMergeEnd(void*, NotifyRecord* record) {

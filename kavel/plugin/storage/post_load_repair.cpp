@@ -342,9 +342,6 @@ void RigRepair::Run() {
 
     AddRigToWorkbench(master, true);
     RegisterKavelWithMixer(master);
-    MixerMain& editor = GetMixerMain();
-    if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
-    FitViewToRange(editor);
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
     DropUnwantedCollections();
     ParentTwistLinks(master);
@@ -352,6 +349,14 @@ void RigRepair::Run() {
 }
 
 }  // namespace
+
+// This redraws the scene: all of its rigs are whole by then.
+static void ShowMix(KavMaster& master, bool isInMixerMode) {
+    MixerMain& editor = GetMixerMain();
+    if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
+    if (isInMixerMode) EnterMixerMode(master, false);
+    FitViewToRange(editor);
+}
 
 void CheckRigsAfterLoad(ILoad& load) {
     if (!std::exchange(sceneStorage.rigCheckPending, true)) load.AddPostLoad(new RigCheck);
@@ -363,13 +368,12 @@ void KavelPostLoad::proc(ILoad* load) {
     std::unique_ptr<KavelPostLoad> self(this);
     auto* rig = static_cast<KavMaster*>(master.Get());
     const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
-    if (std::exchange(isRepaired, true)) {
-        if (isRig) EnterMixerMode(*rig, false);
-        return;
-    }
-    if (damaged) ReportDamage();
-    if (isRig) RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
-    if (isRig && showsMix) load->AddPostLoad(self.release());  // it redraws the scene, where other rigs wait still
+    if (std::exchange(damaged, false)) ReportDamage();
+    if (!isRig) return;
+    if (isRepaired) return ShowMix(*rig, showsMix);
+    RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
+    isRepaired = true;
+    load->AddPostLoad(self.release());
 }
 
 }  // namespace kavel

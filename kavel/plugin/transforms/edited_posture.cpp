@@ -28,6 +28,7 @@
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -149,7 +150,9 @@ LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int
         const LinkTrackSet clavicle = IsArmGroupPartId(part) ? LinkTrackBit(0) : LinkTrackSet();
         return GetLimbLinkTracks(record, limb) - clavicle;
     }
-    const auto trackOf = [&](int other) { return LinkTrackBit(GetLinkTrackIndex(record, part, other, true)); };
+    const auto trackOf = [&](int other) {
+        return LinkTrackBit(GetLinkTrackIndex(record, part, other, true));
+    };
     LinkTrackSet mask;
     if (keyToolOptions.keyPreviousLink && link > 0) mask |= trackOf(link - 1);
     if (keyToolOptions.keyNextLink && link + 1 < GetLinkCount(record, part)) mask |= trackOf(link + 1);
@@ -202,14 +205,11 @@ static bool IsStretched(const LimbRecord& limb) {
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
-bool MovesBody(int part) {
-    return IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
-}
-
 // Some of the way from one place to another.
 static Matrix3 Between(const Matrix3& from, const Matrix3& to, float way) {
     Matrix3 between;
-    for (int row = 0; row < 4; ++row) between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
+    for (int row = 0; row < 4; ++row)
+        between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
     between.Orthogonalize();
     return between;
 }
@@ -228,7 +228,7 @@ static void PutEnd(SkeletonRecord& record, int part, float hold, Matrix3 end) {
 }
 
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
-    if (!MovesBody(editedPart) || record.figureMode) return;
+    if (!DoKeysMoveBody(editedPart) || record.figureMode) return;
     for (int part : kLimbs) {
         LimbRecord& limb = *GetLimbRecordOfPart(record, part);
         if (!IsHeld(limb)) continue;
@@ -265,8 +265,8 @@ static bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
     return isOnFootsteps && !record.figureMode && !GetLimbRecordOfPart(record, part)->limbMatrix.exists;
 }
 
-// The limb in the layer below whose keys hold it in its place, if there is one. Where it is retargeted it is held by
-// itself.
+// The limb in the layer below whose keys hold it in its place, if there is one. Where it is retargeted it is
+// held by itself.
 static const LimbRecord* FindHeldBelow(const SkeletonRecord& record, int part) {
     const SkeletonRecord* layer = &record;
     const LimbRecord* limb = GetLimbRecordOfPart(record, part);
@@ -289,7 +289,7 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
 }
 
 LimbsInPlace::LimbsInPlace(SkeletonRecord& record, int movedPart, int t) : record(record) {
-    if (!MovesBody(movedPart)) return;
+    if (!DoKeysMoveBody(movedPart)) return;
     for (int part : kLimbs) {
         const bool isOnFootsteps = KeepsToFootsteps(record, part, t);
         const LimbRecord* held = isOnFootsteps ? nullptr : FindHeldBelow(record, part);
@@ -323,7 +323,7 @@ static Point FindBalanceOffset(SkeletonRecord& record, int t) {
 }
 
 BalancedOnLayer::BalancedOnLayer(SkeletonRecord& record, int movedPart, int t)
-    : record(record), t(t), isBalanced(record.layerBelow && MovesBody(movedPart)) {
+    : record(record), t(t), isBalanced(record.layerBelow && DoKeysMoveBody(movedPart)) {
     if (isBalanced) before = FindBalanceOffset(record, t);
 }
 

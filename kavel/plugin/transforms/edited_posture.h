@@ -73,7 +73,6 @@ class PosedLimbs {
     std::vector<Limb> limbs;
 };
 
-bool MovesBody(int part);
 // Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would jump where
 // they lift off and touch down. The keys of such legs know nothing of these tracks. Above the layer whose keys hold a
 // limb it stays where it is held, too.

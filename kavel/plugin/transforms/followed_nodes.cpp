@@ -254,6 +254,7 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
 
 void ReadFollowedNodes(KavMaster& master, int t) {
     if (master.ik.beingRead) return;
+    ReadingScene reading(master);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
     std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
@@ -304,9 +305,14 @@ void PlayClipsAnew(KavMaster& rig) {
     if (!rig.records.record->evaluatedAtTime && !ShowsEditedPose(rig)) ForgetPose(rig);
 }
 
+// Keys are solved once, when all is there: a key keeps the bend of its limb from where the object was before.
+static bool DoesSolvingWait() {
+    return notificationState.solvingWaits || fileReading.readingFile;
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
-    if (index < 0 || !rig.records.record || notificationState.solvingWaits) return;
+    if (index < 0 || !rig.records.record || DoesSolvingWait()) return;
     if (theHold.RunningRecords()) return;  // the keys come back as they were
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
@@ -417,14 +423,14 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
-    if (fileReading.readingFile || !DoesAnyRigFollow()) return;  // a loaded rig is followed when it is whole
+    if (DoesSolvingWait() || !DoesAnyRigFollow()) return;
     const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
     const std::vector<KavMaster*> moved = CollectRigsThatMoveWith(master);
     for (KavMaster* rig : moved) {
-        const bool isCarried = rig != &master && IsCarriedByRig(*rig, moved);  // past what it holds
+        const bool passes = rig == &master || IsCarriedByRig(*rig, moved);  // what it holds
         for (int i = 0; i < 4; ++i) {
             INode* object = rig->ik.ikObjects[i];
-            if (object && (isCarried || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
+            if (object && (passes || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
                 UpdateIKObjectKeys(*rig, kLimbs[i], time);
         }
     }

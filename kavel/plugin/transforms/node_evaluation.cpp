@@ -139,15 +139,21 @@ void PoseRig(KavMaster& master, int t, bool follows) {
     FetchNodes(master.nodes);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
+    if (follows) ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
-    if (follows) ReadFollowedNodes(master, t);
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.isEdited = 0;
     evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
+}
+
+void TurnToTime(KavMaster& master, int t) {
+    if (t == master.evaluation.evalTime || ReturnToPresentPose(master, t)) return;
+    master.records.record->evaluatedAtTime = 0;
+    master.evaluation.evalValid = 0;
 }
 
 // Brings the rig up to date for a node that is asked. In figure mode it stays as it is edited.
@@ -161,13 +167,11 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
     const PresentPose* const kept = evaluation.presentPose.get();
     if (kept && kept->CanBeShown() && (!evaluation.evalValid || kept->time == evaluation.evalTime))
         evaluation.presentPose.reset();  // the rig was edited or posed since
-    if (t != evaluation.evalTime && !ReturnToPresentPose(master, t)) {
-        record.evaluatedAtTime = 0;
-        evaluation.evalValid = 0;
-    }
+    TurnToTime(master, t);
     const bool follows = !IsDrivenByMotionFlow(master);
     if (follows && !master.modes.mixerMode && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
     if (follows && evaluation.evalValid) FollowMovedNodes(master, t, part, link);
+    TurnToTime(master, t);  // who was asked may have asked this rig
     if (!evaluation.evalValid) PoseRig(master, t, follows);
 }
 

@@ -20,6 +20,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/user.h"
@@ -75,7 +76,8 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     const auto expectTracks = [&](const char* what) {
         for (KavMaster* actor : {rig, second}) {
             for (int i = 0; i < 3; ++i)
-                EXPECT_LT(Length(extraOf(*actor, kTimes[i]) - expected[i]), 0.01f) << what << " at " << kTimes[i];
+                EXPECT_LT(Length(extraOf(*actor, kTimes[i]) - expected[i]), 0.01f)
+                    << what << " at " << kTimes[i];
             EXPECT_EQ(extraOf(*actor, kLater), Point3()) << what << ", behind the clip";
         }
     };
@@ -91,6 +93,17 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     ASSERT_TRUE(rig->sources.mixer->Mixdown(1, 0, 6, 0, 2.9f));
     rig->sources.mixer->CopyMixdownToKavel();
     for (int i = 0; i < 3; ++i) EXPECT_LT(Length(extraOf(*rig, kTimes[i]) - expected[i]), 0.01f) << "copied";
+    Control* const list = GetPartController(*rig, part::Spine, kSpineLink)->subAnims->positionTrack;
+    auto* const entries = static_cast<IListControl*>(list->GetInterface(IListControl::INTERFACE_ID));
+    auto* const entry = static_cast<Control*>(list->SubAnim(entries->Count() - 1));  // plays the clips
+    auto* const own = static_cast<IUnReplaceableControl*>(entry->GetInterface(INTERFACE_UNREPLACEABLE));
+    ASSERT_TRUE(own);
+    const std::unique_ptr<Control> stored(own->BakeReplacement());
+    ASSERT_TRUE(stored) << "for an animation file, while no mix is shown";
+    Point3 place;
+    Interval valid = Interval::AllTime();
+    stored->GetValue(800, &place, valid, METHOD_ABSOLUTE);
+    EXPECT_LT(Length(place - expected[2]), 0.01f);
     theHold.Undo();
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "copy taken back";
     EnterMixerMode(*rig, true);

@@ -22,7 +22,7 @@ using Recordings = RecordingTest;
 // With all keys, and with those that the motion needs.
 TEST_F(Recordings, StandOnFootsteps) {
     MocapImport& import = GetMocapImport();
-    for (const auto [reduces, beginsAtRest] : {std::pair(false, false), {true, false}, {true, true}}) {
+    for (const auto& [reduces, beginsAtRest] : {std::pair(false, false), {true, false}, {true, true}}) {
         SCOPED_TRACE(reduces ? "reduced" : "every frame");
         SCOPED_TRACE(beginsAtRest ? "from a pose apart" : "walking at once");
         const float close = reduces ? 2.5f : 0.5f;
