@@ -107,7 +107,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
         edit.Cancel();
         return false;
     }
-    mixdown.rootMatrix = Matrix();
+    mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();

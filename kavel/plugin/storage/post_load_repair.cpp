@@ -351,10 +351,11 @@ void RigRepair::Run() {
 }  // namespace
 
 // This redraws the scene: all of its rigs are whole by then.
-static void ShowMix(KavMaster& master, bool isInMixerMode) {
+static void ShowMix(KavMaster& master, bool isInMixerMode, const std::optional<Matrix>& placement) {
     MixerMain& editor = GetMixerMain();
     if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
     if (isInMixerMode) EnterMixerMode(master, false);
+    if (isInMixerMode && placement) master.records.record->rootMatrix = *placement;
     FitViewToRange(editor);
 }
 
@@ -370,7 +371,7 @@ void KavelPostLoad::proc(ILoad* load) {
     const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
     if (std::exchange(damaged, false)) ReportDamage();
     if (!isRig) return;
-    if (isRepaired) return ShowMix(*rig, showsMix);
+    if (isRepaired) return ShowMix(*rig, showsMix, mixPlacement);
     RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
     isRepaired = true;
     load->AddPostLoad(self.release());

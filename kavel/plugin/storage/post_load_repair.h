@@ -2,6 +2,9 @@
 // older versions get what they lack.
 #pragma once
 
+#include <optional>
+
+#include "kavel/engine/math/values.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/references.h"
 
@@ -11,8 +14,8 @@ namespace kavel {
 
 class KavMaster;
 
-// Tells the user of rig nodes that no rig moves, once for each load. Every node controller asks for it, since a
-// damaged file may lack their master.
+// Tells the user of rig nodes that no rig moves, once for each load. Every node controller asks for it, since
+// a damaged file may lack their master.
 void CheckRigsAfterLoad(ILoad& load);
 
 class KavelPostLoad : public PostLoadCallback {
@@ -22,9 +25,10 @@ class KavelPostLoad : public PostLoadCallback {
     void proc(ILoad* load) override;  // deletes the object in the end
 
     int sceneVersion = 0;
-    INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
-    bool showsMix = false;          // again, once it has its own motion
-    bool damaged = false;           // the rig could not be read
+    INode* oldHeadDummy = nullptr;       // of the first version, which had no neck
+    bool showsMix = false;               // again, once it has its own motion
+    std::optional<Matrix> mixPlacement;  // none in former scenes: there the rig and its mix lie in one place
+    bool damaged = false;                // the rig could not be read
 
   private:
     WeakReference master;

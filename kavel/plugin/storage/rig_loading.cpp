@@ -221,6 +221,9 @@ void RigReader::ReadChunk() {
         case CHUNK_PLACEMENT:
             ReadMatrix(base->rootMatrix);
             break;
+        case CHUNK_MIX_PLACEMENT:
+            ReadMatrix(repair.mixPlacement.emplace());
+            break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();
             break;
@@ -463,7 +466,8 @@ bool HasReferencedMotion(const SkeletonRecord& base) {
 }
 
 void RigReader::Finish() {
-    StoreLinkDimensions(*master.evaluation.postMatrices, *base);  // before anybody poses it with its extra tracks
+    StoreLinkDimensions(*master.evaluation.postMatrices,
+                        *base);  // before anybody poses it with its extra tracks
     FinishSceneLoad(*base);
     AfterMotionLoadUpdate(master);
     if (!base->freeForm && base->footsteps.count > 0)

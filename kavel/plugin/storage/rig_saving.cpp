@@ -161,6 +161,7 @@ void RigWriter::WriteMotion() {
         if (!WriteMotionToScene(layer, save, false)) Check(IO_ERROR);
     if (Record().figureMode) RestoreFigurePose(Record());
     if (beingCreated) Record().figureMode = 0;
+    Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
 
     master.sources.moflow->SaveToScene(save);
     SaveMixerToScene(*master.sources.mixer, save);
@@ -205,7 +206,7 @@ void RigWriter::WriteSelection() {
 
 // Of what the rig shows, which may be a mix.
 void RigWriter::WriteShownState() {
-    Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
+    if (master.modes.mixerMode) Chunk(CHUNK_MIX_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
     Chunk(CHUNK_SAVED_PLACEMENT, [&] {
         WriteMatrix(master.records.savedPlacement);
         Check(save.WriteBytes(master.records.reservedBlock, sizeof master.records.reservedBlock));

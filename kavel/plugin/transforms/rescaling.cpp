@@ -108,10 +108,16 @@ static Point GetStart(SkeletonRecord& record, int time) {
 
 namespace {
 
-// While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure.
+// While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure, and the mix where it
+// was moved to.
 class OwnMotion {
   public:
-    explicit OwnMotion(KavMaster& rig) : rig(rig), flows(rig.modes.motionFlowMode), mixes(rig.modes.mixerMode) {
+    OwnMotion(KavMaster& rig, float factor)
+        : rig(rig),
+          flows(rig.modes.motionFlowMode),
+          mixes(rig.modes.mixerMode),
+          placement(GetPlacement(*rig.records.record)) {
+        placement.SetTranslation(placement.Translation() * factor);
         const SuspendedHold noStep;
         if (flows) ExitMotionFlowMode(rig);
         if (mixes) ExitMixerMode(rig, false);
@@ -119,7 +125,10 @@ class OwnMotion {
     ~OwnMotion() {
         const SuspendedHold noStep;
         if (flows) EnterMotionFlowMode(rig);
-        if (mixes) EnterMixerMode(rig, false);
+        if (!mixes) return;
+        EnterMixerMode(rig, false);
+        PlaceRecord(*rig.records.record, placement);
+        ForgetPose(rig);
     }
     OwnMotion(const OwnMotion&) = delete;
     OwnMotion& operator=(const OwnMotion&) = delete;
@@ -127,6 +136,7 @@ class OwnMotion {
   private:
     KavMaster& rig;
     const bool flows, mixes;
+    Matrix3 placement;
 };
 
 }  // namespace
@@ -134,7 +144,7 @@ class OwnMotion {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
-    const OwnMotion own(*this);
+    const OwnMotion own(*this, factor);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
     // The figure of a shared flow grows with the first of the rigs that it is the figure of.
     GlobalMoFlow* const shared = sources.moflow->sharedFlow;

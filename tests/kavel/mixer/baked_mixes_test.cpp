@@ -13,6 +13,7 @@
 #include "kavel/mixer/mixer_options.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/edit/hold.h"
 #include "platform/windows/user.h"
 #include "tests/fixtures/figure.h"
@@ -123,6 +124,7 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
         mixer.ComputeInterval(range, true);
         const Places own = SeeAll(rig, range);
         EnterMixerMode(rig, true);
+        MoveWholeRig(rig, {200, 100, 30});
         const Places mix = SeeAll(rig, range);
 
         ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
@@ -168,6 +170,7 @@ TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
     EnterMixerMode(rig, true);
     Interval range;
     mixer.ComputeInterval(range, true);
+    MoveWholeRig(rig, {200, 100, 30});
     const Places mix = SeeAll(rig, range);
     ASSERT_TRUE(mixer.Mixdown(Any(0, 1), 1, 6, 0, 2.9f));
     mixer.SetMode(Mixer::MixdownMode);
@@ -267,6 +270,7 @@ TEST_F(BakedMixes, ScriptsOfClipsPlayTheSameAsKeys) {
         flow.ActivateTransitions();
         for (const int keyAllParts : {1, 0}) {
             EnterMotionFlowMode(rig);
+            MoveWholeRig(rig, {200, 100, 30});
             const Interval range(flow.GetStartFrame(), flow.GetEndFrame() - 160);
             const Places played = SeeAll(rig, range);
             GetUnifyMotionParams().keyAllParts = keyAllParts;

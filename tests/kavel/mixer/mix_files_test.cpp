@@ -9,6 +9,7 @@
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/edit/hold.h"
@@ -166,10 +167,12 @@ TEST_F(MixFiles, GoWithTheScene) {
     mixer.master->CreatePosSubAnims(track.get(), false);
     mixer.master->SetPosSubAnim(Point3(3, 4, 5), 0, mixer.master->GetNode(part::LeftArm, 0), 0);
     mixer.master->GetNode(part::LeftArm, 0)->WorldMatrix(0);
-    EnterMixerMode(*mixer.master, true);
     const auto shoulder = [](KavMaster& rig, int t) {
         return rig.GetNode(part::LeftArm, 0)->WorldMatrix(t).Translation();
     };
+    const Point3 ownPlace = shoulder(*mixer.master, 4800);
+    EnterMixerMode(*mixer.master, true);
+    MoveWholeRig(*mixer.master, {200, 100, 30});  // only the mix
     const std::string before = Describe(mixer), path = FilePath("mix.scene");
     const Point3 place = shoulder(*mixer.master, 4800);
     ASSERT_TRUE(core->SaveScene(path.c_str()));
@@ -183,6 +186,8 @@ TEST_F(MixFiles, GoWithTheScene) {
     EXPECT_FLOAT_EQ(loaded.balanceWeightCurve.GetWeightAtTime(320), 0.75f);
     EXPECT_TRUE(rigs[0]->modes.mixerMode);
     EXPECT_LT(Length(shoulder(*rigs[0], 4800) - place), 0.05f);
+    ExitMixerMode(*rigs[0], false);
+    EXPECT_LT(Length(shoulder(*rigs[0], 4800) - ownPlace), 0.05f);
 }
 
 TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {

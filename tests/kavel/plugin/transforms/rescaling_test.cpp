@@ -92,6 +92,7 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
              rig.sources.mixer->InsertTrackgroup(0);
              rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(path.c_str(), 0, 0);
              EnterMixerMode(rig, true);
+             MoveWholeRig(rig, {200, 100, 30});
              return rig;
          }},
         {"with a foot that hangs above its footstep",
