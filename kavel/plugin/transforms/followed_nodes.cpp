@@ -382,6 +382,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.firstPivot = key.firstPivot;
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
+        limb.current.keyedPosition = key.keyedPosition;
         limb.current.pose.orientation = key.pose.orientation;
         RefreshLimbEulerValues(limb, limb.current, time);
         AssignLimbKeyBody(key, limb.current);
