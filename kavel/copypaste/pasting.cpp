@@ -450,7 +450,6 @@ void Paste::Track(std::vector<PastedPart> pasted, const CopyInfo& copy) {
         const WithoutExtraTracks ownFigure(master);
         TakeTracks(copy);
     }
-    UpdateKeysOfFollowingLimbs(master);  // which reach from where the tracks have the body
     UpdateWorkbenchButtons();
     ShowChangedMotion(master);
 }

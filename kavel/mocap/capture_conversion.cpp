@@ -312,7 +312,7 @@ class Conversion {
         }
         ApplyActiveFootstepBlends(*source);
         RefitComKeysToFootsteps(*source);
-        UpdateVerticalKeyHeights(*source, 0, int(source->verticalKeys.records.size()) - 1);
+        StoreVerticalKeyHeights(*source, 0, int(source->verticalKeys.records.size()) - 1);
         return true;
     }
 
@@ -350,7 +350,7 @@ class Conversion {
         UpdateLegKeysFromFootsteps(rig, first, last);
         UpdateAnimationAfterFootstepEdit(rig, import, false);
         if (import.fsUseFlatten) {
-            UpdateVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
+            StoreVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
             for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
             rig.footsteps.UnwrapHeadings();
             RebuildFootstepMatrices(rig.footsteps);

@@ -194,7 +194,7 @@ void KeyWriter::ChangeKey(int t, Change change) {
     else if (auto* prop = std::get_if<PropKeyRecord*>(&pose))
         UpdatePropKey(*track.master, t, **prop, record.props[track.part - part::Prop1].keys);
     else if (track.part == part::Vertical && !record.layerBelow)
-        UpdateVerticalKeyHeights(record, i, i);
+        StoreVerticalKeyHeights(record, i, i);
     ForgetPose(*track.master);
     AddChangedTime(written, t);
 }

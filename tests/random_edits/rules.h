@@ -186,7 +186,8 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
             if (!(axis <= turned)) turned = axis, turnedWhere = name.substr(5);
             continue;
         }
-        bool isOwnBusiness = extent == OnlyWhatShows;
+        const bool isOtherTime = !without.empty();  // at which extra tracks may shift limbs otherwise
+        bool isOwnBusiness = extent == OnlyWhatShows || (isOtherTime && name.find("Offset") != std::string::npos);
         for (const char* word : {"evaluatedAtTime",
                                  "urrent",
                                  "econd",

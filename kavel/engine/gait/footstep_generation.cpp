@@ -194,7 +194,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record);
-    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);
@@ -225,6 +225,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
         UpdateVerticalKeyHeights(record, first, last);
     }
     AdaptMotionToFootsteps(record, from, to);
+    if (!whole) LiftSwingingFeet(record, from, to, Swings::Kept);
 }
 
 void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {

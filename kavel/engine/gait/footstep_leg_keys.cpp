@@ -100,25 +100,6 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key = leg.current;
 }
 
-// How far a key follows its footsteps. Its height half-way counts: so a footstep that is moved back takes the
-// foot back as far as it took it away.
-float FollowingWeight(const FootprintTrack& track, const LimbRecord& leg, int side, int time,
-                      const Point& own, float followedHeight) {
-    constexpr int kRounds = 4;
-    const float flight = FlightWeight(track, side, time);
-    Matrix frame;
-    FrameForKey(track, side, time, frame);
-    const Matrix toFrame = InverseRigid(frame);
-    const Point place = toFrame * (leg.baseWorld * own);
-    const float ownHeight = place.y / leg.totalLength;
-    float weight = flight * HeightWeight(followedHeight);
-    for (int i = 0; i < kRounds; ++i) {
-        const float after = ownHeight + (followedHeight - ownHeight) * weight;
-        weight = flight * HeightWeight((followedHeight + after) / 2);
-    }
-    return weight;
-}
-
 // A foot that swings ahead of a body that came down for a long step is on its way yet. Stretched out for its
 // place there, the knee would snap straight in the air and bend again before the foot comes down. One that
 // has been there stays.
@@ -132,25 +113,25 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
-// Follows the footstep frame as far as the foot is near the ground.
+// Follows the footstep frame as far as the foot was keyed near the ground. It always starts from there, so
+// that a footstep that is moved back takes the foot back.
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
-    const Point own = key.endPosition;
+    const Point former = key.endPosition;
+    Point own = key.keyedPosition;
+    own *= leg.totalLength;
     key.ikTarget = key.firstPivot;
     UpdateLegKeyBodyFromWorld(record, side, k);
-    const float weight = FollowingWeight(record.footsteps, leg, side, time, own, key.footstepPoint.y);
+    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
     key.endPosition = Lerp(own, key.endPosition, weight);
     KeepSwingingKneeBent(record, leg, time, own, key.endPosition);
     leg.current = key;
-    if (weight > 0) SolveLimbIK(leg);
+    if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
-
-    // A foot that follows in part is where it is now: the next edit starts from there. One that follows fully
-    // but was out of reach comes back.
     if (!IsFree(key) || weight >= 1) return;
     key.ikTarget = leg.baseWorld * key.endPosition;
-    FootstepKeyFromWorld(key, record.footsteps, side, leg.totalLength, time);
+    if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
 }
 
 }  // namespace
@@ -163,6 +144,8 @@ void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int s
     const Matrix inverse = InverseRigid(frame);
     key.footstepPoint = inverse * key.firstPivot;
     key.footstepPoint *= 1 / legLength;
+    key.keyedPosition = key.endPosition;
+    key.keyedPosition *= 1 / legLength;
     const Rotation rotation = MatrixToQuat(frame);
     key.pose.footstepRotation = key.pose.orientation * Inverse(rotation);
 }
@@ -215,6 +198,32 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
+}
+
+void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
+    StoreLegKeyOnFootsteps(record, side, key);
+    LimbRecord& leg = record.legs[side];
+    const FootprintTrack& track = record.footsteps;
+    const SharedList<Key>& times = leg.keys.track->keys;
+    if (key < 1 || key + 1 >= int(times.size())) return;
+    const LimbKeyRecord &last = leg.keys.records[key - 1], &next = leg.keys.records[key + 1];
+    const float part =
+        float(times[key].time - times[key - 1].time) / float(times[key + 1].time - times[key - 1].time);
+    LimbKeyRecord& own = leg.keys.records.Edit(key);
+    own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
+
+    int start = 0, end = 0, previous = 0, following = 0;
+    track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);
+    if (previous != following) return;
+    const auto ankleOnFootstep = [&](const LimbKeyRecord& beside, int time) {
+        Matrix frame;
+        FrameForKey(track, side, time, frame);
+        Point ankle = InverseRigid(frame) * beside.ikTarget;
+        ankle *= 1 / leg.totalLength;
+        return beside.footstepPhase == InAir ? beside.footstepPoint : ankle;
+    };
+    own.footstepPoint =
+        Lerp(ankleOnFootstep(last, times[key - 1].time), ankleOnFootstep(next, times[key + 1].time), part);
 }
 
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {

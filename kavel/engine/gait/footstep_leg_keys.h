@@ -24,6 +24,8 @@ void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // ne
 // Every key of a range: store before an edit, adapt after it.
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
+// A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
+void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.

@@ -36,6 +36,13 @@ void PrepareFootsteps(SkeletonRecord& record) {
     record.footsteps.UnwrapHeadings();
 }
 
+void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
+    if (record.verticalKeys.records.empty()) return;
+    int first = 0, last = 0;
+    record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
+    StoreVerticalKeyHeights(record, first, last);
+}
+
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     constexpr int kMostTimes = 12;
     for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
@@ -91,22 +98,19 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         BuildAirbornePeriods(record);
         moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
+        if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
         // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
         constexpr int kMostTimes = 3;
         for (int i = 0; i < kMostTimes; ++i) {
-            // A body that came down to where its legs reach their footsteps rises again when these come back:
-            // its keys still hold the height that it had over them. Only where it is locked the present one
-            // is new.
-            if (followsHeights) {
-                AdaptMotionToFootsteps(record, from, to);
-                LowerSnappingKnees(record, from, to);
-            } else {
-                RecomputeFootstepMotion(record, false, from, to);
-            }
+            AdaptMotionToFootsteps(record, from, to);
+            if (followsHeights) LowerSnappingKnees(record, from, to);
             if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
         }
     }
     RefreshTurnAngles(record);
+    if (!record.turnKeys.eulerMode) return;
+    const SolvedLegs legs(record);
+    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Kept);  // again, on the body's new way
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {

@@ -347,10 +347,10 @@ void UpdateMotion(const KeyEdit& edit) {
         edit.part == part::Spine || edit.part == part::Pelvis || IsBodyTrackPartId(edit.part);
     if (movesBody) {
         BuildAirbornePeriods(record);
+        if (edit.part == part::Vertical && edit.Stores())
+            StoreVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move
         if (edit.regenerated)
             RecomputeFootstepMotion(record, false, edit.regenerated->start, edit.regenerated->end);
-        else if (edit.part == part::Vertical && edit.Stores())
-            UpdateVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move
     }
     MakeRotationsContinuous(record);
 }

@@ -153,31 +153,31 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         nearest = k;
         distance = away;
     }
+    if (nearest < 0 && swings == Swings::Kept) return false;
     if (nearest >= 0) deepest = list.track->keys[nearest].time;
     DepthOfFoot(record, side, deepest);
-    // Just before and after a step it has no time to rise further.
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+    const bool hasKey = list.track->HasKeyAtTime(deepest);
+    if (!hasKey) list.InsertKeyAtTime(leg.current, deepest);
+    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
+    if (!hasKey) {
+        StoreLegKeyBetweenOthers(record, side, key);
+        DepthOfFoot(record, side, deepest);
+    }
+
+    // It is lifted for as long as its footsteps are where they are: the place that the key was made for
+    // stays. Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
     Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);
     up = inverse * up;
     leg.current.endPosition += up;
     SolveLimbIK(leg);
-    leg.current.footstepPhase = InAir;
-    ReleaseIK(leg.current);
-    const bool hasKey = list.track->HasKeyAtTime(deepest);
-    if (hasKey)
-        list.records.Edit(list.track->FindKeyAtOrBeforeTime(deepest)) = leg.current;
-    else
-        list.InsertKeyAtTime(leg.current, deepest);
-    // Over a body that came down for a long step it is lifted only for now.
-    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
-    if (!hasKey || !IsBodyLowered(record, deepest)) {
-        StoreLegKeyOnFootsteps(record, side, key);
-    } else {
-        UpdateLegKeyWorldFromBody(record, side, key);
-        LimbKeyRecord& lifted = list.records.Edit(key);
-        lifted.firstPivot = lifted.ikTarget;
-    }
+    list.records.Edit(key) = leg.current;
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& lifted = list.records.Edit(key);
+    lifted.firstPivot = lifted.ikTarget;
     return true;
 }
 

@@ -36,6 +36,7 @@ struct Lowering {
     float depth;
     float ground;
     float supported;
+    bool isBeside = false;  // the range that changes: only what lies in that follows it
 };
 
 void Lower(VerticalKeyList& list, const Lowering& lowering, float depth) {
@@ -60,6 +61,7 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
     for (size_t i = 0; i < lowerings.size(); ++i) {
         const Lowering& own = lowerings[i];
+        if (own.isBeside) continue;
         float depth = own.depth;
         const auto take = [&](const Lowering& other) {
             const float away = float(std::abs(time(other) - time(own)));
@@ -91,7 +93,7 @@ float FindLowering(const LimbRecord& leg, float kneeAtEdge, float kneeBeside, fl
 
 }  // namespace
 
-void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
+void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
     VerticalKeyList& list = record.verticalKeys;
     lastKey = std::min(lastKey, int(list.records.size()) - 1);
     for (int k = std::max(firstKey, 0); k <= lastKey; ++k) {
@@ -109,13 +111,22 @@ void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey)
     BuildAirbornePeriods(record);  // marks the keys of flights
 }
 
-void UpdateHeightsKeepingWanted(SkeletonRecord& record) {
+void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey) {
+    const std::vector<float> wanted = GetWantedHeights(record);
+    StoreVerticalKeyHeights(record, firstKey, lastKey);
+    KeepWantedHeights(record, wanted);
+}
+
+std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
+    std::vector<float> wanted;
+    for (const VerticalKeyRecord& key : record.verticalKeys.records) wanted.push_back(key.legFraction);
+    return wanted;
+}
+
+void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
     constexpr float kNoticeable = 0.005f;
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
-    std::vector<float> wanted;
-    for (const VerticalKeyRecord& key : heights) wanted.push_back(key.legFraction);
-    UpdateVerticalKeyHeights(record, 0, int(heights.size()) - 1);
-    for (size_t k = 0; k < heights.size(); ++k)
+    for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
         if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];
 }
 
@@ -144,11 +155,15 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf) {
     VerticalKeyList& list = record.verticalKeys;
+    const int beside = heightOf == HeightOf::LegLengthsWithinReach ? int(TimeToComeDown(INFINITY)) : 0;
     std::vector<Lowering> lowerings;
     for (size_t k = 0; k < list.records.size(); ++k) {
         const int time = list.track->keys[k].time;
-        if (time < from || time > to) continue;
-        VerticalKeyRecord& key = list.records.Edit(k);
+        if (time < from - beside || time > to + beside) continue;
+        const bool isBeside = time < from || time > to;
+        VerticalKeyRecord unchanged;
+        if (isBeside) unchanged = list.records[k];
+        VerticalKeyRecord& key = isBeside ? unchanged : list.records.Edit(k);
         EvaluatePosture(record, time, 0);
         const ComSupport support = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                            record.legs[1].current.footstepPhase, time);
@@ -168,7 +183,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
                 if (isOnFoot)
                     key.comHeight = std::min({wanted, supported * std::max(key.heightFraction, 1.0f) + ground,
                                               support.bentHeight});
-                lowerings.push_back({int(k), wanted - key.comHeight, ground, supported});
+                lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
             }
             key.heightFraction = (key.comHeight - ground) / supported;
         } else {
@@ -191,11 +206,6 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
         deepest = std::max(deepest, wanted - key.comHeight);
     }
     return deepest / record.legs[0].totalLength;
-}
-
-bool IsBodyLowered(const SkeletonRecord& record, int time) {
-    constexpr float kPlainly = 0.05f;
-    return GetLoweringAt(record, time) > kPlainly;
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {

@@ -9,11 +9,14 @@ namespace kavel {
 struct SkeletonRecord;
 struct VerticalKeyList;
 
-// Stores the places from the heights.
+// Stores the places from heights that are new: somebody chose them, or the generator.
+void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+// The same after any other change. A body that came down to where its legs reach keeps the height to which it
+// may rise again.
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
-// The same for all keys. A body that came down to where its legs reach keeps the height to which it may rise
-// again.
-void UpdateHeightsKeepingWanted(SkeletonRecord& record);
+// These heights of all keys, in leg lengths, for a change that needs the present ones.
+std::vector<float> GetWantedHeights(const SkeletonRecord& record);
+void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
 // The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
@@ -24,7 +27,6 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
 // lengths.
 float GetLoweringAt(const SkeletonRecord& record, int time);
-bool IsBodyLowered(const SkeletonRecord& record, int time);  // plainly
 
 // A leg that comes down or leaves the ground nearly straight would snap within a frame where the body is
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.

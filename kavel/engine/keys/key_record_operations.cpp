@@ -85,6 +85,7 @@ void CombineLimbs(const Operation& op, const LimbKeyRecord& a, const LimbKeyReco
     out.endPosition = op.vectors(a.endPosition, b.endPosition);
     out.ikTarget = op.vectors(a.ikTarget, b.ikTarget);
     out.footstepPoint = op.vectors(a.footstepPoint, b.footstepPoint);
+    out.keyedPosition = op.vectors(a.keyedPosition, b.keyedPosition);
     CombinePoses(op, a.pose, b.pose, out.pose);
 }
 
@@ -144,6 +145,7 @@ void AssignLimbKeyRecordLink(LimbKeyRecord& destination, const LimbKeyRecord& so
     destination.endPosition = source.endPosition;
     destination.ikTarget = source.ikTarget;
     destination.footstepPoint = source.footstepPoint;
+    destination.keyedPosition = source.keyedPosition;
     destination.pole = source.pole;
     if (keepBlend && !IsNearZero(destination.ikBlend) && IsNearZero(source.ikBlend)) return;
 
@@ -178,7 +180,7 @@ void AssignHeadKeyRecordLink(HeadKeyRecord& destination, const HeadKeyRecord& so
 
 void ResetLimbKeyRecord(LimbKeyRecord& record, int digitCount) {
     std::fill(std::begin(record.joint), std::end(record.joint), 0.0f);
-    record.endPosition = record.ikTarget = record.footstepPoint = Point();
+    record.endPosition = record.ikTarget = record.footstepPoint = record.keyedPosition = Point();
     record.swivel = 0;
     record.upperRotation = Rotation();
     record.upperEuler = EulerAngles();

@@ -47,6 +47,8 @@ void ReadVerticalKey(VerticalKeyRecord& key, int leg, int version) {
     RecordReadFloat(&key.spare8[leg]);
     RecordReadInt(&key.airborne[leg]);
     RecordReadInt(&key.phase[leg]);
+    if (version < kWithLegFraction)
+        key.legFraction = 0;  // there is no other height to which the body would rise
     if (version < kWithDynamicsBlend) {
         int dropped;
         RecordReadInt(&dropped);

@@ -4,11 +4,9 @@
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/engine/keys/file_reading.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/dialogs/figure_dialogs.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/dialogs/motion_open_dialogs.h"
@@ -24,7 +22,6 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {

@@ -44,9 +44,10 @@ void DeriveFromFootsteps(SkeletonRecord& record, const std::function<void()>& de
     for (int i = 0; i < 2; ++i) {
         SharedList<LimbKeyRecord>& keys = record.legs[i].keys.records;
         for (size_t k = 0; k < std::min(read[i].size(), keys.size()); ++k) {
-            const Point relative = keys[k].footstepPoint;
+            const Point relative = keys[k].footstepPoint, keyed = keys[k].keyedPosition;
             keys.Edit(k) = read[i][k];
             keys.Edit(k).footstepPoint = relative;
+            keys.Edit(k).keyedPosition = keyed;
         }
     }
 }

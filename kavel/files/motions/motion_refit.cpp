@@ -282,12 +282,15 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
                              bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
+    // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
+    const std::vector<float> wantedHeights = GetWantedHeights(record);
+    const auto updateHeights = scaleAll ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
     {
         const OnFormerLegs legs(record, former);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
-        UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+        updateHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);
     }
     KeepSolesOnFootsteps(record, former);
@@ -329,8 +332,9 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
-    RecomputeFootstepMotion(record, false, 0, last);  // swings and the tail stay as they were keyed
+    updateHeights(record, 0, LastKey(record.verticalKeys));
+    if (hasSameLinks) KeepWantedHeights(record, wantedHeights);
+    AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,

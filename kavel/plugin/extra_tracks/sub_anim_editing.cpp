@@ -133,7 +133,6 @@ void KavelSubAnims::TrackChanged() {
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
     ForgetPose(*master);
-    UpdateKeysOfFollowingLimbs(*master);
     UpdateDependentIKObjectKeys(*master, 0, true);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());

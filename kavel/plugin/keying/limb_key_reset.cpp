@@ -119,6 +119,7 @@ void TakeHoldOfKey(LimbKeyRecord& pose, const LimbKeyRecord& key) {
     pose.digitPivot = key.digitPivot;
     pose.pose.orientation = key.pose.orientation;
     pose.footstepPoint = key.footstepPoint;
+    pose.keyedPosition = key.keyedPosition;
     pose.pose.footstepRotation = key.pose.footstepRotation;
 }
 

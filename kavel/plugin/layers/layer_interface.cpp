@@ -129,10 +129,8 @@ void KavMaster::SetCurrentLayer(int index) {
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
     TellRigChanged(*this, RigChange::Motion);
-    const int now = GetCOREInterface()->GetTime();
     // On the base, feet on the ground stay as they were keyed.
-    for (int limb : kLimbs)
-        if (records.record->layerBelow || GetIKObject(*this, limb)) UpdateIKObjectKeys(*this, limb, now);
+    if (records.record->layerBelow) UpdateAllIKObjectKeys(*this);
 }
 
 // Fingers count as their arm, toes as their leg.

@@ -39,7 +39,6 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -190,7 +189,6 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         rig.sources.moflow->PutUndo(true, false);
     rig.sources.moflow->RefitClipsToFigure(how.scaleStrides);
     rig.sources.mixer->RefitSourcesToFigure();
-    UpdateKeysOfFollowingLimbs(rig);
 
     TellRigChanged(rig, RigChange::Structure);
     if (refresh) RedrawNow();

@@ -1,6 +1,7 @@
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -84,6 +85,28 @@ class KeptPosture {
     KavMaster& master;
     SkeletonRecord posture;
     ShownState shown;
+};
+
+// Where the rig and what it holds stood when it was posed. Its posture stays while these are where they were.
+class KeptPlaces {
+  public:
+    explicit KeptPlaces(KavMaster& master) : master(master), rig(GetPlacement(*master.records.record)) {
+        std::copy(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), moved.begin());
+        for (size_t i = 0; i < kLimbs.size(); ++i)
+            objects[i] = GetLimbRecordOfPart(*master.records.record, kLimbs[i])->limbMatrix;
+    }
+    void Restore() {
+        PlaceRecord(*master.records.record, rig);
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            for (size_t i = 0; i < kLimbs.size(); ++i) GetLimbRecordOfPart(layer, kLimbs[i])->limbMatrix = objects[i];
+        std::copy(moved.begin(), moved.end(), std::begin(master.ik.limbMoved));
+    }
+
+  private:
+    KavMaster& master;
+    const Matrix3 rig;
+    std::array<bool, kLimbs.size()> moved;
+    std::array<IKObjectMatrix, kLimbs.size()> objects;
 };
 
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
@@ -343,6 +366,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
     KeptPosture posture(rig);
+    KeptPlaces places(rig);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
     limb.holdFlag = 0;
@@ -358,12 +382,14 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         limb.current.firstPivot = key.firstPivot;
         limb.current.secondPivot = key.secondPivot;
         limb.current.footstepPoint = key.footstepPoint;
+        limb.current.keyedPosition = key.keyedPosition;
         limb.current.pose.orientation = key.pose.orientation;
         RefreshLimbEulerValues(limb, limb.current, time);
         AssignLimbKeyBody(key, limb.current);
     }
     limb.current = current;
     limb.holdFlag = holdFlag;
+    places.Restore();
     UpdatePlacementFromParent(rig, t);
     GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
@@ -381,11 +407,6 @@ static bool DoesAnyRigFollow() {
     return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
         return std::ranges::any_of(rig->ik.ikObjects, std::identity());
     });
-}
-
-void UpdateKeysOfFollowingLimbs(KavMaster& rig) {
-    for (int limb : kLimbs)
-        if (GetIKObject(rig, limb)) UpdateIKObjectKeys(rig, limb, GetCOREInterface()->GetTime());
 }
 
 static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {

@@ -55,10 +55,9 @@ void PlayClipsAnew(KavMaster& rig);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
-void UpdateKeysOfFollowingLimbs(KavMaster& rig);  // those that have an object
 // To a node of it, or to a rig that does so or hangs from it, and so on.
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
-// Of all of them.
+// Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
 void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);

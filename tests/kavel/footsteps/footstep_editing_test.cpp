@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/scalars.h"
@@ -20,6 +21,7 @@
 #include "kavel/footsteps/footstep_rows.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/user.h"
@@ -134,14 +136,38 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     ExpectSoundGait(*rig.records.record);
 }
 
-// The body comes down to where its legs reach a footstep far away, but only for as long as that is there.
+// The body comes down to where its legs reach a footstep far away, but only for as long as that is there,
+// whatever is edited meanwhile.
 TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
-    const SeenMotion before(rig, 30, 80);
-    Select(5, 5);
-    Drag(Interface::TOOL_MOVE, {60, 0, 0});
-    Drag(Interface::TOOL_MOVE, {-60, 0, 0});
-    const SeenMotion after(rig, 30, 80);
-    ExpectScaled(after, before, 1, 5);  // a foot may swing a little higher than it did
+    const SeenMotion before(rig, 30, 110);
+    const auto scaleFigure = [this](float ratio) {
+        EnterFigureMode(rig);
+        rig.SetHeight(ratio * rig.GetHeight(), 1);
+        ExitFigureMode(rig, false);
+        core->Select(rig.GetNode(part::Footprints, 0));
+        core->SetLevel(1);
+    };
+    const std::function<void()> edits[] = {
+        [] {},
+        [&] { scaleFigure(1.1f), scaleFigure(1 / 1.1f); },
+        [&] {
+            SkeletonRecord& record = *rig.records.record;
+            EvaluatePosture(record, 80 * FRAME, 1);
+            SetPartKeyAtTime(record, part::Pelvis, 80 * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
+        },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        for (const int footstep : {5, 6}) {
+            Select(footstep, footstep);
+            Drag(Interface::TOOL_MOVE, {60, 0, 10});
+            edit();
+            Select(footstep, footstep);
+            Drag(Interface::TOOL_MOVE, {-60, 0, -10});
+        }
+        // A foot may swing a little otherwise than it did.
+        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, &edit == edits ? 5 : 15);
+    }
 }
 
 // Nothing is left to be fitted for the next edit, be it of a footstep or of a leg's key far away.

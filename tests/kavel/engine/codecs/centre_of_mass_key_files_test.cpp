@@ -63,7 +63,7 @@ TEST(CentreOfMassKeyFiles, OlderHeightsStayInStep) {
         EXPECT_EQ(key.airborne[0], 207);
         EXPECT_EQ(key.phase[0], 208);
         EXPECT_EQ(key.heightFraction, layout.version < 4 ? 1 : 209);
-        EXPECT_EQ(key.legFraction, layout.version < 22 ? 1 : 210);
+        EXPECT_EQ(key.legFraction, layout.version < 22 ? 0 : 210);
         EXPECT_EQ(key.dynamicsBlend, layout.version < 11 ? 1 : 199 + float(layout.values.size()));
         EXPECT_EQ(Tape().place, Tape().values.size());
     }

@@ -178,7 +178,8 @@ void ExpectAnkles(const std::vector<Point>& ankles, const std::vector<Point>& wa
         EXPECT_LT(Distance(ankles[i], wanted[i]), tolerance) << "at frame " << i / 2;
 }
 
-// A foot high in the air only follows in part. The next update must not take it further.
+// A foot high in the air only follows in part. The next update must not take it further, nor one of a single
+// footstep change how the body comes down for those beside it.
 TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     SkeletonRecord rig(true, false);
     SetFootsteps(rig, Running, 6);
@@ -189,6 +190,8 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     UpdateFootstepMotion(rig, 0, last);
     const std::vector<Point> moved = AnklesOf(rig);
     UpdateFootstepMotion(rig, 0, last);
+    ExpectAnkles(AnklesOf(rig), moved, kClose);
+    for (int i = 0; i <= last; ++i) UpdateFootstepMotion(rig, i, i);
     ExpectAnkles(AnklesOf(rig), moved, kClose);
 }
 

@@ -6,6 +6,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
@@ -73,7 +74,8 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         {"extra tracks", false, [&] { rig.CreatePosSubAnims(place.get(), true); }},
         {"what it holds has some too", false, [&] { carrier.CreatePosSubAnims(place.get(), true); }},
         {"what it holds loads its own motion", true, [&] { LoadItsMotion(carrier); }},
-        {"it loads one", false, [&] { LoadItsMotion(rig); }},
+        {"it goes elsewhere", false, [&] { MoveWholeRig(rig, {9, -7, 0}), TellRigChanged(rig, RigChange::Motion); }},
+        {"it loads one", true, [&] { LoadItsMotion(rig); }},
         {"without extra tracks", false, [&] { rig.SetEnableSubAnims(false); }},
     };
     for (const Edit& edit : edits) {
