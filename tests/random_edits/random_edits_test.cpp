@@ -294,7 +294,7 @@ TEST_F(RandomEdits, BreakNoRule) {
         std::string text =
             "\n== " + finding.Signature() + "\n   " + Shorten(finding.detail + std::string()) + "\n";
         if (finding.detail.size() > 160)
-            text = "\n== " + finding.Signature() + "\n   " + finding.detail.substr(0, std::getenv("WHOLE") ? 9999 : 700) + "\n";
+            text = "\n== " + finding.Signature() + "\n   " + finding.detail.substr(0, 700) + "\n";
         for (const std::string& line : lines) text += "      " + line + "\n";
         printf("%s", text.c_str());
         fflush(stdout);

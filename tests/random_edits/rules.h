@@ -127,7 +127,6 @@ struct Scene {
 };
 
 inline std::string Shorten(const std::string& text) {
-    if (std::getenv("WHOLE")) return text;
     return text.size() > 160 ? text.substr(0, 160) + "..." : text;
 }
 inline std::string Number(double value) {
