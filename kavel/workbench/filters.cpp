@@ -11,11 +11,15 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/curve_display.h"
 #include "kavel/workbench/filter_kernels.h"
+#include "kavel/workbench/resources.h"
 #include "kavel/workbench/track_repairs.h"
 #include "platform/host/base/bit_array.h"
+#include "platform/host/base/cstr.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 
@@ -159,7 +163,12 @@ bool BasicPosFilter::MovesNode(KavSlaveControl& track) const {
 }
 
 bool BasicPosFilter::MayWrite(KavSlaveControl& track) {
-    if (!MovesNode(track)) return HasValues(track);
+    if (!MovesNode(track)) {
+        if (HasValues(track)) return true;
+        constexpr int MILLISECONDS = 5000;
+        GetCOREInterface()->ShowPrompt(LoadResourceCStr(text::ShowPositionsFirst).Data(), MILLISECONDS);
+        return false;
+    }
     return MayKeyInCurrentMode(*track.master, true) && MayKeyLimbOnLayer(*track.master, track.part, true);
 }
 

@@ -19,6 +19,7 @@
 #include "kavel/workbench/sample_arrays.h"
 #include "kavel/workbench/shown_tracks.h"
 #include "kavel/workbench/workbench_rigs.h"
+#include "platform/host/core/progress.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/panels/look.h"
 #include "platform/host/track_view/track_sets.h"
@@ -177,6 +178,25 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     EXPECT_TRUE(User::Press(page, filter_page::Filter));
     theHold.Undo();
     EXPECT_LT(Apart(Rotation(HandOf(*rigs[1]), spikes[1]), spoilt[1]), 0.001f);
+}
+
+TEST_F(Workbench, SmoothsPositionsWhileItShowsThem) {
+    constexpr int BLUR_POSITIONS = 5;
+    KavMaster& rig = MakeWalkingRig();
+    INode* hand = rig.GetNode(part::RightArm, kHand);
+    ChooseNodes({hand});
+    const int t = HandOf(rig).GetKeyTime(2);
+    const Point3 place = hand->WorldMatrix(t).Translation();
+    const HWND page = OpenPage(PAGE_FILTER);
+    User::Select(page, filter_page::ModeList, {BLUR_POSITIONS});
+    for (const int kind : {CURVES_ROTATION, CURVES_POSITION}) {
+        User::Select(workbenchWindow.toolbar, curve_toolbar::KindList, {kind});
+        core->ShowPrompt("", 0);
+        EXPECT_TRUE(User::Press(page, filter_page::Filter));
+        const bool isMoved = Length(hand->WorldMatrix(t).Translation() - place) > 0.01f;
+        EXPECT_EQ(isMoved, kind == CURVES_POSITION);
+        EXPECT_EQ(CurrentPrompt().empty(), isMoved) << "who sees nothing happen is told why";
+    }
 }
 
 TEST_F(Workbench, ListsMarksByFrame) {
