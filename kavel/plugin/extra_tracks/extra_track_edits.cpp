@@ -12,6 +12,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/changed_nodes.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -116,6 +117,7 @@ int EditExtraTrack(KavMaster& rig, int part, int link, int t, PartTransformRecor
     if (method == METHOD_RELATIVE) {
         const Quat goal = rig.GetKavelRotation(t, node, 0) * TransformQuat(request.axis, request.rotation);
         const SuspendedHold noUndo;
+        const SolvingWaits untilItIsBack;
         tracks->SetRotSubAnimParam(false);  // the node as it is without the track
         node->WorldMatrix(t);
         rotation = GetExtraRotation(*static_cast<KavSlaveControl*>(controller), *node, goal, t);

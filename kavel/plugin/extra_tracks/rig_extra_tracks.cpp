@@ -11,10 +11,12 @@
 #include "kavel/plugin/extra_tracks/track_queries.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -30,8 +32,13 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
         ShowResourceMessage(text::WrongExtraTrack, AS_WARNING);
         return;
     }
-    for (KavSlaveControl* control : CollectRigPartControllers(master))
-        AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
+    {
+        const SolvingWaits untilAllAreThere;
+        for (KavSlaveControl* control : CollectRigPartControllers(master))
+            AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
+    }
+    UpdateDependentIKObjectKeys(master, 0, true);
+    PoseRigAt(master, GetCOREInterface()->GetTime());  // which solves its own
     if (subAnimOptions.enableSubAnims || !MayKeyInCurrentMode(master, false)) return;
     // Parts without keys get some as soon as the tracks count, which mustn't wait for the edit of another rig.
     subAnimOptions.enableSubAnims = 1;
@@ -60,6 +67,7 @@ void SetEntry(Control& entry, int t, void* value) {
 // Poses the rig without the track that is set, for the answer.
 template <class Switch, class Setter, class Answer>
 auto Without(KavelSubAnims& tracks, Switch isOn, Setter setOn, INode* node, int t, Answer answer) {
+    const SolvingWaits untilItIsBack;
     const bool wasOn = (tracks.*isOn)();
     (tracks.*setOn)(false);
     const auto result = answer(node->WorldMatrix(t));

@@ -554,7 +554,11 @@ OnlyExtraTrack::~OnlyExtraTrack() {
 }
 
 bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {
-    return !onlyTrack || &onlyTrack->master != &master || onlyTrack->track == track;
+    return !IsInForce(master) || onlyTrack->track == track;
+}
+
+bool OnlyExtraTrack::IsInForce(const KavMaster& master) {
+    return onlyTrack && &onlyTrack->master == &master;
 }
 
 void ShowExtraTracks(KavMaster& master, bool on) {

@@ -37,6 +37,7 @@ class OnlyExtraTrack {
     OnlyExtraTrack& operator=(const OnlyExtraTrack&) = delete;
 
     static bool Allows(const KavMaster& master, const Control* track);
+    static bool IsInForce(const KavMaster& master);
 
   private:
     KavMaster& master;

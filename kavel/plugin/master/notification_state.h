@@ -1,6 +1,8 @@
 // What all rigs must know about the notification or edit in hand.
 #pragma once
 
+#include <utility>
+
 namespace kavel {
 
 struct NotificationState {
@@ -11,5 +13,16 @@ struct NotificationState {
 };
 
 inline NotificationState notificationState;
+
+class SolvingWaits {
+  public:
+    SolvingWaits() : before(std::exchange(notificationState.solvingWaits, 1)) {}
+    ~SolvingWaits() { notificationState.solvingWaits = before; }
+    SolvingWaits(const SolvingWaits&) = delete;
+    SolvingWaits& operator=(const SolvingWaits&) = delete;
+
+  private:
+    const int before;
+};
 
 }  // namespace kavel

@@ -250,10 +250,9 @@ IOResult KavMaster::Save(ISave* save) {
 
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
-        const int waited = std::exchange(notificationState.solvingWaits, 1);
+        const SolvingWaits solvedAlready;
         ExitFigureMode(*this, false, {.withUndo = false});
         EnterFigureMode(*this, false);
-        notificationState.solvingWaits = waited;
     } else {
         if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*this, *records.record);

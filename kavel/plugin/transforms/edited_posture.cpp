@@ -282,10 +282,14 @@ bool KeepsItsPlace(const SkeletonRecord& record, int part, int t) {
 }
 
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t) {
-    if (KeepsToFootsteps(record, part, t))
-        EvaluatePosture(record, t, 1);
-    else
+    if (!KeepsToFootsteps(record, part, t)) {
         EvaluatePostureWithSubAnims(record, master, t, 1, part);
+        return;
+    }
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    EvaluateSubAnims(master, t);  // where the legs begin and how long they are
+    master.evaluation.beingPosed = wasBeingPosed;
+    EvaluatePosture(record, t, 1);
 }
 
 LimbsInPlace::LimbsInPlace(SkeletonRecord& record, int movedPart, int t) : record(record) {

@@ -340,6 +340,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (theHold.RunningRecords()) return;  // the keys come back as they were
     SkeletonRecord& record = *rig.records.record;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    if (!rig.ik.ikObjectValidity[index].InInterval(t)) edited = Interval::AllTime();  // others still wait
     rig.ik.ikObjectValidity[index] =
         Interval::AllTime();  // at once: the IK object may ask this rig for a place
     if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};

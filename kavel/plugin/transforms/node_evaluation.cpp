@@ -57,9 +57,9 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
 }
 
 void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
+    if (!master.evaluation.extraTrackEnable || OnlyExtraTrack::IsInForce(master)) return;  // with all tracks, later
     for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
-        if (master.ik.ikObjects[limb] && !master.ik.ikObjectValidity[limb].InInterval(t))
-            UpdateIKObjectKeys(master, kLimbs[limb], t);
+        if (!master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
     }
 }
 

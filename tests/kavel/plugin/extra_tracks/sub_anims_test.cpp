@@ -70,6 +70,16 @@ TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
 }
 
+TEST_F(SubAnims, MoveHeldLegsAtOnceAndNotAtTheNextEdit) {
+    KavMaster& walker = MakeWalkingRig();
+    walker.CreatePosSubAnims(position.get(), false);
+    for (int t : {0, 1600})
+        walker.SetPosSubAnim(Point3(t ? 10 : 0, 0, t ? 9 : 0), t, walker.GetNode(part::LeftLeg, 0), false);
+    const SeenMotion before(walker);
+    UpdateAllIKObjectKeys(walker);  // as every edit of the body does
+    ExpectScaled(SeenMotion(walker), before, 1, 0.01f);
+}
+
 TEST_F(SubAnims, AreThoseThatThePartHas) {
     struct Case {
         int part;
