@@ -162,9 +162,9 @@ void SampleTracks(KavMaster& master, const std::vector<KavSlaveControl*>& tracks
     const WaitCursor wait(isAnyWhole);
     {
         const QuietEdit quiet;
-        std::optional<ShownPose> shown;
+        std::optional<MotionByKeys> motion;
         if (needsPostures) {
-            shown.emplace(master).PoseByKeys();
+            motion.emplace(master);
             SamplePlacesOfNodes(stale);
         }
         for (const auto& [track, stretches] : stale)

@@ -214,7 +214,22 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
 
     int start = 0, end = 0, previous = 0, following = 0;
     track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);
-    if (previous != following) return;
+    if (previous != following) {
+        // The keys beside it may be lifted, and the curve with them.
+        const auto lifted = [&](int k) {
+            const LimbKeyRecord& beside = leg.keys.records[k];
+            if (beside.footstepPhase != InAir) return Point{0, 0, 0, 0};
+            Matrix frame;
+            FrameForKey(track, side, times[k].time, frame);
+            EvaluateAtKey(record, leg, k);
+            Point point = InverseRigid(frame) * (leg.baseWorld * beside.endPosition);
+            point *= 1 / leg.totalLength;
+            return Point(point - beside.footstepPoint);
+        };
+        const Point before = lifted(key - 1), after = lifted(key + 1);
+        own.footstepPoint -= Lerp(before, after, part);
+        return;
+    }
     const auto ankleOnFootstep = [&](const LimbKeyRecord& beside, int time) {
         Matrix frame;
         FrameForKey(track, side, time, frame);

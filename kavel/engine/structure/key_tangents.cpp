@@ -108,6 +108,7 @@ class ComponentCurve {
 
     double GetSlopeAtStart(int key) const;
     double GetSlopeAtEnd(int key) const;
+    double WithoutDrawingBack(double slope, CurvePoint way) const;
     CurvePoint GetDirectionBetweenHandles(int key, TangentSides sides) const;
 
     const LinkKeys& keys;
@@ -136,6 +137,12 @@ double ComponentCurve::GetSlopeAtEnd(int key) const {
     return (a - 1) * Slope(earlier) + (2 - a) * Slope(last);
 }
 
+// Where a long stand leads into a quick step, the parabola would first take the body away from where it goes,
+// over feet that stand.
+double ComponentCurve::WithoutDrawingBack(double slope, CurvePoint way) const {
+    return keys.part == part::Horizontal && slope * way.value <= 0 ? 0 : slope;
+}
+
 // Back along the line between the tips of the neighbours' handles that face the key. These get the length
 // that suits the key's new place.
 CurvePoint ComponentCurve::GetDirectionBetweenHandles(int key, TangentSides sides) const {
@@ -160,9 +167,9 @@ Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, Tange
 
     const CurvePoint here = At(key), before = here - At(previous), after = At(next) - here;
     if (!hasPrevious) {
-        if (outType == TANGENT_AUTOMATIC) handles.out.value = GetSlopeAtStart(key);
+        if (outType == TANGENT_AUTOMATIC) handles.out.value = WithoutDrawingBack(GetSlopeAtStart(key), after);
     } else if (!hasNext) {
-        if (inType == TANGENT_AUTOMATIC) handles.in.value = -GetSlopeAtEnd(key);
+        if (inType == TANGENT_AUTOMATIC) handles.in.value = -WithoutDrawingBack(GetSlopeAtEnd(key), before);
     } else if (before.value * after.value <= 0) {
         // A peak or a level stretch.
         if (before.time > 0 && after.time > 0) {

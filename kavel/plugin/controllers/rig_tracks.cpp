@@ -32,12 +32,13 @@ std::vector<KavSlaveControl*> CollectRigPartControllers(KavMaster& master, bool 
         for (int link = 0, links = CountAllLinks(master, id); link < links; ++link) {
             INode* node = master.GetNode(id, link);
             if (!node || (selectedOnly && !node->Selected())) continue;
-            if (Control* control = GetPartController(master, id, link))
-                controllers.push_back(static_cast<KavSlaveControl*>(control));
+            if (KavSlaveControl* control = GetTrackControl(master, id, link)) controllers.push_back(control);
         }
     };
     for (int id : RIG_TRACK_ORDER) collect(id);
     for (int i = 0; i < GetXtraNodeCount(master); ++i) collect(XtraIndexToId(i));
+    // A twist link moves with its limb: whoever chooses it means that one.
+    for (int id = part::FirstTwist; selectedOnly && IsTwistLinkId(id); ++id) collect(id);
     return controllers;
 }
 

@@ -22,7 +22,7 @@ inline constexpr int RIG_TRACK_ORDER[] = {
     part::Prop1,    part::Prop2,      part::Prop3,
 };
 
-// The node controllers of a rig in that order, link by link.
+// The node controllers of a rig in that order, link by link. Of the selected nodes also twist links.
 std::vector<KavSlaveControl*> CollectRigPartControllers(KavMaster& master, bool selectedOnly = false);
 
 // Those of one node: of the centre of mass its horizontal, vertical and turn track. Other nodes have none.

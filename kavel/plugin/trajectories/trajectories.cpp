@@ -195,8 +195,7 @@ bool UpdateTrajectories(KavMaster& rig) {
     if (changed.empty()) return true;
 
     const WaitCursor wait;
-    ShownPose shown(rig);
-    shown.PoseByKeys();
+    const MotionByKeys motion(rig);
     EnsureTrajectoryCapacity(rig, last);
     for (const Interval& stretch : changed) {
         const int64_t from = std::max<int64_t>(first, (int64_t(stretch.Start()) + ticks - 1) / ticks),

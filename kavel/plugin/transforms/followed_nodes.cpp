@@ -23,6 +23,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
@@ -393,6 +394,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     UpdatePlacementFromParent(rig, t);
     GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
+    if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
     posture.Restore();
     if (!ShowsEditedPose(rig)) ForgetPose(rig);
 }

@@ -2,6 +2,7 @@
 
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
@@ -39,6 +40,17 @@ void ShownPose::PoseByKeys() {
     if (edited) master.records.record->evaluatedAtTime = 0;
     master.evaluation.presentPose = nullptr;
     ForgetPose(master);
+}
+
+MotionByKeys::MotionByKeys(KavMaster& sampled) : shown(sampled) {
+    for (KavMaster* rig : CollectSceneRigs()) {
+        const bool hasPoseWithoutKeys =
+            rig->records.record && (rig->evaluation.presentPose || ShowsEditedPose(*rig));
+        if (rig == &sampled || !hasPoseWithoutKeys) continue;
+        others.push_back(std::make_unique<ShownPose>(*rig));
+        others.back()->PoseByKeys();
+    }
+    shown.PoseByKeys();
 }
 
 }  // namespace kavel

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 namespace kavel {
 
@@ -28,6 +29,17 @@ class ShownPose {
     int time;
     std::shared_ptr<const PresentPose> edited;  // null: the keys say it
     std::shared_ptr<const PresentPose> presentPose;  // while a script edits at another time
+};
+
+// For who samples a rig's motion. All rigs are posed by their keys alone as long as this lives: the sampled one may
+// hang from others, hold on to them or be measured from them.
+class MotionByKeys {
+  public:
+    explicit MotionByKeys(KavMaster& sampled);
+
+  private:
+    ShownPose shown;
+    std::vector<std::unique_ptr<ShownPose>> others;  // shown again before the one that follows them
 };
 
 }  // namespace kavel

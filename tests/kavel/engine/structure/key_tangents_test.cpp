@@ -72,6 +72,24 @@ TEST(KeyTangents, LeadSmoothlyThroughEvenMotion) {
     }
 }
 
+// Over standing feet it would first go back, on the parabola through its keys, and at the end too far.
+TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
+    const auto figure = KeylessFigure();
+    SetRotationMode(*figure, 0);
+    for (const auto& [frame, progress] :
+         {std::pair{0, 0.0f}, {24, 0.08f}, {30, 0.26f}, {36, 0.44f}, {60, 0.5f}}) {
+        SetProgress(*figure, progress);
+        KeyAllParts(*figure, frame * kFrame);
+    }
+    for (int frame = 0; frame <= 60; ++frame) {
+        SCOPED_TRACE(frame);
+        EvaluatePosture(*figure, frame * kFrame, 1);
+        EXPECT_GT(figure->comMatrix.origin.x, -2);
+        EXPECT_LT(figure->comMatrix.origin.x, 52);
+        EXPECT_LT(figure->comMatrix.origin.z, 1.4f);
+    }
+}
+
 class KneeCurve : public testing::Test {
   protected:
     KneeCurve() { SetRotationMode(*figure, 0); }
