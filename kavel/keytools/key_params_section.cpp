@@ -107,9 +107,7 @@ void UpdateKeyPositionSpinners(KavMaster& rig) {
     for (int axis = 0; axis < 3; ++axis) {
         const int spinner = PLACE_SPINNERS[axis];
         node ? ShowSpinner(section, spinner, PlaceOf(*node)[axis]) : ShowNoValue(section, spinner);
-        const bool mayPlace = node && MayPlace(rig, axis);
-        EnableControl(section, spinner, mayPlace);
-        EnableControl(section, spinner + 1, mayPlace);
+        EnableControl(section, spinner, node && MayPlace(rig, axis));
     }
 }
 

@@ -18,6 +18,7 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
@@ -83,7 +84,7 @@ void PutOnGround(Capture& capture) {
 // keys of its footstep would hold it elsewhere.
 void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footsteps, int frame) {
     for (int side = 0; side < 2; ++side) {
-        const int part = side == 0 ? part::RightLeg : part::LeftLeg, foot = GetLinkCount(record, part) - 1;
+        const int part = kLegOfSide[side], foot = GetLinkCount(record, part) - 1;
         if (footsteps.GetPhaseAt(side, 0) >= InAir || footsteps.GetPhaseAt(side, frame) >= InAir) continue;
         Matrix3 place;
         EvaluatePosture(record, frame, 1);

@@ -212,6 +212,13 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& own = leg.keys.records.Edit(key);
     own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
 
+    const auto onFootsteps = [&](const Point& place, int time) {  // in leg lengths
+        Matrix frame;
+        FrameForKey(track, side, time, frame);
+        Point point = InverseRigid(frame) * place;
+        point *= 1 / leg.totalLength;
+        return point;
+    };
     int start = 0, end = 0, previous = 0, following = 0;
     track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);
     if (previous != following) {
@@ -219,23 +226,16 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
         const auto lifted = [&](int k) {
             const LimbKeyRecord& beside = leg.keys.records[k];
             if (beside.footstepPhase != InAir) return Point{0, 0, 0, 0};
-            Matrix frame;
-            FrameForKey(track, side, times[k].time, frame);
             EvaluateAtKey(record, leg, k);
-            Point point = InverseRigid(frame) * (leg.baseWorld * beside.endPosition);
-            point *= 1 / leg.totalLength;
-            return Point(point - beside.footstepPoint);
+            const Point shown = onFootsteps(leg.baseWorld * beside.endPosition, times[k].time);
+            return Point(shown - beside.footstepPoint);
         };
         const Point before = lifted(key - 1), after = lifted(key + 1);
         own.footstepPoint -= Lerp(before, after, part);
         return;
     }
     const auto ankleOnFootstep = [&](const LimbKeyRecord& beside, int time) {
-        Matrix frame;
-        FrameForKey(track, side, time, frame);
-        Point ankle = InverseRigid(frame) * beside.ikTarget;
-        ankle *= 1 / leg.totalLength;
-        return beside.footstepPhase == InAir ? beside.footstepPoint : ankle;
+        return beside.footstepPhase == InAir ? beside.footstepPoint : onFootsteps(beside.ikTarget, time);
     };
     own.footstepPoint =
         Lerp(ankleOnFootstep(last, times[key - 1].time), ankleOnFootstep(next, times[key + 1].time), part);

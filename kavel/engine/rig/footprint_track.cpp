@@ -150,10 +150,9 @@ bool FootprintTrack::CanPlaceFootstep(int from, int to, int index, int side) con
     if (index < 0 || index >= count) return steps.empty() || from > steps.back().End();
     if (EntryOf(index).start <= from) return false;
     const int frame = GetTicksPerFrame();
-    const auto isIn = [](int time, int start, int end) { return start <= time && time <= end; };
+    const int air = frame - 1;  // the foot leaves the ground before it comes down again
     return std::none_of(steps.begin(), steps.end(), [&](const StepEntry& step) {
-        return isIn(from, step.start, step.End() - 1) || isIn(to, step.start, step.End() - 1) ||
-               isIn(step.start, from, to) || isIn(step.End() - frame, from, to);
+        return from < step.End() + air && step.start <= to + air;
     });
 }
 

@@ -85,8 +85,7 @@ void UpdateSegmentControls(HWND panel) {
     for (int button : {motion_save_panel::RangeOfAnimation, motion_save_panel::WholeMotion})
         EnableToolbarButton(panel, motion_save_panel::RangeToolbar, button, on);
     for (int control :
-         {motion_save_panel::StartSpinner, motion_save_panel::EndSpinner, motion_save_panel::StartEdit,
-          motion_save_panel::EndEdit, motion_save_panel::KeyPerFrame})
+         {motion_save_panel::StartSpinner, motion_save_panel::EndSpinner, motion_save_panel::KeyPerFrame})
         EnableControl(panel, control, on);
     EnableControl(panel, motion_save_panel::OnlySegment, isMotion);
 }

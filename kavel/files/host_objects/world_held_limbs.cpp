@@ -55,7 +55,7 @@ void MoveOntoObject(KavMaster& master, int part) {
     for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
         GetIKObjectTM(master, limb.keys.track->keys[k].time, part);
         LimbKeyRecord& key = limb.keys.records.Edit(k);
-        for (Point* place : {&key.ikTarget, &key.firstPivot})
+        for (Point* place : {&key.ikTarget, &key.firstPivot, &key.secondPivot})
             *place = LimbPointToLocal(limb, placement, *place);
         const auto turn = [&](Rotation& held) { held = LimbRotationToLocal(limb, placement, held); };
         turn(key.pose.orientation);

@@ -56,10 +56,6 @@ void TellMotionChanged(KavMaster& master, int t) {
     GetCOREInterface()->Redraw(t);
 }
 
-void SolveIKObjectKeys(KavMaster& master) {
-    for (int limb : kLimbs) UpdateIKObjectKeys(master, limb, Now());
-}
-
 // ---- Keys that were dragged in the track view.
 
 // Which tracks have new times.
@@ -199,7 +195,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
-    retimed.body ? SolveIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
+    retimed.body ? UpdateAllIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
     MarkClipEdited(master);
     RekeyProps(record, part);
 }
@@ -220,7 +216,7 @@ void AgeLinkStates(KavMaster& master) {
 void RefitBodyKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (!record.freeForm) RefitComKeysToFootsteps(record);
-    SolveIKObjectKeys(master);
+    UpdateAllIKObjectKeys(master);
     Evaluate(master);
     MarkClipEdited(master);
     RegroupLinkTrackKeys(master, false);

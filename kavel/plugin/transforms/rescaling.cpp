@@ -7,7 +7,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
-#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
@@ -202,8 +202,7 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
 
     {
         const OtherRecord onBase(rig, *base);
-        const int now = GetCOREInterface()->GetTime();
-        for (int limb : kLimbs) UpdateIKObjectKeys(rig, limb, now);
+        UpdateAllIKObjectKeys(rig);
         CheckFootstepsAndKeys(rig, 3, 1);
     }
     UpdateFootstepMotion(*base, -1, -1);

@@ -362,6 +362,21 @@ TEST_F(Footsteps, CanComeBeforeAllOthers) {
     EXPECT_NEAR(Track().positions[1].x, first - 2 * row.actualStrideLength1, 0.01f);
 }
 
+TEST_F(Footsteps, LeaveEachFootAFrameInTheAir) {
+    constexpr int FRAME = 160, GROUND = 5 * FRAME;
+    AddRow(Jumping, 4);
+    const int next = 2, side = Track().sides[next];
+    const int lifted = Track().EntryOf(0).End(), landed = Track().EntryOf(next).start;
+    ASSERT_EQ(Track().sides[0], side);
+    const auto fits = [&](int start) {
+        return Track().CanPlaceFootstep(start, start + GROUND - 1, next, side);
+    };
+    EXPECT_FALSE(fits(lifted));
+    EXPECT_TRUE(fits(lifted + FRAME));
+    EXPECT_TRUE(fits(landed - GROUND - FRAME));
+    EXPECT_FALSE(fits(landed - GROUND)) << "it would stand here and there";
+}
+
 // The first of those that had motion is reached from another place.
 TEST_F(Footsteps, LeadIntoARun) {
     core->SetTime(100 * 160);

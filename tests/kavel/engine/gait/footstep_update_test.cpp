@@ -153,14 +153,18 @@ TEST_F(FootstepUpdate, FeetStayOnFootstepsThatMoveApart) {
 TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     ASSERT_GE(rig_.arms[0].keys.records.size(), 2u);
     SetRotationMode(rig_, 0);
-    float& arm = rig_.arms[0].keys.records.Edit(rig_.arms[0].keys.records.size() - 1).upperEuler[0];
-    float& body = rig_.turnKeys.records.Edit(rig_.turnKeys.records.size() - 1).eulers[0];
-    arm += kTwoPi;
-    body += kTwoPi;
-    const float formerArm = arm, formerBody = body;
+    const auto arm = [this]() -> float& {
+        auto& keys = rig_.arms[0].keys.records;
+        return keys.Edit(keys.size() - 1).upperEuler[0];
+    };
+    const auto body = [this]() -> float& {
+        auto& keys = rig_.turnKeys.records;
+        return keys.Edit(keys.size() - 1).eulers[0];
+    };
+    const float formerArm = arm() += kTwoPi, formerBody = body() += kTwoPi;
     Edit([](FootprintTrack& track) { track.positions[3].x += 5; }, 3, 3);
-    EXPECT_EQ(arm, formerArm);
-    EXPECT_NEAR(body, formerBody, 0.5f);
+    EXPECT_EQ(arm(), formerArm);
+    EXPECT_NEAR(body(), formerBody, 0.5f);
 }
 
 std::vector<Point> AnklesOf(SkeletonRecord& rig) {
