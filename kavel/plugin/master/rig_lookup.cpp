@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -109,10 +110,13 @@ SkeletonRecord* GetOwnRecord(const KavMaster& master) {
 }
 
 OtherRecord::OtherRecord(KavMaster& master, SkeletonRecord& record)
-    : master(master), former(std::exchange(master.records.record, &record)) {}
+    : master(master), former(std::exchange(master.records.record, &record)) {
+    if (former && &GetBaseLayer(*former) != &GetBaseLayer(record)) limbMoved = std::to_array(master.ik.limbMoved);
+}
 
 OtherRecord::~OtherRecord() {
     master.records.record = former;
+    if (limbMoved) std::ranges::copy(*limbMoved, master.ik.limbMoved);
 }
 
 }  // namespace kavel

@@ -1,6 +1,8 @@
 // From the host's nodes and controllers to the rig that they belong to.
 #pragma once
 
+#include <array>
+#include <optional>
 #include <vector>
 
 struct Class_ID;
@@ -39,6 +41,7 @@ class OtherRecord {
   private:
     KavMaster& master;
     SkeletonRecord* former;
+    std::optional<std::array<bool, 4>> limbMoved;  // of the former one, if the other is another motion
 };
 
 }  // namespace kavel

@@ -30,7 +30,8 @@ ShownPose::~ShownPose() {
     const SkeletonRecord* record = master.records.record;
     if (!record || record->figureMode) return;
     // Undo tells of a change while the nodes above the rig still are where they were: no pose without need.
-    if (master.evaluation.evalTime == time && (!edited || ShowsEditedPose(master))) return;
+    const bool isKept = !presentPose || master.evaluation.presentPose == presentPose;
+    if (master.evaluation.evalTime == time && isKept && (!edited || ShowsEditedPose(master))) return;
     PoseRigAt(master, time);
     if (edited) edited->Show(master);
     if (presentPose) master.evaluation.presentPose = presentPose;

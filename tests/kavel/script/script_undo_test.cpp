@@ -108,6 +108,22 @@ TEST_F(ScriptedChanges, OfAnExtraTrackBringBackAPoseWithoutKeys) {
     EXPECT_LT(Length(place() - posed), 0.01f);
 }
 
+TEST_F(ScriptedChanges, OfWhoHoldsOnToARigLeaveItsPoseWithoutKeys) {
+    KavMaster& rig = MakeMovingRig();
+    Use(MakeMovingRig());
+    Run("foot = kavel.getNode com #rleg link:3; foot.selected = true");
+    Use(rig);
+    Run("foot.controller.rootNode.controller.osObject = kavel.getNode com #larm link:4");
+    Run("for at in #[0f, 20f] { within animate:true time:at { kavel.setPlantedKey foot } }");
+    const auto head = [&] { return rig.GetNode(part::Head, 0)->WorldMatrix(0).Translation(); };
+    const Point3 keyed = head();
+    Run("kavel.setTransform (kavel.getNode com #spine) #rotation (quat 0.1 -0.2 0.3 0.93) false");
+    const Point3 posed = head();
+    ASSERT_GT(Length(posed - keyed), 1);
+    Run("within animate:true time:20f { kavel.setPlantedKey foot }");
+    EXPECT_LT(Length(head() - posed), 0.01f);
+}
+
 TEST_F(ScriptedChanges, OfAWalkCanBeUndone) {
     KavMaster& rig = MakeWalkingRig(6);
     Use(rig);
