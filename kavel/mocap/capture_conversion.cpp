@@ -18,8 +18,8 @@
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
-#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -80,8 +80,8 @@ void PutOnGround(Capture& capture) {
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
 }
 
-// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has it: all
-// keys of its footstep would hold it elsewhere.
+// The first frame of a recording is often a pose apart. A foot that stands in it is where the next frame has
+// it: all keys of its footstep would hold it elsewhere.
 void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footsteps, int frame) {
     for (int side = 0; side < 2; ++side) {
         const int part = kLegOfSide[side], foot = GetLinkCount(record, part) - 1;
