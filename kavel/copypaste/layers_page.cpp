@@ -255,9 +255,10 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
             break;
         case layers_page::RetargetNow: {
             theHold.Begin();
-            Retarget(rig);
+            const bool isDone = Retarget(rig);
             AcceptUndo(text::RetargetUndo);
-            return TellLayersChanged(rig);
+            if (isDone) TellLayersChanged(rig);  // else the shown pose stays
+            return;
         }
         case layers_page::LoadLayer:
             return LoadLayerFileDlg(rig, rig.records.record->layerNumber);

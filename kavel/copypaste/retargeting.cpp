@@ -243,18 +243,19 @@ void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on) {
 
 // ---- Retargeting.
 
-void Retarget(KavMaster& rig) {
-    if (!rig.records.record) return;
+bool Retarget(KavMaster& rig) {
+    if (!rig.records.record) return false;
     const bool followsRig = rig.retarget.retargetMode == RetargetToReference;
     SkeletonRecord* source = !followsRig                   ? rig.records.record->layerBelow
                              : rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record
                                                            : nullptr;
-    if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return;
+    if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return false;
     SaveUndo(rig, 0);
     if (followsRig && !rig.records.record->layerBelow)
         AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);
     ApplyRetargetFlagsToLayers(rig, true);
     RetargetLimbs(rig, *source);
+    return true;
 }
 
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source) {

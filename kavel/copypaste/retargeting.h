@@ -19,8 +19,8 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
 // The user clicks the rig that is to be the reference. A click on nothing drops it.
 void StartReferencePick(KavMaster& master);
 
-// Retargeting: marked limbs keep their place over other motion.
-void Retarget(KavMaster& rig);
+// Retargeting: marked limbs keep their place over other motion. False when there is none.
+bool Retarget(KavMaster& rig);
 void RetargetLimbs(KavMaster& rig, SkeletonRecord& source);
 void ToggleLimbRetarget(KavMaster& rig, int limb);
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on);

@@ -73,7 +73,7 @@ void FollowMotionBelow(KavMaster& master) {
     if (!layer.layerBelow) return;
     for (auto limbs : {layer.Legs(), layer.Arms()}) {
         for (const LimbRecord& limb : limbs)
-            if (limb.retargetState && limb.keys.records.empty()) return Retarget(master);
+            if (limb.retargetState && limb.keys.records.empty()) return void(Retarget(master));
     }
 }
 
