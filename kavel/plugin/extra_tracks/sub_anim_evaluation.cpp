@@ -29,6 +29,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"

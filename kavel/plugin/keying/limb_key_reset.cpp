@@ -21,6 +21,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/resources.h"
 

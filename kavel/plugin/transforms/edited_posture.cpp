@@ -1,25 +1,14 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
-#include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/host_points.h"
-#include "kavel/engine/math/quaternions.h"
-#include "kavel/engine/math/scalars.h"
-#include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
-#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
-#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
-#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -178,164 +167,6 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     SetPartKeyAtTime(record, part, t, keysOnly ? SetKeyOnly : SetKeyAndUpdate, linkTracks);
     CopyStructureAndPosture(record, shown, true);
     if (!isStep) ForgetPose(master);
-}
-
-static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
-    constexpr float SAME = 0.001f;
-    const auto isNear = [](const float* x, const float* y, int count, float size) {
-        return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });
-    };
-    const auto isTurnedAlike = [](const Rotation& x, const Rotation& y) {
-        return std::abs(Dot(x, y)) > 1 - SAME * SAME;
-    };
-    for (int digit = 0; digit < kMaxDigits; ++digit) {
-        const auto &x = a.pose.digits[digit].links, &y = b.pose.digits[digit].links;
-        for (size_t link = 0; link < std::size(x); ++link)
-            if (!isTurnedAlike(x[link].rotation, y[link].rotation) ||
-                !isNear(x[link].angles.Floats(), y[link].angles.Floats(), 3, 1))
-                return false;
-    }
-    return isNear(a.endPosition.Floats(), b.endPosition.Floats(), 3, float(Length(a.endPosition))) &&
-           isNear(a.joint, b.joint, 2, 1) && isTurnedAlike(a.pose.rotation, b.pose.rotation);
-}
-
-// Its hand or foot is where it is meant to be, or as near as it gets.
-static bool IsStretched(const LimbRecord& limb) {
-    constexpr float LEAST_BEND = 0.01f;  // no limb is solved quite straight
-    return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
-}
-
-// Some of the way from one place to another.
-static Matrix3 Between(const Matrix3& from, const Matrix3& to, float way) {
-    Matrix3 between;
-    for (int row = 0; row < 4; ++row)
-        between.SetRow(row, from.Row(row) + (to.Row(row) - from.Row(row)) * way);
-    between.Orthogonalize();
-    return between;
-}
-
-// hold: how far it gets there.
-static void PutEnd(SkeletonRecord& record, int part, float hold, Matrix3 end) {
-    if (hold < 1) {
-        Matrix3 now;
-        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, now);
-        end = Between(now, end, hold);
-    }
-    const Point3 place = end.Translation();
-    SetLimbEndTarget(record, part, {place.x, place.y, place.z});
-    RunForwardKinematics(record, true);
-    SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
-}
-
-PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {
-    if (!DoKeysMoveBody(editedPart) || record.figureMode) return;
-    for (int part : kLimbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        if (!IsHeld(limb)) continue;
-        if (record.layerBelow && !limb.retargetState) continue;  // its keys add to the layers below
-        Limb posed{part, limb.current, {}};
-        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, posed.end);
-        // It goes on reaching for its place.
-        if (IsStretched(limb)) posed.end.SetTranslation(ToHostPoint(limb.current.ikTarget));
-        if (limb.keys.records.empty()) {  // a mix says itself what it holds
-            posed.hold = limb.current.ikBlend;
-            limbs.push_back(posed);
-            continue;
-        }
-        EvaluateLimbInObjectSpace(record, limb, t, 1);
-        if (!IsSamePose(limb.current, posed.pose)) limbs.push_back(posed);
-        limb.current = posed.pose;
-        LimbForwardKinematics(limb);
-    }
-    RunForwardKinematics(record, true);
-}
-
-void PosedLimbs::PutBack() {
-    for (const auto& [part, pose, held, hold] : limbs) {
-        GetLimbRecordOfPart(record, part)->current = pose;
-        RunForwardKinematics(record, true);
-        PutEnd(record, part, hold, held);
-    }
-}
-
-static bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
-    if (part != part::LeftLeg && part != part::RightLeg) return false;
-    const SkeletonRecord& walk = GetBaseLayer(record);
-    const bool isOnFootsteps = walk.footsteps.count > 0 && !IsFreeFormAtTime(walk, t);
-    return isOnFootsteps && !record.figureMode && !GetLimbRecordOfPart(record, part)->limbMatrix.exists;
-}
-
-// The limb in the layer below whose keys hold it in its place, if there is one. Where it is retargeted it is
-// held by itself.
-static const LimbRecord* FindHeldBelow(const SkeletonRecord& record, int part) {
-    const SkeletonRecord* layer = &record;
-    const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-    while (limb && layer->layerBelow && !(limb->retargetState && !limb->keys.records.empty())) {
-        layer = layer->layerBelow;
-        limb = GetLimbRecordOfPart(*layer, part);
-    }
-    return limb && layer != &record && IsHeld(*limb) ? limb : nullptr;
-}
-
-bool KeepsItsPlace(const SkeletonRecord& record, int part, int t) {
-    return KeepsToFootsteps(record, part, t) || FindHeldBelow(record, part);
-}
-
-void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t) {
-    if (!KeepsToFootsteps(record, part, t)) {
-        EvaluatePostureWithSubAnims(record, master, t, 1, part);
-        return;
-    }
-    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    EvaluateSubAnims(master, t);  // where the legs begin and how long they are
-    master.evaluation.beingPosed = wasBeingPosed;
-    EvaluatePosture(record, t, 1);
-}
-
-LimbsInPlace::LimbsInPlace(SkeletonRecord& record, int movedPart, int t) : record(record) {
-    if (!DoKeysMoveBody(movedPart)) return;
-    for (int part : kLimbs) {
-        const bool isOnFootsteps = KeepsToFootsteps(record, part, t);
-        const LimbRecord* held = isOnFootsteps ? nullptr : FindHeldBelow(record, part);
-        if (!isOnFootsteps && !held) continue;
-        Limb limb{part, {}, held ? held->current.ikBlend : 1, isOnFootsteps};
-        GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limb.end);
-        const LimbRecord& shown = *GetLimbRecordOfPart(record, part);
-        if (held && IsStretched(shown))  // it goes on reaching for its place
-            limb.end.SetTranslation(ToHostPoint(shown.current.ikTarget));
-        limbs.push_back(limb);
-    }
-}
-
-LimbsInPlace::~LimbsInPlace() {
-    for (const auto& [part, place, hold, isOnFootsteps] : limbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        const LimbKeyRecord moved = limb.current;
-        PutEnd(record, part, hold, place);
-        if (!isOnFootsteps || moved.footstepPhase >= InAir || !IsStretched(limb)) continue;
-        limb.current = moved;  // below a body that is raised it stands on its toes
-        RunForwardKinematics(record, true);
-    }
-}
-
-// By the bend of all layers.
-static Point FindBalanceOffset(SkeletonRecord& record, int t) {
-    const Point shown = record.comOffset;
-    record.balanceFactor = GetBalanceFactor(GetBaseLayer(record), t);
-    UpdateBalanceOffset(record);
-    return std::exchange(record.comOffset, shown);
-}
-
-BalancedOnLayer::BalancedOnLayer(SkeletonRecord& record, int movedPart, int t)
-    : record(record), t(t), isBalanced(record.layerBelow && DoKeysMoveBody(movedPart)) {
-    if (isBalanced) before = FindBalanceOffset(record, t);
-}
-
-BalancedOnLayer::~BalancedOnLayer() {
-    if (!isBalanced) return;
-    const Point change = FindBalanceOffset(record, t) - before;
-    record.comOffset += change;
-    OffsetComPosition(record, -change.x, 0, -change.z, t);
 }
 
 static void ForgetChangedLinks() {

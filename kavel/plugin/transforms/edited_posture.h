@@ -4,9 +4,6 @@
 // scene shows the edited posture until it asks for another time.
 #pragma once
 
-#include <utility>
-#include <vector>
-
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/number_set.h"
 #include "platform/host/base/matrix3.h"
@@ -31,8 +28,8 @@ void ShowEditedPosture(KavMaster& master);
 bool IsHeld(const LimbRecord& limb);
 // An object would pull the limb back at once, so the scene shows what was edited as it is.
 void ShowEditOfLimb(KavMaster& master, int part);
-// After a turn of the body, its pelvis or its spine; other parts leave it as it is. The body balances against the
-// bend of its spine, and the node of its centre stays where it is. Held limbs stay too.
+// After a turn of the body, its pelvis or its spine; other parts leave it as it is. The body balances against
+// the bend of its spine, and the node of its centre stays where it is. Held limbs stay too.
 void BalanceEditedBody(SkeletonRecord& record, int part, int t);
 // A held limb is held where it was put, though no key has it there yet.
 void HoldWhereItIs(SkeletonRecord& record, LimbRecord& limb);
@@ -55,63 +52,6 @@ LinkTrackSet GetEditedLinkTracks(KavMaster& master, int part, int link);  // tha
 LinkTrackSet GetAlsoEditedLinkTracks(const SkeletonRecord& record, int part, int link);
 // Keys an edited part from the current posture, which stays as it is.
 void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks);
-
-// Edits of the body hold the limbs where their keys do. Those that were posed without a key are put back.
-class PosedLimbs {
-  public:
-    PosedLimbs(SkeletonRecord& record, int editedPart, int t);
-    void PutBack();
-
-  private:
-    struct Limb {
-        int part;
-        LimbKeyRecord pose;
-        Matrix3 end;
-        float hold = 1;  // how far it stays there
-    };
-    SkeletonRecord& record;
-    std::vector<Limb> limbs;
-};
-
-// Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would jump where
-// they lift off and touch down. The keys of such legs know nothing of these tracks. Above the layer whose keys hold a
-// limb it stays where it is held, too.
-bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
-// The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
-void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
-class LimbsInPlace {
-  public:
-    LimbsInPlace(SkeletonRecord& record, int movedPart, int t);
-    ~LimbsInPlace();
-    LimbsInPlace(const LimbsInPlace&) = delete;
-    LimbsInPlace& operator=(const LimbsInPlace&) = delete;
-
-  private:
-    struct Limb {
-        int part;
-        Matrix3 end;
-        float hold;
-        bool isOnFootsteps;
-    };
-    SkeletonRecord& record;
-    std::vector<Limb> limbs;
-};
-
-// On a layer an edit leaves the body where it is, since the layer's keys add to it. Extra tracks aren't among these:
-// they move it against the bend of its spine as they do without layers.
-class BalancedOnLayer {
-  public:
-    BalancedOnLayer(SkeletonRecord& record, int movedPart, int t);
-    ~BalancedOnLayer();
-    BalancedOnLayer(const BalancedOnLayer&) = delete;
-    BalancedOnLayer& operator=(const BalancedOnLayer&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    int t;
-    bool isBalanced;
-    Point before;
-};
 
 // While one of these lives, an edit notes which links it changes.
 class ChangedLinksScope {

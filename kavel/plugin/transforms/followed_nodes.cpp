@@ -36,6 +36,7 @@
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"

@@ -1,0 +1,72 @@
+// What keeps limbs, and the body, in their place while something else moves the body: an edit, or an extra
+// track.
+#pragma once
+
+#include <vector>
+
+#include "kavel/engine/keys/key_records.h"
+#include "platform/host/base/matrix3.h"
+
+namespace kavel {
+
+class KavMaster;
+struct SkeletonRecord;
+
+// Edits of the body hold the limbs where their keys do. Those that were posed without a key are put back.
+class PosedLimbs {
+  public:
+    PosedLimbs(SkeletonRecord& record, int editedPart, int t);
+    void PutBack();
+
+  private:
+    struct Limb {
+        int part;
+        LimbKeyRecord pose;
+        Matrix3 end;
+        float hold = 1;  // how far it stays there
+    };
+    SkeletonRecord& record;
+    std::vector<Limb> limbs;
+};
+
+// Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would
+// jump where they lift off and touch down. The keys of such legs know nothing of these tracks. Above the
+// layer whose keys hold a limb it stays where it is held, too.
+bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
+// The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
+void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
+class LimbsInPlace {
+  public:
+    LimbsInPlace(SkeletonRecord& record, int movedPart, int t);
+    ~LimbsInPlace();
+    LimbsInPlace(const LimbsInPlace&) = delete;
+    LimbsInPlace& operator=(const LimbsInPlace&) = delete;
+
+  private:
+    struct Limb {
+        int part;
+        Matrix3 end;
+        float hold;
+        bool isOnFootsteps;
+    };
+    SkeletonRecord& record;
+    std::vector<Limb> limbs;
+};
+
+// On a layer an edit leaves the body where it is, since the layer's keys add to it. Extra tracks aren't among
+// these: they move it against the bend of its spine as they do without layers.
+class BalancedOnLayer {
+  public:
+    BalancedOnLayer(SkeletonRecord& record, int movedPart, int t);
+    ~BalancedOnLayer();
+    BalancedOnLayer(const BalancedOnLayer&) = delete;
+    BalancedOnLayer& operator=(const BalancedOnLayer&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    int t;
+    bool isBalanced;
+    Point before;
+};
+
+}  // namespace kavel
