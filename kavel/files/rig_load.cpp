@@ -73,7 +73,7 @@ RigLoad::~RigLoad() {
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     ForgetPose(master);
-    if (succeeded) UpdateDependentIKObjectKeys(master, 0, true);
+    if (succeeded) UpdateDependentIKObjectKeys(master);
     if (undo && succeeded) {
         AcceptUndo(text::LoadFileUndo);
     } else if (undo) {

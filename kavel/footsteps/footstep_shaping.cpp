@@ -54,7 +54,7 @@ void ShowMovedFootsteps(KavMaster& master) {
     RebuildFootstepMatrices(record.footsteps);
     Control* control = GetNodeControl(master, part::Footprints, 0);
     if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
-    UpdateDependentIKObjectKeys(master, 0, true);
+    UpdateDependentIKObjectKeys(master);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime(), Interface::REDRAW_CHANGE_ENDED, control);
 }
 

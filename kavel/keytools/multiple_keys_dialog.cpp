@@ -121,7 +121,7 @@ void ScaleTailKeys(KavMaster& rig, float factor, int component) {
     EvaluatePosture(record, GetCOREInterface()->GetTime(), 1);
     RunForwardKinematics(record, true);
     TellCentreOfMassChanged(rig);
-    UpdateDependentIKObjectKeys(rig, 0, true);
+    UpdateDependentIKObjectKeys(rig);
     RedrawNow();
 }
 

@@ -106,7 +106,7 @@ void KavSlaveControl::ForgetTarget() {
         master->ik.headTarget = nullptr;
         LetGoOfFollowedNode(*master, part);
     }
-    UpdateDependentIKObjectKeys(*master, 0, true);
+    UpdateDependentIKObjectKeys(*master);
     ForgetPose(*master);
 }
 

@@ -37,7 +37,7 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
         for (KavSlaveControl* control : CollectRigPartControllers(master))
             AppendExtraTrack(*control, kind, *controller, onlyIfMissing);
     }
-    UpdateDependentIKObjectKeys(master, 0, true);
+    UpdateDependentIKObjectKeys(master);
     PoseRigAt(master, GetCOREInterface()->GetTime());  // which solves its own
     if (subAnimOptions.enableSubAnims || !MayKeyInCurrentMode(master, false)) return;
     // Parts without keys get some as soon as the tracks count, which mustn't wait for the edit of another rig.

@@ -135,7 +135,7 @@ void KavelSubAnims::TrackChanged() {
     // Its limbs are held where they were. They are solved when the rig is posed next, once for many tracks.
     for (Interval& solved : master->ik.ikObjectValidity) solved.SetEmpty();
     ForgetPose(*master);
-    UpdateDependentIKObjectKeys(*master, 0, true);
+    UpdateDependentIKObjectKeys(*master);
     TellChanged(GetPartController(*master, part::Horizontal, 0));
     NotifyChangedNodes(*master, owner->part, owner->link, nullptr, GetCOREInterface()->GetTime());
     TellChanged(owner);

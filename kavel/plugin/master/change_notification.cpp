@@ -50,7 +50,7 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
     const bool isFollowed = !rig.records.record->figureMode && !rig.life.beingCreated;
-    if (isFollowed) UpdateDependentIKObjectKeys(rig, 0, true);
+    if (isFollowed) UpdateDependentIKObjectKeys(rig);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));

@@ -446,16 +446,16 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     return rigs;
 }
 
-void UpdateDependentIKObjectKeys(KavMaster& master, int t, bool useCurrentTime) {
+void UpdateDependentIKObjectKeys(KavMaster& master) {
     if (DoesSolvingWait() || !DoesAnyRigFollow()) return;
-    const int time = useCurrentTime ? GetCOREInterface()->GetTime() : t;
+    const int now = GetCOREInterface()->GetTime();
     const std::vector<KavMaster*> moved = CollectRigsThatMoveWith(master);
     for (KavMaster* rig : moved) {
         const bool passes = rig == &master || IsCarriedByRig(*rig, moved);  // what it holds
         for (int i = 0; i < 4; ++i) {
             INode* object = rig->ik.ikObjects[i];
             if (object && (passes || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
-                UpdateIKObjectKeys(*rig, kLimbs[i], time);
+                UpdateIKObjectKeys(*rig, kLimbs[i], now);
         }
     }
 }

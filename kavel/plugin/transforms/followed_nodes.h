@@ -58,7 +58,7 @@ void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime()
 // To a node of it, or to a rig that does so or hangs from it, and so on.
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
 // Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
-void UpdateDependentIKObjectKeys(KavMaster& rig, int t, bool useCurrentTime);
+void UpdateDependentIKObjectKeys(KavMaster& rig);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);
 void UpdatePlacementFromParent(KavMaster& rig, int t);
