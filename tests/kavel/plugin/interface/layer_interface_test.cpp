@@ -257,7 +257,7 @@ TEST_F(Layers, AreEditedByCommands) {
         ExpectSame(after, RigImage(rig));
     };
     const std::string step = theHold.UndoName();
-    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer, ResetLayerPosture})
+    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer})
         impossible(rig);
     EXPECT_EQ(theHold.UndoName(), step) << "the base is alone";
     expectStep(InsertLayer, 1, 1);
@@ -298,7 +298,7 @@ TEST_F(Layers, GiveWayToTheMotionBelow) {
     rig.CreateLayer(1, nullptr);
     Nod();
     core->Select(rig.GetNode(part::Head, 0));
-    ResetLayerPosture(rig);
+    rig.SetSnapKey(0, nullptr);
     ExpectSame(Places(), own);
 }
 
