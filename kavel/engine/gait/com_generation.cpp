@@ -213,6 +213,25 @@ static float FarthestFromSupport(const SkeletonRecord& record, const StepSegment
     return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
 }
 
+// Before a flight of a few frames the path runs on ahead of the feet that still stand.
+static void KeepNearFeet(const SkeletonRecord& record, const StepSegment& segment, Point& position) {
+    const FootprintTrack& track = record.footsteps;
+    Vec feet;
+    int standing = 0;
+    for (int side = 0; side < 2; ++side) {
+        if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
+        feet += track.positions[track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step];
+        ++standing;
+    }
+    feet *= 1.0f / float(standing);
+    const Vec ahead = {position.x - feet.x, 0, position.z - feet.z};
+    const float farthest = FarthestFromSupport(record, segment) + record.pelvisDims[CentreToHip],
+                away = float(Length(ahead));
+    if (away <= farthest) return;
+    position.x = feet.x + ahead.x * farthest / away;
+    position.z = feet.z + ahead.z * farthest / away;
+}
+
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& horizontalKeys = record.horizontalKeys;
@@ -223,7 +242,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];
         const int time = segment.time;
-        if (time < from || time > to || horizontalKeys.track->HasKeyAtTime(time)) continue;
+        if (time < from || time > to) continue;
         const bool takeOff =
             (segment.phase0 == LiftOff || segment.phase1 == LiftOff) && BothInAir(segments[i + 1]);
         const bool landing =
@@ -231,6 +250,11 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         if (!takeOff && !landing) continue;
 
         const int support = takeOff ? LiftOff : TouchDown;
+        if (horizontalKeys.track->HasKeyAtTime(time)) {  // of a stand that lasts no longer: it is needed
+            const int key = horizontalKeys.track->FindKeyAtOrBeforeTime(time);
+            horizontalKeys.records.Edit(key).supportState = support;
+            continue;
+        }
         const auto keyBeside = [&](const KeyTrack& track) {
             const int key = takeOff ? track.FindKeyAtOrBeforeTime(time) : track.FindKeyAtOrAfterTime(time);
             return std::min(key, track.GetNumKeys() - 1);
@@ -242,6 +266,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
                            FarthestFromSupport(record, segment), record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
+        KeepNearFeet(record, segment, record.comMatrix.origin);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;
