@@ -213,23 +213,27 @@ static float FarthestFromSupport(const SkeletonRecord& record, const StepSegment
     return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
 }
 
-// Before a flight of a few frames the path runs on ahead of the feet that still stand.
+// Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
+// sharply it leads past them. Legs reach less far aside than ahead.
 static void KeepNearFeet(const SkeletonRecord& record, const StepSegment& segment, Point& position) {
     const FootprintTrack& track = record.footsteps;
-    Vec feet;
+    Vec feet, ahead;
     int standing = 0;
     for (int side = 0; side < 2; ++side) {
         if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
-        feet += track.positions[track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step];
+        const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
+        feet += track.positions[footstep];
+        ahead += Vec{std::cos(track.headings[footstep]), 0, -std::sin(track.headings[footstep])};
         ++standing;
     }
     feet *= 1.0f / float(standing);
-    const Vec ahead = {position.x - feet.x, 0, position.z - feet.z};
-    const float farthest = FarthestFromSupport(record, segment) + record.pelvisDims[CentreToHip],
-                away = float(Length(ahead));
-    if (away <= farthest) return;
-    position.x = feet.x + ahead.x * farthest / away;
-    position.z = feet.z + ahead.z * farthest / away;
+    ahead = Unit(ahead);
+    const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet;
+    const float farthest = FarthestFromSupport(record, segment);
+    const float x = std::clamp(float(Dot(offset, ahead)), -farthest, farthest);
+    const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
+    position.x = feet.x + x * ahead.x + z * aside.x;
+    position.z = feet.z + x * ahead.z + z * aside.z;
 }
 
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
