@@ -12,6 +12,7 @@
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
 #include "tests/random_edits/scenes.h"
+#include "tests/random_edits/words.h"
 
 class Generator {
   public:
