@@ -113,18 +113,30 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
-// Follows the footstep frame as far as the foot was keyed near the ground. It always starts from there, so
-// that a footstep that is moved back takes the foot back.
+// How far a foot that was keyed near the ground follows its footsteps.
+float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
+    return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+}
+
+// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the world.
+// It always starts from there, so that a footstep that is moved back takes the foot back.
+Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                    int time, const Point& onFootsteps) {
+    Point own = key.keyedPosition;
+    own *= leg.totalLength;
+    Point ankle = InverseRigid(leg.baseWorld) * onFootsteps;
+    ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
+    KeepSwingingKneeBent(record, leg, time, own, ankle);
+    return ankle;
+}
+
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Point former = key.endPosition;
-    Point own = key.keyedPosition;
-    own *= leg.totalLength;
+    EvaluateAtKey(record, leg, k);
     key.ikTarget = key.firstPivot;
-    UpdateLegKeyBodyFromWorld(record, side, k);
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
-    key.endPosition = Lerp(own, key.endPosition, weight);
-    KeepSwingingKneeBent(record, leg, time, own, key.endPosition);
+    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
+    const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
@@ -132,6 +144,33 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     if (!IsFree(key) || weight >= 1) return;
     key.ikTarget = leg.baseWorld * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
+}
+
+Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, float legLength, int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    Point point = InverseRigid(frame) * place;
+    point *= 1 / legLength;
+    return point;
+}
+
+// Whether the foot is where its footsteps, and the place that it was keyed at, take it.
+bool FollowsFootsteps(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord key, int time) {
+    constexpr float kSamePlace = 0.001f;  // in leg lengths
+    const Point shown = key.endPosition;
+    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
+    const Point place = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
+    return Distance(place, shown) < kSamePlace * leg.totalLength;
+}
+
+// A foot in the air that doesn't reach as far as it was keyed to go remembers that. Files only have its pivot.
+bool RemembersWay(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord& key, int time) {
+    if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) return false;
+    if (FollowsFootsteps(record, leg, side, key, time)) return true;
+    key.footstepPoint = OnFootsteps(record.footsteps, side, key.firstPivot, leg.totalLength, time);
+    key.keyedPosition = key.endPosition;
+    key.keyedPosition *= 1 / leg.totalLength;
+    return FollowsFootsteps(record, leg, side, key, time);
 }
 
 }  // namespace
@@ -196,7 +235,15 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& k = leg.keys.records.Edit(key);
-    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
+    const int time = leg.keys.track->keys[key].time;
+    LimbKeyRecord former = k;
+    const bool remembers = RemembersWay(record, leg, side, former, time);
+    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, time);
+    if (remembers) {
+        k.footstepPoint = former.footstepPoint;
+        k.keyedPosition = former.keyedPosition;
+        k.firstPivot = former.firstPivot;
+    }
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
 }
 
@@ -212,12 +259,8 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& own = leg.keys.records.Edit(key);
     own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
 
-    const auto onFootsteps = [&](const Point& place, int time) {  // in leg lengths
-        Matrix frame;
-        FrameForKey(track, side, time, frame);
-        Point point = InverseRigid(frame) * place;
-        point *= 1 / leg.totalLength;
-        return point;
+    const auto onFootsteps = [&](const Point& place, int time) {
+        return OnFootsteps(track, side, place, leg.totalLength, time);
     };
     int start = 0, end = 0, previous = 0, following = 0;
     track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_key_timing.h"
@@ -32,7 +33,6 @@ namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
 constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -26,6 +27,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -207,8 +209,12 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         const float ratio = RatioTo(leg.totalLength, old.totalLength);
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
+            const int time = leg.keys.track->keys[k].time;
+            const Point keyed = key.keyedPosition;
             Point way;
             if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
+                FootstepKeyToWorld(key, record.footsteps, side, old.totalLength, time);
+                key.ikTarget = key.firstPivot;
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             } else if (key.digitPivot && haveToes) {
                 way = WayToToePivot(leg, key);
@@ -222,7 +228,8 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             way = turn * way;
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
             place += way;
-            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
+            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, time);
+            key.keyedPosition = keyed;
         }
     }
 }
@@ -278,20 +285,38 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
+// Feet in the air go along with footsteps that are moved under the others.
+static void StorePlantedKeys(SkeletonRecord& record) {
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
+            const LimbKeyRecord& key = leg.keys.records[k];
+            if (key.footstepPhase < InAir && !IsHeldByIKObject(leg, key)) StoreLegKeyOnFootsteps(record, side, k);
+        }
+    }
+}
+
+static float HeightOnLinks(const LimbRecord& leg) {
+    return leg.hasExtraLink ? kHorseLegReach : 1;
+}
+
 static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                              bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    const float bend = HeightOnLinks(record.legs[0]) / HeightOnLinks(former.legs[0]);
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
-    const std::vector<float> wantedHeights = GetWantedHeights(record);
-    const auto updateHeights = scaleAll ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
+    std::vector<float> wantedHeights = GetWantedHeights(record);
+    const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
     // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
     {
         const OnFormerLegs legs(record, former);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
-        updateHeights(record, 0, LastKey(record.verticalKeys));
         UpdateLegKeysFromFootsteps(record, 0, last);
+        updateHeights(record, 0, LastKey(record.verticalKeys));
+        if (bend != 1) wantedHeights = GetHeightsToRiseTo(record, wantedHeights, bend);
     }
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
@@ -317,11 +342,10 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     ReapplyComKeysToFootsteps(record);
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
-    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
-    const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
     // Footsteps that stay where they are may lie too far apart for shorter legs.
     const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
+    ReapplyVerticalKeyHeights(record, 0, last, bend == 1 ? overFootsteps : HeightOf::Place);
+    KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     const bool standElsewhere = DoFeetStandElsewhere(record, former);
@@ -329,11 +353,13 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
-    if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
+    if (standElsewhere) {
+        UpdateFootstepsFromLegKeys(record);
+        StorePlantedKeys(record);
+    }
     RefitComKeysToFootsteps(record);
-    updateHeights(record, 0, LastKey(record.verticalKeys));
-    if (hasSameLinks) KeepWantedHeights(record, wantedHeights);
+    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
 }
 

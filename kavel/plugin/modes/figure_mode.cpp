@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -105,6 +106,10 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
+            {
+                const OnFormerLegs legs(record, former);
+                UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+            }
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
         } else if (!changes.figureResized) {
