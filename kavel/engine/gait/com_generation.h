@@ -10,7 +10,7 @@ namespace kavel {
 struct FootprintTrack;
 struct SkeletonRecord;
 
-constexpr float kLowestBody = 0.5f;       // over the ground, in leg lengths
+constexpr float kLowestBody = 0.5f;      // over the ground, in leg lengths
 constexpr float kHorseLegReach = 0.95f;  // the same for a leg with a horse link, which stays bent
 
 // What limits the height of the centre of mass.

@@ -40,6 +40,11 @@ bool IsFree(const LimbKeyRecord& key) {
     return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
 }
 
+// Where the leg begins by itself: an extra track that moves that takes a free foot along.
+Matrix BaseOfFreeFoot(const SkeletonRecord& record, const LimbRecord& leg) {
+    return record.comMatrix * leg.baseInBody;
+}
+
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
     EvaluateLegsAndComHeight(record, leg.keys.track->keys[key].time, 0);
 }
@@ -118,13 +123,13 @@ float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord
     return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
 }
 
-// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the world.
-// It always starts from there, so that a footstep that is moved back takes the foot back.
+// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the
+// world. It always starts from there, so that a footstep that is moved back takes the foot back.
 Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
                     int time, const Point& onFootsteps) {
     Point own = key.keyedPosition;
     own *= leg.totalLength;
-    Point ankle = InverseRigid(leg.baseWorld) * onFootsteps;
+    Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
     ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
     return ankle;
@@ -142,7 +147,7 @@ void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int 
     LimbForwardKinematics(leg);
     key = leg.current;
     if (!IsFree(key) || weight >= 1) return;
-    key.ikTarget = leg.baseWorld * key.endPosition;
+    key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
 }
 
@@ -155,7 +160,8 @@ Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, flo
 }
 
 // Whether the foot is where its footsteps, and the place that it was keyed at, take it.
-bool FollowsFootsteps(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord key, int time) {
+bool FollowsFootsteps(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord key,
+                      int time) {
     constexpr float kSamePlace = 0.001f;  // in leg lengths
     const Point shown = key.endPosition;
     FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
@@ -163,8 +169,10 @@ bool FollowsFootsteps(const SkeletonRecord& record, const LimbRecord& leg, int s
     return Distance(place, shown) < kSamePlace * leg.totalLength;
 }
 
-// A foot in the air that doesn't reach as far as it was keyed to go remembers that. Files only have its pivot.
-bool RemembersWay(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord& key, int time) {
+// A foot in the air that doesn't reach as far as it was keyed to go remembers that. Files only have its
+// pivot.
+bool RemembersWay(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord& key,
+                  int time) {
     if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) return false;
     if (FollowsFootsteps(record, leg, side, key, time)) return true;
     key.footstepPoint = OnFootsteps(record.footsteps, side, key.firstPivot, leg.totalLength, time);
@@ -204,17 +212,8 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) k.ikTarget = leg.baseWorld * k.endPosition;
+    if (IsFree(k)) k.ikTarget = BaseOfFreeFoot(record, leg) * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
-}
-
-void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
-    LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records.Edit(key);
-    EvaluateAtKey(record, leg, key);
-    if (!IsFree(k)) return;
-    const Matrix inverse = InverseRigid(leg.baseWorld);
-    k.endPosition = inverse * k.ikTarget;
 }
 
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
@@ -270,7 +269,7 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
             const LimbKeyRecord& beside = leg.keys.records[k];
             if (beside.footstepPhase != InAir) return Point{0, 0, 0, 0};
             EvaluateAtKey(record, leg, k);
-            const Point shown = onFootsteps(leg.baseWorld * beside.endPosition, times[k].time);
+            const Point shown = onFootsteps(BaseOfFreeFoot(record, leg) * beside.endPosition, times[k].time);
             return Point(shown - beside.footstepPoint);
         };
         const Point before = lifted(key - 1), after = lifted(key + 1);

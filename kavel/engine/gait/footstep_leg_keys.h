@@ -18,7 +18,6 @@ void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int s
 
 // Between a key's place in the body and in the world. Positions change only in the air and off the IK.
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key);
-void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key);
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // never turns the foot over
 
 // Every key of a range: store before an edit, adapt after it.

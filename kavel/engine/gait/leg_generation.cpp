@@ -354,7 +354,30 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
     }
 }
 
+namespace {
+
+// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
+class LegsOnTheirHips {
+  public:
+    explicit LegsOnTheirHips(SkeletonRecord& record)
+        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
+        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
+    }
+    ~LegsOnTheirHips() {
+        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
+    }
+    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
+    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const Point offsets[2];
+};
+
+}  // namespace
+
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+    const LegsOnTheirHips legs(record);
     constexpr int kMostLifts = 3;  // between two keys
     const auto countKeys = [&record] {
         return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();

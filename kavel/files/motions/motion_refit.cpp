@@ -291,7 +291,8 @@ static void StorePlantedKeys(SkeletonRecord& record) {
         const LimbRecord& leg = record.legs[side];
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
-            if (key.footstepPhase < InAir && !IsHeldByIKObject(leg, key)) StoreLegKeyOnFootsteps(record, side, k);
+            if (key.footstepPhase < InAir && !IsHeldByIKObject(leg, key))
+                StoreLegKeyOnFootsteps(record, side, k);
         }
     }
 }

@@ -32,6 +32,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -40,6 +41,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -195,6 +197,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     rig.sources.moflow->RefitClipsToFigure(how.scaleStrides);
     rig.sources.mixer->RefitSourcesToFigure();
 
+    if (HasExtraTracks(rig)) LetHeldKeysWait(rig);  // solved on its own figure
     TellRigChanged(rig, RigChange::Structure);
     if (refresh) RedrawNow();
     rig.figure.figureResized = rig.figure.figureRestructured = 0;
