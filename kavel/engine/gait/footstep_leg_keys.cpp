@@ -105,15 +105,18 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key = leg.current;
 }
 
-// A foot that swings ahead of a body that came down for a long step is on its way yet. Stretched out for its
-// place there, the knee would snap straight in the air and bend again before the foot comes down. One that
-// has been there stays.
+// A foot that swings ahead of a body that came down for a long step, or is yet to land, is on its way yet.
+// Stretched out for its place there, the knee would snap straight in the air and bend again before the foot
+// comes down. One that has been there stays.
 void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, int time, const Point& former,
                           Point& ankle) {
     constexpr float kMostBent = 0.93f;  // of the leg's length
     const float length = float(Length(ankle));
-    const float longest = std::max(std::max(1 - GetLoweringAt(record, time), kMostBent) * leg.totalLength,
-                                   length - float(Distance(ankle, former)));
+    const FootprintTrack& track = record.footsteps;
+    const bool isFlying = track.GetPhaseAt(0, time) >= InAir && track.GetPhaseAt(1, time) >= InAir;
+    const float reach = isFlying ? 0 : 1 - GetLoweringAt(record, time);
+    const float longest =
+        std::max(std::max(reach, kMostBent) * leg.totalLength, length - float(Distance(ankle, former)));
     if (length <= longest) return;
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
@@ -323,6 +326,37 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
             EnforceContinuityNear(leg.keys, k);
         }
         EnforceContinuity(leg.keys);
+    }
+}
+
+void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
+                     const FootprintTrack& former) {
+    const FootprintTrack& track = record.footsteps;
+    const auto isSameSwing = [&](int side, int time) {
+        int was[4], is[4];  // its start and end, and the footsteps there
+        former.GetSurroundingSteps(side, time, &was[0], &was[1], &was[2], &was[3]);
+        track.GetSurroundingSteps(side, time, &is[0], &is[1], &is[2], &is[3]);
+        return was[0] == is[0] && was[1] == is[1];
+    };
+    for (int side = 0; side < 2; ++side) {
+        if (track.sideLists[side].empty() || former.sideLists[side].empty()) continue;
+        LimbKeyList& keys = record.legs[side].keys;
+        const LimbKeyList& keyed = formerKeys[side];
+        const float legLength = record.legs[side].totalLength;
+        for (int k = 0; k < int(keys.records.size()); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (keys.records[k].footstepPhase != InAir || !keyed.track->HasKeyAtTime(time)) continue;
+            const LimbKeyRecord& formerKey = keyed.records[keyed.track->FindKeyAtOrBeforeTime(time)];
+            if (formerKey.footstepPhase != InAir || !isSameSwing(side, time)) continue;
+            LimbKeyRecord place = formerKey;
+            FootstepKeyToWorld(place, former, side, legLength, time);
+            place.ikTarget = place.firstPivot;
+            FootstepKeyFromWorld(place, track, side, legLength, time);
+            LimbKeyRecord& key = keys.records.Edit(k);
+            key.footstepPoint = place.footstepPoint;
+            key.pose.footstepRotation = place.pose.footstepRotation;
+            key.keyedPosition = formerKey.keyedPosition;
+        }
     }
 }
 

@@ -4,9 +4,12 @@
 // Sides count from the right leg. Times are ticks, both ends of a range included.
 #pragma once
 
+#include <array>
+
 namespace kavel {
 
 struct FootprintTrack;
+struct LimbKeyList;
 struct LimbKeyRecord;
 struct SkeletonRecord;
 
@@ -26,6 +29,11 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the 
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
+
+// After other footsteps came or went, which the footsteps' frames depend on: where a swing was keyed on the
+// former ones stays its place, whatever the foot and the body do meanwhile.
+void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
+                     const FootprintTrack& former);
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.
 bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time);

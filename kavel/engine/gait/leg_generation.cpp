@@ -36,6 +36,7 @@ namespace {
 constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
+constexpr int kLiftedWithFrames = 6;      // keys so close to a lifted one are lifted with it
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -122,6 +123,24 @@ float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
     return std::max({lifted, landed, 0.0f});
 }
 
+// For as long as its footsteps are where they are: the place that the key was made for stays.
+void LiftKey(SkeletonRecord& record, int side, int key, float height) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    DepthOfFoot(record, side, list.track->keys[key].time);
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+    Point up = {0, height, 0, 0};
+    const Matrix inverse = InverseRigid(leg.baseWorld);
+    up = inverse * up;
+    leg.current.endPosition += up;
+    SolveLimbIK(leg);
+    list.records.Edit(key) = leg.current;
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& lifted = list.records.Edit(key);
+    lifted.firstPivot = lifted.ikTarget;
+}
+
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
 bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
@@ -166,18 +185,18 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         DepthOfFoot(record, side, deepest);
     }
 
-    // It is lifted for as long as its footsteps are where they are: the place that the key was made for
-    // stays. Just before and after a step it has no time to rise further.
+    // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
-    Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
-    const Matrix inverse = InverseRigid(leg.baseWorld);
-    up = inverse * up;
-    leg.current.endPosition += up;
-    SolveLimbIK(leg);
-    list.records.Edit(key) = leg.current;
-    UpdateLegKeyWorldFromBody(record, side, key);
-    LimbKeyRecord& lifted = list.records.Edit(key);
-    lifted.firstPivot = lifted.ikTarget;
+    const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
+    LiftKey(record, side, key, height);
+    if (isNew) return true;
+    for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
+        for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
+            const float away =
+                float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWithFrames * kGaitFrame);
+            if (list.records[k].footstepPhase != InAir || away >= 1) break;
+            LiftKey(record, side, k, height * (1 - away * away));
+        }
     return true;
 }
 

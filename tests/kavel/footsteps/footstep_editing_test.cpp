@@ -298,16 +298,16 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// The leg swings to it and on as it did, and not by the way that it took over the gap.
+// The leg swings to it and on as it did, and not by the way that it took over the gap, and so does the other.
 TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     constexpr int STEP = 5;
     const int side = Track().sides[STEP], time = Track().EntryOf(STEP).start;
     const Matrix3 place = Track().matrices[STEP];
-    INode* foot = rig.GetNode(side == 0 ? part::RightLeg : part::LeftLeg, 2);
     const auto path = [&] {
         std::vector<Point3> places;
-        for (int t = Track().EntryOf(STEP - 2).start; t <= Track().EntryOf(STEP + 2).End(); t += FRAME)
-            places.push_back(foot->WorldMatrix(t).Translation());
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (int leg : {part::RightLeg, part::LeftLeg})
+                places.push_back(rig.GetNode(leg, 2)->WorldMatrix(t).Translation());
         return places;
     };
     const std::vector<Point3> before = path();
@@ -319,7 +319,7 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     rig.NewFootprintKeys();
     ASSERT_EQ(Track().count, 10);
     const std::vector<Point3> after = path();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 6) << i;
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
 }
 
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them
