@@ -259,7 +259,7 @@ void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, co
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
     leg.baseWorld = record.comMatrix * leg.baseInBody;
-    record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
+    record.verticalCurrent.reach[side] = leg.totalLength * scale * LegReach(leg.hasExtraLink);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
 

@@ -297,16 +297,12 @@ static void StorePlantedKeys(SkeletonRecord& record) {
     }
 }
 
-static float HeightOnLinks(const LimbRecord& leg) {
-    return leg.hasExtraLink ? kHorseLegReach : 1;
-}
-
 static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                              bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
-    const float bend = HeightOnLinks(record.legs[0]) / HeightOnLinks(former.legs[0]);
+    const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
     std::vector<float> wantedHeights = GetWantedHeights(record);
     const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
