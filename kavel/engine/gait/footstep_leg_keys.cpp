@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kavel/engine/gait/leg_generation.h"
@@ -162,26 +163,16 @@ Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, flo
     return point;
 }
 
-// Whether the foot is where its footsteps, and the place that it was keyed at, take it.
-bool FollowsFootsteps(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord key,
-                      int time) {
-    constexpr float kSamePlace = 0.001f;  // in leg lengths
-    const Point shown = key.endPosition;
-    FootstepKeyToWorld(key, record.footsteps, side, leg.totalLength, time);
-    const Point place = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
-    return Distance(place, shown) < kSamePlace * leg.totalLength;
-}
-
-// A foot in the air that doesn't reach as far as it was keyed to go remembers that. Files only have its
-// pivot.
-bool RemembersWay(const SkeletonRecord& record, const LimbRecord& leg, int side, LimbKeyRecord& key,
-                  int time) {
-    if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) return false;
-    if (FollowsFootsteps(record, leg, side, key, time)) return true;
-    key.footstepPoint = OnFootsteps(record.footsteps, side, key.firstPivot, leg.totalLength, time);
-    key.keyedPosition = key.endPosition;
-    key.keyedPosition *= 1 / leg.totalLength;
-    return FollowsFootsteps(record, leg, side, key, time);
+// Whether the foot is where its footsteps, and the place that it was keyed at, take it, or lifted from there.
+bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                int time) {
+    constexpr float kNear = 0.03f;  // in leg lengths
+    const Point place = PlaceFreeFoot(record, leg, side, key, time,
+                                      GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
+    const Matrix base = BaseOfFreeFoot(record, leg);
+    const Vec off = base * key.endPosition - base * place;
+    const float near = kNear * leg.totalLength;
+    return std::hypot(off.x, off.z) < near && off.y > -near;
 }
 
 }  // namespace
@@ -200,13 +191,20 @@ void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int s
     key.pose.footstepRotation = key.pose.orientation * Inverse(rotation);
 }
 
-void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
-                        int time) {
+Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                    int time) {
     Matrix frame;
     FrameForKey(track, side, time, frame);
     Point point = key.footstepPoint;
     point *= legLength;
-    key.firstPivot = frame * point;
+    return frame * point;
+}
+
+void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                        int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    key.firstPivot = GetKeyedPlace(key, track, side, legLength, time);
     const Rotation rotation = MatrixToQuat(frame);
     key.pose.orientation = key.pose.footstepRotation * rotation;
 }
@@ -237,15 +235,7 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& k = leg.keys.records.Edit(key);
-    const int time = leg.keys.track->keys[key].time;
-    LimbKeyRecord former = k;
-    const bool remembers = RemembersWay(record, leg, side, former, time);
-    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, time);
-    if (remembers) {
-        k.footstepPoint = former.footstepPoint;
-        k.keyedPosition = former.keyedPosition;
-        k.firstPivot = former.firstPivot;
-    }
+    FootstepKeyFromWorld(k, record.footsteps, side, leg.totalLength, leg.keys.track->keys[key].time);
     leg.current.pose.footstepRotation = k.pose.footstepRotation;
 }
 
@@ -357,6 +347,44 @@ void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& f
             key.pose.footstepRotation = place.pose.footstepRotation;
             key.keyedPosition = formerKey.keyedPosition;
         }
+    }
+}
+
+KeyedSwings::KeyedSwings(SkeletonRecord& record) : record_(&record) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
+            LimbKeyRecord key = leg.keys.records[k];
+            const int time = leg.keys.track->keys[k].time;
+            if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
+            EvaluateAtKey(record, leg, k);
+            if (key.keyedPosition == Point()) {  // from a file
+                key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
+                key.keyedPosition = key.endPosition;
+                key.keyedPosition *= 1 / leg.totalLength;
+            }
+            if (!IsOnItsWay(record, leg, side, key, time)) continue;
+            ways_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
+        }
+    }
+    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
+    for (Way& way : ways_) {
+        const LimbKeyRecord& key = record.legs[way.side].keys.records[way.key];
+        way.beyondFootstepPoint -= key.footstepPoint;
+        way.beyondKeyedPosition -= key.keyedPosition;
+    }
+}
+
+void KeyedSwings::Restore() const {
+    for (const Way& way : ways_) {
+        LimbRecord& leg = record_->legs[way.side];
+        if (way.key >= int(leg.keys.records.size()) || leg.keys.track->keys[way.key].time != way.time)
+            continue;
+        LimbKeyRecord& key = leg.keys.records.Edit(way.key);
+        key.footstepPoint += way.beyondFootstepPoint;
+        key.keyedPosition += way.beyondKeyedPosition;
+        key.firstPivot = GetKeyedPlace(key, record_->footsteps, way.side, leg.totalLength, way.time);
     }
 }
 

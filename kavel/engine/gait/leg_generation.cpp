@@ -138,7 +138,8 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
     list.records.Edit(key) = leg.current;
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& lifted = list.records.Edit(key);
-    lifted.firstPivot = lifted.ikTarget;
+    const int time = list.track->keys[key].time;
+    lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
@@ -199,6 +200,24 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         }
     return true;
 }
+
+// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
+class LegsOnTheirHips {
+  public:
+    explicit LegsOnTheirHips(SkeletonRecord& record)
+        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
+        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
+    }
+    ~LegsOnTheirHips() {
+        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
+    }
+    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
+    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const Point offsets[2];
+};
 
 }  // namespace
 
@@ -372,28 +391,6 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
         }
     }
 }
-
-namespace {
-
-// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
-class LegsOnTheirHips {
-  public:
-    explicit LegsOnTheirHips(SkeletonRecord& record)
-        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
-        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
-    }
-    ~LegsOnTheirHips() {
-        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
-    }
-    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
-    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
-
-  private:
-    SkeletonRecord& record;
-    const Point offsets[2];
-};
-
-}  // namespace
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
     const LegsOnTheirHips legs(record);

@@ -27,7 +27,6 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -209,12 +208,8 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         const float ratio = RatioTo(leg.totalLength, old.totalLength);
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
-            const int time = leg.keys.track->keys[k].time;
-            const Point keyed = key.keyedPosition;
             Point way;
             if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
-                FootstepKeyToWorld(key, record.footsteps, side, old.totalLength, time);
-                key.ikTarget = key.firstPivot;
                 way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             } else if (key.digitPivot && haveToes) {
                 way = WayToToePivot(leg, key);
@@ -228,8 +223,7 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
             way = turn * way;
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
             place += way;
-            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, time);
-            key.keyedPosition = keyed;
+            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
         }
     }
 }
@@ -285,20 +279,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-// Feet in the air go along with footsteps that are moved under the others.
-static void StorePlantedKeys(SkeletonRecord& record) {
-    for (int side = 0; side < 2; ++side) {
-        const LimbRecord& leg = record.legs[side];
-        for (int k = 0; k < int(leg.keys.records.size()); ++k) {
-            const LimbKeyRecord& key = leg.keys.records[k];
-            if (key.footstepPhase < InAir && !IsHeldByIKObject(leg, key))
-                StoreLegKeyOnFootsteps(record, side, k);
-        }
-    }
-}
-
-static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                             bool zeroFootHeight) {
+static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
+                                                   bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
@@ -306,12 +288,13 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
     std::vector<float> wantedHeights = GetWantedHeights(record);
     const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
-    // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
+    // Keys are kept relative to the footsteps, in the measures of the former figure.
+    std::optional<KeyedSwings> swings;
     {
         const OnFormerLegs legs(record, former);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        swings.emplace(record);
         updateHeights(record, 0, LastKey(record.verticalKeys));
         if (bend != 1) wantedHeights = GetHeightsToRiseTo(record, wantedHeights, bend);
     }
@@ -334,7 +317,10 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }
-    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
+        UpdateAllFootstepMotion(record);
+        return {};
+    }
 
     ReapplyComKeysToFootsteps(record);
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
@@ -350,24 +336,24 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
+    if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
-    if (standElsewhere) {
-        UpdateFootstepsFromLegKeys(record);
-        StorePlantedKeys(record);
-    }
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
+    return swings;
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
+    std::optional<KeyedSwings> swings;
     {
         const QuaternionsOnly quaternions(record);
-        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+        swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     RefreshTurnAngles(record);
+    if (swings) swings->Restore();
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {
@@ -418,9 +404,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        KeyedSwings(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     int first = 0, last = 0;

@@ -108,12 +108,14 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
+            std::optional<KeyedSwings> swings;
             {
                 const OnFormerLegs legs(record, former);
-                UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+                swings.emplace(record);
             }
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
+            swings->Restore();
         } else if (!changes.figureResized) {
             return;
         }
