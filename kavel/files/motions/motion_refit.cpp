@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -281,20 +282,24 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                             bool zeroFootHeight) {
+static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
+                                                   bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
-    const std::vector<float> wantedHeights = GetWantedHeights(record);
-    const auto updateHeights = scaleAll ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
-    // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
+    std::vector<float> wantedHeights = GetWantedHeights(record);
+    const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
+    // Keys are kept relative to the footsteps, in the measures of the former figure.
+    std::optional<KeyedSwings> swings;
     {
         const OnFormerLegs legs(record, former);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
+        swings.emplace(record);
         updateHeights(record, 0, LastKey(record.verticalKeys));
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        if (bend != 1) wantedHeights = GetHeightsToRiseTo(record, wantedHeights, bend);
     }
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
@@ -315,16 +320,18 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }
-    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
+        UpdateAllFootstepMotion(record);
+        return {};
+    }
 
     ReapplyComKeysToFootsteps(record);
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
-    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
-    const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
     // Footsteps that stay where they are may lie too far apart for shorter legs.
     const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
+    ReapplyVerticalKeyHeights(record, 0, last, bend == 1 ? overFootsteps : HeightOf::Place);
+    KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     const bool standElsewhere = DoFeetStandElsewhere(record, former);
@@ -335,19 +342,21 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
-    updateHeights(record, 0, LastKey(record.verticalKeys));
-    if (hasSameLinks) KeepWantedHeights(record, wantedHeights);
+    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
+    return swings;
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
+    std::optional<KeyedSwings> swings;
     {
         const QuaternionsOnly quaternions(record);
-        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+        swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     RefreshTurnAngles(record);
+    if (swings) swings->Restore();
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {
@@ -398,9 +407,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        KeyedSwings(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     int first = 0, last = 0;

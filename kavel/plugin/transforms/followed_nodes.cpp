@@ -453,6 +453,10 @@ void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
     for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now, edited);
 }
 
+void LetHeldKeysWait(KavMaster& rig) {
+    for (Interval& solved : rig.ik.ikObjectValidity) solved.SetEmpty();
+}
+
 // Mostly none does. Then the scene need not be looked through.
 static bool DoesAnyRigFollow() {
     return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
@@ -528,8 +532,7 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     // It passes what its limbs hold elsewhere, and takes those along that hold on to it.
     std::vector<KavMaster*> unsolved = CollectRigsThatHoldOn(rig);
     unsolved.push_back(&rig);
-    for (KavMaster* holding : unsolved)
-        for (Interval& solved : holding->ik.ikObjectValidity) solved.SetEmpty();
+    for (KavMaster* holding : unsolved) LetHeldKeysWait(*holding);
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;

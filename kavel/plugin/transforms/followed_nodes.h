@@ -64,6 +64,7 @@ void PlayClipsAnew(KavMaster& rig);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
+void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits
 // To a node of it, or to a rig that does so or hangs from it, and so on.
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
 // Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
