@@ -54,6 +54,13 @@ TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
     EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
 }
 
+void SaveAndLoad(KavMaster& rig) {
+    const std::string file = testing::TempDir() + "own.kav";
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
+                                nullptr, nullptr));
+}
+
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), true);
@@ -61,10 +68,7 @@ TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     for (const int frame : {20, 30})
         walker.SetPlantedKey(frame * GetTicksPerFrame(), walker.GetNode(part::LeftArm, 3));
     const SeenMotion before(walker);
-    const std::string file = testing::TempDir() + "bent.kav";
-    ASSERT_TRUE(walker.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-    ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
-                                   false, nullptr, nullptr));
+    SaveAndLoad(walker);
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
     walker.CreateLayer(1, "above");
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
@@ -78,6 +82,15 @@ TEST_F(SubAnims, MoveHeldLegsAtOnceAndNotAtTheNextEdit) {
     const SeenMotion before(walker);
     UpdateAllIKObjectKeys(walker);  // as every edit of the body does
     ExpectScaled(SeenMotion(walker), before, 1, 0.01f);
+}
+
+// Farther away than an arm reaches.
+TEST_F(SubAnims, LeaveHandsHeldInFiles) {
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(90, 0, 120), 0, rig.GetNode(part::Spine, 0), false);
+    rig.SetPlantedKey(0, rig.GetNode(part::LeftArm, 3));
+    SaveAndLoad(rig);
+    EXPECT_TRUE(rig.GetIKActive(0, part::LeftArm));
 }
 
 TEST_F(SubAnims, AreThoseThatThePartHas) {
