@@ -1,5 +1,6 @@
 // Footsteps get motion, lose it, and go.
 #include <algorithm>
+#include <array>
 
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
@@ -49,9 +50,35 @@
 namespace kavel {
 namespace {
 
+std::array<LimbKeyList, 2> GetLegKeys(const SkeletonRecord& record) {
+    std::array<LimbKeyList, 2> keys;
+    for (int side = 0; side < 2; ++side) keys[side].Assign(record.legs[side].keys);
+    return keys;
+}
+
+// The footsteps that the legs were keyed on. One that was only deactivated still has its keys.
+FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
+    FootprintTrack track = record.footsteps;
+    const auto isKeyed = [&](int i) {
+        const LimbKeyList& keys = record.legs[int(track.sides[i])].keys;
+        const StepEntry& step = track.EntryOf(i);
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (step.start <= time && time <= step.End() && keys.records[k].footstepPhase < InAir)
+                return true;
+        }
+        return false;
+    };
+    for (int i = track.count - 1; i >= 0; --i)
+        if (!track.activeSteps.Test(i) && !isKeyed(i)) track.DeleteStep(i);
+    track.Rebuild();
+    return track;
+}
+
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootprintTrack& track = record.footsteps;
+    KeepKeyedSwings(record, GetLegKeys(record), GetKeyedFootsteps(record));
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
     FootstepChangeRange range;
@@ -165,6 +192,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     SnapFootstepsAndKeys(record);
     const bool haveMotion = !track.HasInactiveFootsteps();
     const std::vector<int> formerEdges = EdgesOf(track, doomed);
+    const std::array<LimbKeyList, 2> formerLegs = GetLegKeys(record);
     for (int i = track.count - 1; i >= 0; --i) {
         if (!doomed.Test(i)) continue;
         track.Select(i, false);
@@ -189,8 +217,8 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
-    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+    KeepKeyedSwings(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);
 }
 

@@ -3,6 +3,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_saving.h"
 #include "kavel/files/resources.h"
 #include "kavel/plugin/interface/master_interface.h"
@@ -139,7 +140,10 @@ Value* loadMocapFile(Value** args, int count) {
     rig.RefuseInModes(kAnyEditMode);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
-    return Loaded(rig->LoadMocapFile(args[1]->as_file_name(), redraw, prompt, prompt), redraw, args[1]);
+    const char* fileName = args[1]->as_file_name();
+    const bool isLoaded = rig->LoadMocapFile(fileName, redraw, prompt, prompt) != 0;
+    if (!isLoaded && prompt && FileExists(fileName)) return &false_value;  // the user cancelled, or was told why
+    return Loaded(isLoaded, redraw, args[1]);
 }
 
 Value* adjustTalentPose(Value** args, int count) {

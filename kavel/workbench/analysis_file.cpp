@@ -63,15 +63,16 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 
 using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
 
-// Nothing when the file can't be read or is cut short, or has text, but neither names a track nor has any
-// marks.
+// Nothing when the file can't be read or is cut short, or neither names a track nor has any marks. A last line
+// without an end may have lost some of its last number.
 std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
                                                const std::vector<KavSlaveControl*>& tracks) {
     std::ifstream file(path);
-    if (!file) return std::nullopt;
+    if (!file.seekg(-1, std::ios::end) || file.get() != '\n') return std::nullopt;
+    file.seekg(0);
     CTokenLine line(file);
     MarksOfTracks marks;
-    bool hasText = false, hasMarks = false;
+    bool hasMarks = false;
     while (line.ReadLine()) {
         KavSlaveControl* track = ResolveAnalysisTrack(tracks, line.GetText());
         if (track) {
@@ -83,11 +84,10 @@ std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
         const auto times = ReadMarks(line);
         if (!times) return std::nullopt;
         const bool isMarked = !times->empty();
-        hasText = true;
         hasMarks = hasMarks || track || isMarked;
         if (track && isMarked) marks.push_back({track, *times});
     }
-    if (hasText && !hasMarks) return std::nullopt;
+    if (!hasMarks) return std::nullopt;
     return marks;
 }
 

@@ -87,7 +87,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         if (generatingFootstepMotion) foot.y = 0;
         leg.baseWorld = record.comMatrix * leg.baseInBody;
         const Point& hip = leg.baseWorld.origin;
-        const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
+        const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * LegReach(leg.hasExtraLink);
         const float away = std::hypot(hip.x - foot.x, hip.z - foot.z);
         const float hipRise = hip.y - record.comMatrix.origin.y;
         highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot.y - hipRise : 0;
@@ -213,6 +213,29 @@ static float FarthestFromSupport(const SkeletonRecord& record, const StepSegment
     return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
 }
 
+// Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
+// sharply it leads past them. Legs reach less far aside than ahead.
+static void KeepNearFeet(const SkeletonRecord& record, const StepSegment& segment, Point& position) {
+    const FootprintTrack& track = record.footsteps;
+    Vec feet, ahead;
+    int standing = 0;
+    for (int side = 0; side < 2; ++side) {
+        if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
+        const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
+        feet += track.positions[footstep];
+        ahead += Vec{std::cos(track.headings[footstep]), 0, -std::sin(track.headings[footstep])};
+        ++standing;
+    }
+    feet *= 1.0f / float(standing);
+    ahead = Unit(ahead);
+    const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet;
+    const float farthest = FarthestFromSupport(record, segment);
+    const float x = std::clamp(float(Dot(offset, ahead)), -farthest, farthest);
+    const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
+    position.x = feet.x + x * ahead.x + z * aside.x;
+    position.z = feet.z + x * ahead.z + z * aside.z;
+}
+
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     HorizontalKeyList& horizontalKeys = record.horizontalKeys;
@@ -223,7 +246,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
     for (size_t i = 1; i + 1 < segments.size(); ++i) {
         const StepSegment& segment = segments[i];
         const int time = segment.time;
-        if (time < from || time > to || horizontalKeys.track->HasKeyAtTime(time)) continue;
+        if (time < from || time > to) continue;
         const bool takeOff =
             (segment.phase0 == LiftOff || segment.phase1 == LiftOff) && BothInAir(segments[i + 1]);
         const bool landing =
@@ -231,6 +254,11 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         if (!takeOff && !landing) continue;
 
         const int support = takeOff ? LiftOff : TouchDown;
+        if (horizontalKeys.track->HasKeyAtTime(time)) {  // of a stand that lasts no longer: it is needed
+            const int key = horizontalKeys.track->FindKeyAtOrBeforeTime(time);
+            horizontalKeys.records.Edit(key).supportState = support;
+            continue;
+        }
         const auto keyBeside = [&](const KeyTrack& track) {
             const int key = takeOff ? track.FindKeyAtOrBeforeTime(time) : track.FindKeyAtOrAfterTime(time);
             return std::min(key, track.GetNumKeys() - 1);
@@ -242,6 +270,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
                            FarthestFromSupport(record, segment), record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
+        KeepNearFeet(record, segment, record.comMatrix.origin);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;

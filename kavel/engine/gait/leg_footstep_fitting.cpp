@@ -24,6 +24,7 @@ namespace {
 constexpr float kStraightestKnee = 2.9f;
 constexpr float kPlantedTension = 50;
 constexpr float kOffGround = 0.005f;  // ankle heights by which a point may miss the ground
+constexpr float kNearGround = 0.02f;  // and by which one is put down that the foot goes on over
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);
@@ -69,16 +70,16 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     EvaluatePosture(record, timing.time, 0);
     ChooseLowestPivot(record, leg);
     LimbKeyRecord pivot = leg.current;
-    const float onGround = pivot.firstPivot.y + kOffGround * leg.hand.size[AnkleHeight];
+    const float lowest = pivot.firstPivot.y;
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
-    if (leg.current.firstPivot.y <= onGround) pivot = leg.current;
+    if (leg.current.firstPivot.y <= lowest + kOffGround * leg.hand.size[AnkleHeight]) pivot = leg.current;
     if (k + 1 < int(leg.keys.records.size())) {
         LimbKeyRecord next = leg.keys.records[k + 1];
         next.firstPivot =
             GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0);
         if ((next.footstepPhase == OnGround || next.footstepPhase == LiftOff) &&
-            next.firstPivot.y <= onGround)
+            next.firstPivot.y <= lowest + kNearGround * leg.hand.size[AnkleHeight])
             pivot = next;
     }
     CopyPivot(pivot, leg.keys.records.Edit(k));

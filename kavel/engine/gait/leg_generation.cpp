@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_key_timing.h"
@@ -32,10 +33,10 @@ namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
 constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
+constexpr int kLiftedWithFrames = 6;      // keys so close to a lifted one are lifted with it
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.
@@ -122,6 +123,25 @@ float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
     return std::max({lifted, landed, 0.0f});
 }
 
+// For as long as its footsteps are where they are: the place that the key was made for stays.
+void LiftKey(SkeletonRecord& record, int side, int key, float height) {
+    LimbRecord& leg = record.legs[side];
+    LimbKeyList& list = leg.keys;
+    DepthOfFoot(record, side, list.track->keys[key].time);
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+    Point up = {0, height, 0, 0};
+    const Matrix inverse = InverseRigid(leg.baseWorld);
+    up = inverse * up;
+    leg.current.endPosition += up;
+    SolveLimbIK(leg);
+    list.records.Edit(key) = leg.current;
+    UpdateLegKeyWorldFromBody(record, side, key);
+    LimbKeyRecord& lifted = list.records.Edit(key);
+    const int time = list.track->keys[key].time;
+    lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
+}
+
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
 // its own where such a one didn't help. Tells whether it had to.
 bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings swings, bool byKeyNearBy) {
@@ -166,20 +186,38 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         DepthOfFoot(record, side, deepest);
     }
 
-    // It is lifted for as long as its footsteps are where they are: the place that the key was made for
-    // stays. Just before and after a step it has no time to rise further.
+    // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);
-    Point up = {0, depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f)), 0, 0};
-    const Matrix inverse = InverseRigid(leg.baseWorld);
-    up = inverse * up;
-    leg.current.endPosition += up;
-    SolveLimbIK(leg);
-    list.records.Edit(key) = leg.current;
-    UpdateLegKeyWorldFromBody(record, side, key);
-    LimbKeyRecord& lifted = list.records.Edit(key);
-    lifted.firstPivot = lifted.ikTarget;
+    const float height = depth + clearance * (isNew ? 1 : std::clamp(room, 0.3f, 1.0f));
+    LiftKey(record, side, key, height);
+    if (isNew) return true;
+    for (int way : {-1, 1})  // and those beside it, or the knee would fold and stretch within a few frames
+        for (int k = key + way; k > 0 && k + 1 < int(list.records.size()); k += way) {
+            const float away =
+                float(std::abs(list.track->keys[k].time - deepest)) / float(kLiftedWithFrames * kGaitFrame);
+            if (list.records[k].footstepPhase != InAir || away >= 1) break;
+            LiftKey(record, side, k, height * (1 - away * away));
+        }
     return true;
 }
+
+// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
+class LegsOnTheirHips {
+  public:
+    explicit LegsOnTheirHips(SkeletonRecord& record)
+        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
+        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
+    }
+    ~LegsOnTheirHips() {
+        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
+    }
+    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
+    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const Point offsets[2];
+};
 
 }  // namespace
 
@@ -240,7 +278,7 @@ void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, co
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
     leg.baseWorld = record.comMatrix * leg.baseInBody;
-    record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
+    record.verticalCurrent.reach[side] = leg.totalLength * scale * LegReach(leg.hasExtraLink);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
 
@@ -355,6 +393,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 }
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+    const LegsOnTheirHips legs(record);
     constexpr int kMostLifts = 3;  // between two keys
     const auto countKeys = [&record] {
         return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();

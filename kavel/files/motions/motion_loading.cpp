@@ -189,26 +189,6 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     }
 }
 
-// Once more, with a part for everything that the file has, and that its limbs follow.
-bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places) {
-    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
-    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
-
-    LetGoOfLostObjects(master);
-    SkeletonRecord& record = *master.records.record;
-    const bool isOld = fileReading.FileVersion < kRefittedVersion;
-    if (isOld || load.options.ZeroFootHeight) {
-        FitToFigure(master, load, isOld);
-    } else {
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
-    }
-    return true;
-}
-
-// Host objects
-
 // How hands and feet hold what they follow. It gets lost when the motion is fitted to a rig that doesn't have
 // the object yet.
 class KeptGrips {
@@ -275,6 +255,26 @@ class KeptGrips {
     std::vector<Grip> grips[4];
 };
 
+// Once more, with a part for everything that the file has, and that its limbs follow.
+bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& load, IKObjectPlaces* places,
+                        KeptGrips& grips) {
+    const MotionReading how{.layer = load.layer, .asksFrameRate = false};  // answered before
+    if (!ReadMotionFile(*master.records.record, path, nullptr, places, how)) return false;
+
+    grips = KeptGrips(*master.records.record);  // also about toes that the rig didn't have
+    LetGoOfLostObjects(master);
+    SkeletonRecord& record = *master.records.record;
+    const bool isOld = fileReading.FileVersion < kRefittedVersion;
+    if (isOld || load.options.ZeroFootHeight) {
+        FitToFigure(master, load, isOld);
+    } else {
+        KeyedSwings(record).Restore();
+    }
+    return true;
+}
+
+// Host objects
+
 void ChooseHostObjects(HostObjectAnims& table, const MotionLoad& load) {
     const MotionLoadOptions& options = load.options;
     table.loadHostObjects = load.hasHostObjects && options.LoadHostObjects;
@@ -310,7 +310,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     const FollowersOnLayers followers(master, base, load.layer);
     if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
 
-    const KeptGrips grips(base);
+    KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
     const bool isOld = fileReading.FileVersion < kRefittedVersion;
     std::optional<FollowingNothing> following;
@@ -323,7 +323,7 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         FinishUpperLayer(master, *GetLayerRecord(base, load.layer), followers);
         followers.Settle();
     } else if (load.options.MatchFileStructure && hasFigure && TakeFileFigure(master)) {
-        if (!ReadIntoFileFigure(master, path, load, followed)) return false;
+        if (!ReadIntoFileFigure(master, path, load, followed, grips)) return false;
     } else {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);

@@ -123,13 +123,16 @@ struct Hold::State {
     void AcceptTop(const char* text) {
         Level level = std::move(levels.back());
         levels.pop_back();
+        // Who hears that the level ends may record more in the one below: that came later.
+        const size_t place = levels.empty() ? 0 : levels.back().records.size();
         End(level.records);
         if (level.records.empty()) return;
         std::string name = Shortened(text);
         if (name.empty()) name = std::move(level.innerName);
         if (!levels.empty()) {
             Level& below = levels.back();
-            std::move(level.records.begin(), level.records.end(), std::back_inserter(below.records));
+            below.records.insert(below.records.begin() + long(place), std::move_iterator(level.records.begin()),
+                                 std::move_iterator(level.records.end()));
             if (!name.empty()) below.innerName = std::move(name);
             return;
         }

@@ -140,22 +140,40 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
 // whatever is edited meanwhile.
 TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     const SeenMotion before(rig, 30, 110);
-    const auto scaleFigure = [this](float ratio) {
+    const auto showFootsteps = [this] {
+        core->Select(rig.GetNode(part::Footprints, 0));
+        core->SetLevel(1);
+    };
+    const auto scaleFigure = [&](float ratio) {
         EnterFigureMode(rig);
         rig.SetHeight(ratio * rig.GetHeight(), 1);
         ExitFigureMode(rig, false);
-        core->Select(rig.GetNode(part::Footprints, 0));
-        core->SetLevel(1);
+        showFootsteps();
+    };
+    const auto setLegLinks = [&](int links) {
+        EnterFigureMode(rig);
+        rig.SetNumLinks(part::RightLeg, links);
+        ExitFigureMode(rig, false);
+        showFootsteps();
     };
     const std::function<void()> edits[] = {
         [] {},
         [&] { scaleFigure(1.1f), scaleFigure(1 / 1.1f); },
+        [&] { setLegLinks(4), setLegLinks(3); },
+        [&] {
+            const std::string file = testing::TempDir() + "far.kav";
+            ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                        false, false, nullptr, nullptr));
+            showFootsteps();
+        },
         [&] {
             SkeletonRecord& record = *rig.records.record;
             EvaluatePosture(record, 80 * FRAME, 1);
             SetPartKeyAtTime(record, part::Pelvis, 80 * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
         },
     };
+    constexpr float TOLERANCE = 5;  // a foot may swing a little otherwise
     for (const auto& edit : edits) {
         SCOPED_TRACE(&edit - edits);
         for (const int footstep : {5, 6}) {
@@ -165,8 +183,7 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
             Select(footstep, footstep);
             Drag(Interface::TOOL_MOVE, {-60, 0, -10});
         }
-        // A foot may swing a little otherwise than it did.
-        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, &edit == edits ? 5 : 15);
+        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, TOLERANCE);
     }
 }
 
@@ -281,16 +298,16 @@ TEST_F(WalkingRig, GetsMotionForNewFootstepsBetweenOthers) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
-// The leg swings to it and on as it did, and not by the way that it took over the gap.
+// The leg swings to it and on as it did, and not by the way that it took over the gap, and so does the other.
 TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     constexpr int STEP = 5;
     const int side = Track().sides[STEP], time = Track().EntryOf(STEP).start;
     const Matrix3 place = Track().matrices[STEP];
-    INode* foot = rig.GetNode(side == 0 ? part::RightLeg : part::LeftLeg, 2);
     const auto path = [&] {
         std::vector<Point3> places;
-        for (int t = Track().EntryOf(STEP - 2).start; t <= Track().EntryOf(STEP + 2).End(); t += FRAME)
-            places.push_back(foot->WorldMatrix(t).Translation());
+        for (int t = 0; t <= Track().GetEndTime(); t += FRAME)
+            for (int leg : {part::RightLeg, part::LeftLeg})
+                places.push_back(rig.GetNode(leg, 2)->WorldMatrix(t).Translation());
         return places;
     };
     const std::vector<Point3> before = path();
@@ -302,7 +319,7 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     rig.NewFootprintKeys();
     ASSERT_EQ(Track().count, 10);
     const std::vector<Point3> after = path();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 6) << i;
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
 }
 
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them

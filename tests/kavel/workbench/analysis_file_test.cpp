@@ -77,7 +77,7 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
         {"# marks\n\n" + a + "\n3\n/* these\nare */ 1 2 // two\n\n3 4\n" + b + "\r\n1\r\n8\r\n",
          {1, 2, 3, 4},
          {8}},
-        {"Nobody\n2\n1 2\n" + b + "\n1\n5", {}, {5}},  // without a last line end
+        {"Nobody\n2\n1 2\n" + b + "\n1\n5\n", {}, {5}},
         {a + "\n0\n3 4\n" + b + "\n1\n8\n", {}, {8}},
         {a + "\n1\n2147483647 6\n", {6}, {}},  // later than time goes
     };
@@ -91,7 +91,9 @@ TEST_F(AnalysisFile, IsReadAsPeopleWriteIt) {
     }
     EXPECT_FALSE(ReadAnalysisFile(path + "/none", tracks));
     const std::string damaged[] = {"HIERARCHY\nROOT Hips\n{\n  OFFSET 0.00 0.00 0.00\n}\n",
-                                   a + "\n1\n8\n" + b, a + "\n1\n8\n" + b + "\n5\n1 2"};  // cut short
+                                   // cut short
+                                   "", a + "\n1\n8\n" + b, a + "\n1\n8\n" + b + "\n5\n1 2\n",
+                                   a + "\n2\n8 15"};
     for (const std::string& text : damaged) {
         Write(text);
         EXPECT_FALSE(ReadAnalysisFile(path, tracks)) << text;

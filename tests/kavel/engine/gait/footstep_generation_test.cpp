@@ -356,6 +356,37 @@ TEST(FootstepGeneration, FeetMayLeaveTheGroundAFrameApart) {
     ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
 }
 
+// Who turns in the air lands on the feet, and neither beside them nor on the way between the footsteps.
+TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
+    constexpr float kRight = 1.5707964f;
+    for (const int framesApart : {0, 1, 3}) {
+        SkeletonRecord rig(true, false);
+        SetFootsteps(rig, Jumping, 6);
+        FootprintTrack& track = rig.footsteps;
+        const float stride = track.positions[2].x, leg = rig.legs[0].totalLength;
+        Vec place = {0, 0, 0};
+        for (int i = 0; i < track.count; ++i) {
+            const float heading = kRight * float(i / 2), aside = track.positions[i].z;
+            if (i > 0 && i % 2 == 0)
+                place += Vec{std::cos(heading - kRight / 2), 0, -std::sin(heading - kRight / 2)} * stride;
+            track.positions[i] = place + Vec{std::sin(heading), 0, std::cos(heading)} * aside;
+            track.headings[i] = heading;
+        }
+        SetFootstepMatrices(track);
+        track.sideLists[0][1].duration += framesApart * kFrame;
+        GenerateFootstepAnimation(rig);
+        for (int time = 0; time <= rig.motionEndFrame; time += kFrame) {
+            EvaluatePosture(rig, time, 1);
+            for (int side = 0; side < 2; ++side) {
+                if (track.GetPhaseAt(side, time) == InAir) continue;
+                const Vec away = rig.comMatrix.origin - track.positions[track.GetFootstepIndexAt(side, time)];
+                EXPECT_LT(std::hypot(away.x, away.z), 0.6f * leg)
+                    << framesApart << " frames apart, side " << side << " at frame " << time / kFrame;
+            }
+        }
+    }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);

@@ -177,6 +177,25 @@ TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
     }
 }
 
+TEST_F(HostObjects, HoldFeetWithTheToesOfTheirFile) {
+    KavMaster& actor = MakeWalkingRig(6, {.toes = 3});
+    core->Select(actor.GetNode(part::RightLeg, 0));
+    actor.SetOsObject(AddBox("Board", {40, 30, 110}));
+    for (int t : {0, 9600}) actor.SetPlantedKey(t, actor.GetNode(part::RightLeg, 0));
+    std::vector<Point3> feet;
+    const auto footAt = [](KavMaster& rig, int t) {
+        return rig.GetNode(part::RightLeg, 2)->WorldMatrix(t).Translation();
+    };
+    for (int t : {0, 1600, 9600}) feet.push_back(footAt(actor, t));
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
+    core->ResetScene();
+    KavMaster& rig = MakeRig({.toes = 1});
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, true, false, true, false, false, false, false, false,
+                                nullptr, nullptr));
+    int i = 0;
+    for (int t : {0, 1600, 9600}) EXPECT_LT(Length(footAt(rig, t) - feet[i++]), 0.1f) << t;
+}
+
 TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {
     KavMaster& actor = MakeActor();
     const std::vector<Matrix3> before = Look(actor, core);

@@ -61,6 +61,22 @@ TEST_F(Hold_, InnerHoldsJoinTheOuterStep) {
     EXPECT_STREQ(theHold.UndoName(), "in");
 }
 
+TEST_F(Hold_, WhatTheEndOfAnInnerHoldRecordsComesAfterIt) {
+    struct Telling : Record {
+        using Record::Record;
+        void EndHold() override { theHold.Put(new Record(log, "told")); }
+    };
+    theHold.Begin();
+    Put("a");
+    theHold.Begin();
+    theHold.Put(new Telling(log, "telling"));
+    theHold.Accept("in");
+    theHold.Accept("out");
+    Log();
+    theHold.Undo();
+    EXPECT_EQ(Log(), "told1 telling1 a1 ");
+}
+
 TEST_F(Hold_, CancelTakesBackItsOwnLevelOnly) {
     theHold.Begin();
     Put("a");
