@@ -160,9 +160,9 @@ Matrix FootstepsNode(const SkeletonRecord& record) {
 // False, and nothing written, for a node that the rig does not have.
 bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& out) {
     if (const Matrix* found = FindNodeMatrix(record, id, link)) {
-        Matrix node = *found;
-        if (IsMirroredNode(record, id, link)) MirrorNode(node);
-        MatrixToHostMatrix3(node, out);
+        MatrixToHostMatrix3(*found, out);
+        if (IsMirroredNode(record, id, link))
+            for (float& component : out.m[2]) component = -component;
         return true;
     }
     if (const Matrix* found = FindEndMatrix(record, id, link)) {
@@ -353,8 +353,8 @@ void ComputeGroundLevel(SkeletonRecord& record, int time) {
 }
 
 void MatrixToHostMatrix3(const Matrix& m, Matrix3& host) {
-    host = Matrix3({m.x.x, m.x.y, m.x.z}, {m.y.x, m.y.y, m.y.z}, {m.z.x, m.z.y, m.z.z},
-                   {m.origin.x, m.origin.y, m.origin.z});
+    for (int row = 0; row < 4; ++row) Store(m.Column(row), host.m[row]);
+    host.flags = 0;
 }
 
 Matrix HostMatrix3ToMatrix(const Matrix3& host) {
