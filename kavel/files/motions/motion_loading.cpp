@@ -268,9 +268,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        KeyedSwings(record).Restore();
     }
     return true;
 }

@@ -56,10 +56,12 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
     return GetClipPlacement(top.clipEditPivot, top.clipEditAngle, top.clipEditPosition);
 }
 
-void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
+// Who is asked by a rig may be in the midst of a row of limbs that hold on to each other: the others come later.
+void SolveUnsolvedIKObjectKeys(KavMaster& master, int t, int part) {
     if (!master.evaluation.extraTrackEnable || OnlyExtraTrack::IsInForce(master)) return;  // with all tracks, later
     for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
-        if (!master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
+        const bool isNeeded = !IsAskedByRig() || IsMovedByLimb(part, kLimbs[limb]);
+        if (isNeeded && !master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
     }
 }
 
@@ -134,19 +136,23 @@ void FetchKeys(const SkeletonRecord& record) {
     });
 }
 
-void PoseRig(KavMaster& master, int t, bool follows) {
+void PoseRig(KavMaster& master, int t, int part, bool follows) {
     EvaluationState& evaluation = master.evaluation;
     FetchNodes(master.nodes);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
-    if (follows) ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
+    bool isWhole = !IsAskingForPlaces(master);
+    if (follows && isWhole)
+        isWhole = ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
+    else if (follows)
+        ReadNodesFollowedBy(master, t, part);
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.isEdited = 0;
-    evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
+    evaluation.evalValid = isWhole ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
 
@@ -165,14 +171,16 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
         return;
     }
     const PresentPose* const kept = evaluation.presentPose.get();
-    if (kept && kept->CanBeShown() && (!evaluation.evalValid || kept->time == evaluation.evalTime))
+    if (kept && !IsAskingForPlaces(master) && kept->CanBeShown() &&
+        (!evaluation.evalValid || kept->time == evaluation.evalTime))
         evaluation.presentPose.reset();  // the rig was edited or posed since
     TurnToTime(master, t);
+    if (evaluation.evalValid == kPosedInPart && !IsAskedByRig()) evaluation.evalValid = 0;
     const bool follows = !IsDrivenByMotionFlow(master);
-    if (follows && !master.modes.mixerMode && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
+    if (follows && !master.modes.mixerMode) SolveUnsolvedIKObjectKeys(master, t, part);
     if (follows && evaluation.evalValid) FollowMovedNodes(master, t, part, link);
     TurnToTime(master, t);  // who was asked may have asked this rig
-    if (!evaluation.evalValid) PoseRig(master, t, follows);
+    if (!evaluation.evalValid) PoseRig(master, t, part, follows);
 }
 
 Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link) {
