@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -292,6 +293,13 @@ void SetLimbEndTarget(SkeletonRecord& record, int id, const Vec& point) {
     const Matrix toLimb = InverseRigid(limb.baseWorld);
     pose.endPosition = toLimb * pose.ikTarget;
     SolveLimbIK(limb);
+}
+
+void PutLimbEnd(SkeletonRecord& record, int id, const Matrix3& end) {
+    const Point3 place = end.Translation();
+    SetLimbEndTarget(record, id, {place.x, place.y, place.z});
+    RunForwardKinematics(record, true);
+    SetLinkTransform(record, id, GetLinkCount(record, id) - 1, end);
 }
 
 void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& out) {
