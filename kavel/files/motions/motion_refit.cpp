@@ -27,6 +27,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -91,7 +92,9 @@ class LegKeysRefit {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
-                leg.keys.records.Edit(k).ikTarget = leg.baseWorld * leg.keys.records[k].endPosition;
+                LimbKeyRecord& key = leg.keys.records.Edit(k);
+                const bool isOnObject = key.ikSpace == kObjectSpace && HasLimbIKObjectMatrix(leg);
+                if (!isOnObject) key.ikTarget = leg.baseWorld * key.endPosition;  // else the object carries it
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
