@@ -40,7 +40,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
-#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -191,7 +191,6 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
-    const bool hasExtraTracks = HasExtraTracks(master) || !table.subAnims.empty();
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -200,7 +199,10 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
                 return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], hasExtraTracks);
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
+                const float unknown = GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
+                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time), table.subAnims.empty() ? 0 : unknown);
+            });
     }
 }
 
