@@ -6,13 +6,11 @@
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retargeting.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/plugin/command_texts.h"
-#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/layers/layer_collapse.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -21,7 +19,6 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
@@ -186,17 +183,6 @@ void GoToNextLayer(KavMaster& master) {
 
 void GoToPreviousLayer(KavMaster& master) {
     if (master.records.record) GoToLayer(master, master.records.record->layerBelow, UNDO_LAYER_UP);
-}
-
-void ResetLayerPosture(KavMaster& master) {
-    if (!master.IsUpperLayerActive()) return;
-    theHold.Begin();
-    SaveUndo(master, 0);
-    PoseRigAt(master, GetCOREInterface()->GetTime());
-    ResetSkeletonPosture(*master.records.record);
-    SetPartKeyNow(master, {.isOffset = true});
-    AcceptUndo(text::SnapKey);
-    TellLayersChanged(master);
 }
 
 void ToggleLayerActive(KavMaster& master) {

@@ -25,7 +25,6 @@ void DeleteLayer(KavMaster& master);
 void CollapseLayer(KavMaster& master);  // into the layer below it
 void GoToNextLayer(KavMaster& master);
 void GoToPreviousLayer(KavMaster& master);
-void ResetLayerPosture(KavMaster& master);  // the selected parts add nothing to the layers below
 
 // Which layers count. These are no undo steps.
 void ToggleLayerActive(KavMaster& master);

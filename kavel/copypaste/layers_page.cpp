@@ -279,7 +279,7 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
         case layers_page::CollapseLayer:
             return CollapseLayer(rig);
         case layers_page::ResetPosture:
-            return ResetLayerPosture(rig);
+            return rig.SetSnapKey(0, nullptr);  // of the selected parts
         default:
             break;
     }

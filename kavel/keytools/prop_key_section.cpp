@@ -71,12 +71,13 @@ void UpdatePropKeySection(KavMaster& rig) {
     const PropRecord* prop = ShownProp(rig);
     const bool mayEdit = prop && prop->keys.track->HasKeyAtTime(GetCOREInterface()->GetTime()) &&
                          !rig.records.record->layerBelow && MayEditKeyValues(rig);
-    const auto show = [&](int list, int parent) {
-        EnableControl(section, list, mayEdit);
-        if (prop) ShowPropParent(GetDlgItem(section, list), parent);
+    const auto show = [&](int id, int PropKeyRecord::*parent) {
+        EnableControl(section, id, mayEdit);
+        const HWND list = GetDlgItem(section, id);
+        prop ? ShowPropParent(list, prop->current.*parent) : void(SendMessage(list, CB_SETCURSEL, WPARAM(-1), 0));
     };
-    show(prop_key_section::PlaceParent, prop ? prop->current.posSpace : 0);
-    show(prop_key_section::RotationParent, prop ? prop->current.rotSpace : 0);
+    show(prop_key_section::PlaceParent, &PropKeyRecord::posSpace);
+    show(prop_key_section::RotationParent, &PropKeyRecord::rotSpace);
 }
 
 LRESULT PropKeySectionProc(HWND section, unsigned message, WPARAM wParam, LPARAM lParam) {

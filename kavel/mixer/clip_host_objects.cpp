@@ -1,5 +1,6 @@
 // What a clip's motion file holds besides the motion: extra tracks of the rig's nodes. They become a clip of
 // a master of the rig's own, whose slaves stand in the nodes' lists of extra tracks.
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/host_objects/host_object_roles.h"
@@ -104,29 +105,55 @@ void MergeHostObjectsFromMotionFile(MixerMain& editor, KavMaster& rig, RsvrClip&
     for (INode* node : merged) node->Delete(GetCOREInterface()->GetTime(), true);
 }
 
-}  // namespace
-
-void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
+// Those that the clip's file brought for the rig's nodes.
+template <class Action>
+void ForEachExtraTrack(KavMaster& rig, const MXclip& clip, Action action) {
     const HostClip* const played = clip.source->hostClip.get();
     const MasterTavoClip* const master = played ? played->Master() : nullptr;
     const TavoClip* const tracks = master ? master->Clip(played->index) : nullptr;
     if (!tracks) return;
-    std::vector<ExtraTrackEffect> added;
     for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
-        ExtraTrackEffect effect{control->part, control->link, {}, {}};
         for (const SlaveControl* slave : master->slaves) {
             const bool isOfLink = slave && slave->filterIndex == control->part &&
                                   slave->node == rig.GetNode(control->part, control->link);
             Control* const track = isOfLink ? tracks->Track(slave->TrackInClip(played->index)) : nullptr;
-            if (!track) continue;
-            const TrackNumbers value = ReadController(*track, sourceTime);
-            if (const auto* turn = std::get_if<Quat>(&value)) effect.turn = *turn;
-            if (const auto* move = std::get_if<Point3>(&value)) effect.move = *move;
+            if (track) action(control->part, control->link, *track);
         }
-        added.push_back(effect);
     }
+}
+
+}  // namespace
+
+void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
+    std::vector<ExtraTrackEffect> added;
+    ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
+        ExtraTrackEffect effect{part, link, {}, {}};
+        const TrackNumbers value = ReadController(track, sourceTime);
+        if (const auto* turn = std::get_if<Quat>(&value)) effect.turn = *turn;
+        if (const auto* move = std::get_if<Point3>(&value)) effect.move = *move;
+        added.push_back(effect);
+    });
+    if (added.empty()) return;
     const OtherRecord posed(rig, GetTopLayer(clip.Motion()));
     AddToPosture(rig, sourceTime, added);
+}
+
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip) {
+    std::vector<SubAnimRecord> made;
+    const SuspendedHold noUndo;
+    const AnimateScope animate(true);
+    ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
+        const TrackNumbers first = ReadController(track, clip.GlobalToSourceTime(clip.globstart).time);
+        const bool isSize = std::holds_alternative<ScaleValue>(first);
+        if (!isSize && !(std::holds_alternative<Point3>(first) && MovesBase(part, link))) return;
+        Control* const keys = isSize ? CreateInterpScale() : CreateInterpPosition();
+        for (int t = clip.globstart; t <= clip.globend; t += KavGetTicksPerFrame())
+            WriteController(*keys, t, ReadController(track, clip.GlobalToSourceTime(t).time));
+        const std::shared_ptr<Control> list(isSize ? CreateScaleList() : CreatePositionList());
+        list->AssignController(keys, list->NumSubs() - 1);
+        made.push_back({"", part, link, isSize ? 2 : 4, list});
+    });
+    return made;
 }
 
 // Rigs may share a motion, but the tracks move the nodes of one rig: each has a source of its own then.

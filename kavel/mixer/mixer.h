@@ -17,6 +17,7 @@ namespace kavel {
 class KavMaster;
 class MasterTavoClip;
 struct BakeProgress;
+struct SubAnimRecord;
 
 class BaseMixer : public IMixer8 {
   public:
@@ -219,6 +220,8 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
+// Those that no key can hold, with keys as the clip plays them: sizes, and where limbs begin.
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.

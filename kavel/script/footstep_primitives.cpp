@@ -1,4 +1,5 @@
 // Making and changing footsteps, and turning them into free form and back.
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
@@ -39,7 +40,9 @@ ScriptRig EditableRig(Value* argument) {
 
 Value* multipleFSDlg(Value** args, int count) {
     ExpectCount(__func__, 1, count);
-    EditableRig(args[0])->MultipleFSDlg();
+    const ScriptRig rig = EditableRig(args[0]);
+    if (static_cast<KavMaster&>(*rig).records.record->freeForm) RaiseError(text::NeedFootsteps);
+    rig->MultipleFSDlg();
     script_thread().request_redraw();
     return &ok;
 }

@@ -253,7 +253,7 @@ void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value
     } else if (active & ModeMotionFlow && mode != ModeMotionFlow) {
         leave(ModePropertyName(ModeMotionFlow));
     } else if (mode == ModeFootstep) {
-        text += GetText(text::NeedFootsteps);
+        text += " " + GetText(text::NeedFootsteps);
     } else if (mode == ModeBuffer) {
         text += GetText(text::NeedCopiedFootsteps);
     }

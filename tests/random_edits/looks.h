@@ -57,19 +57,21 @@ inline void Tell(const std::string& rule, const std::string& label, const std::s
 }
 
 // What kind of edit a line is: the same for other rigs, nodes and numbers.
-inline std::string LabelOf(const std::string& line) {
+inline std::string LabelOf(const std::string& whole) {
+    static const std::regex changes("^(accept |dropped )[0-9]+ ");
+    const std::string line = std::regex_replace(whole, changes, "$1");
     std::smatch found;
     static const std::regex user(
-        "^(accept |dropped )?(press|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|^(accept |dropped "
-        ")?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
+        "^axes|^(accept |dropped )?(press|flyoff|right|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|"
+        "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
         "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|deletekey|shared [a-z]+|share|"
-        "step|dragclip|range|merge)\\b|"
+        "step|dragclip|range|merge|handle|mouse [a-z]+|tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
-        return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin) [0-9]+ [0-9]+) [0-9-]+"),
+        return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin|flyoff) [0-9]+ [0-9]+) [0-9-]+"),
                                   "$1");
     static const std::regex name(
-        "(kavel\\.(?!get|createCopyCollection|createNew|selectKeys "
+        "(kavel\\.(?!get|createCopyCollection|createNew|(selectKeys|save[A-Za-z]*) "
         "[^;]*;)[A-Za-z]+|Kav[A-Z][a-z]+\\.[A-Za-z]+|themixer\\.[A-Za-z]+)");
     if (std::regex_search(line, found, name)) return found.str();
     static const std::regex property("\\.([A-Za-z0-9]+) = (true|false)?");
@@ -86,8 +88,8 @@ inline bool IsPicking() {
     return GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK;
 }
 inline bool MakesNoStep(const std::string& label) {
-    for (const char* word : {"time", "rate", "curves", "animate", "panel", "click", "undo", "redo", "range", "merge",
-                             "displayTrajectories", "kavel.save"})
+    for (const char* word : {"time", "rate", "axes", "curves", "animate", "panel", "click", "undo", "redo", "range",
+                             "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
 }

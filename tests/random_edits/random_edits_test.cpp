@@ -46,7 +46,7 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
     // Footsteps are edited of one rig at a time.
     const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0 ||
-                                line.find("step ") < 9;
+                                line.find("step ") < 9 || line.rfind("tread ", 0) == 0 || line.rfind("stride ", 0) == 0;
     const bool movesBall =
         std::ranges::any_of(std::array{"Ball", "Crate", "TavoMixer", "stage()"},
                             [&line](const char* word) { return line.find(word) != std::string::npos; });
@@ -111,7 +111,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         Scene after;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
-                label != "time" && label != "rate" && label != "share" && label != "merge" && before.modes == after.modes;
+                before.modes == after.modes &&
+                std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
+                                     [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
             const bool staysWithoutKeys = label.find("paste") != std::string::npos;  // as a pose, at that time
             if (outcome.refused && steps && Wants("7 refused"))

@@ -8,8 +8,11 @@
 #include <random>
 #include <set>
 
+#include "tests/random_edits/controls.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
+#include "tests/random_edits/scenes.h"
+#include "tests/random_edits/words.h"
 
 class Generator {
   public:
@@ -32,8 +35,12 @@ class Generator {
             }
             if (!controls.empty() && Pick(3) == 0) {
                 const std::string& control = controls[size_t(Pick(int(controls.size())))];
-                lines.push_back((Pick(4) == 0 && control.rfind("press", 0) == 0 ? "accept " : "") +
-                                Expand(control));
+                const int way = control.rfind("press", 0) == 0 ? Pick(8) : 7;
+                lines.push_back(Expand((way == 0   ? "accept "
+                                        : way == 1 ? "accept $1..99 "
+                                        : way == 2 ? "dropped $1..99 "
+                                                   : "") +
+                                       control));
                 continue;
             }
             int at = Pick(total);
@@ -85,49 +92,34 @@ inline void ListControls() {
     std::set<std::string> lines;
     const auto list = [&lines] {
         OpenAllPages();
-        for (HWND window : AllWindows()) {
-            const auto record = FindWindowRecord(window);
-            if (!record || record->templateId || record->id <= 0 || !IsWindowVisible(window) ||
-                !record->enabled)
-                continue;
-            int dialog = 0;
-            std::string title;
-            for (HWND outer = record->parent; outer && !dialog;) {
-                const auto around = FindWindowRecord(outer);
-                dialog = around ? around->templateId : 0;
-                title = around ? around->text : "";
-                outer = around ? around->parent : nullptr;
-            }
-            if (!dialog) continue;
-            std::string tip = User::Tooltip(User::Find(dialog), record->id);
-            if (tip.empty()) tip = record->text;
+        for (const UsableControl& control : UsableControls()) {
+            std::string tip = User::Tooltip(User::Find(control.dialogId), control.id);
+            if (tip.empty()) tip = control.text;
             if (tip.find("Play") != std::string::npos) continue;  // runs until the user stops it
-            const std::string name = " -- " + title + ": " + OneLine(tip);
-            const std::string place = std::to_string(dialog) + " " + std::to_string(record->id);
-            if (ISpinnerControl* spinner = Take<ISpinnerControl>(window)) {
-                Release(spinner);
-                lines.insert("spin " + place + " $-5..9" + " -- " + title);
-            } else if (ICustButton* button = Take<ICustButton>(window)) {
-                Release(button);
+            const std::string name = " -- " + control.title + ": " + OneLine(tip);
+            const std::string place = std::to_string(control.dialogId) + " " + std::to_string(control.id);
+            if (control.kind == UsableControl::Spinner) {
+                lines.insert("spin " + place + " $-5..9" + " -- " + control.title);
+            } else if (control.kind == UsableControl::List) {
+                lines.insert("choose " + place + " $0..3" + " -- " + control.title);
+            } else {
                 lines.insert("press " + place + name);
-            } else if (record->windowClass == "Button") {
-                lines.insert("press " + place + name);
-            } else if (record->windowClass == "ListBox" || record->windowClass == "ComboBox" ||
-                       record->windowClass == "SysTabControl32") {
-                lines.insert("choose " + place + " $0..3" + " -- " + title);
+                if (control.kind == UsableControl::Flyoff) lines.insert("flyoff " + place + " $0..2" + name);
             }
         }
     };
     for (const char* line :
-         {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3).controller", "walk ada #walk 4",
+         {"ada = (kavel.createNew 180 0 [0, 0, 0] tailLinks:3 forearmTwistLinks:2 prop1Exists:true).controller",
+          "walk ada #walk 4", "panel motion", "click ada 10.0", "click ada 19.0", "click ada 4.2",
           "panel motion", "click ada 0.3", "click ada 13.0", "click ada 8.1", "ada.footstepMode = true",
-          "ada.footstepMode = false", "ada.figureMode = true", "ada.figureMode = false",
+          "ada.footstepMode = false", "ada.figureMode = true",
+          "wing = kavel.createXtra ada 2 \"Wing\"", "click ada 0.1", "ada.figureMode = false",
           "kavel.createLayer ada 1 \"up\"", "kavel.setCurrentLayer ada 0",
           "newSnippet ada.motionFlow \"walk.kav\" [20, 20]", "ada.motionMode = true",
           "ada.motionMode = false", "appendTrackgroup ada.mixer", "ada.mixerMode = true",
-          "ada.mixerMode = false", "click ada 0.3", "press 420 1514", "kavel.copyPosture ada #pose true true true",
+          "ada.mixerMode = false", "click ada 0.3", "kavel.copyPosture ada #pose true true true",
           "kavel.loadMocapFile ada \"person.bvh\"", "KavWorkBench.Open()", "choose 547 1584 0", "choose 547 1584 1",
-          "choose 547 1584 2", "choose 547 1584 3"}) {
+          "choose 547 1584 2", "choose 547 1584 3", "themixer.showMixer()", "press 418 2089"}) {
         Do(line);
         list();
     }

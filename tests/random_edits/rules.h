@@ -101,6 +101,9 @@ struct Scene {
         for (KavMaster* rig : CollectSceneRigs()) {
             if (!rig->records.record) continue;
             rigs.push_back({rig->GetRootName(), {rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)}});
+            for (RigImage::Item& item : rigs.back().second.image.items)  // places in centimetres
+                for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.rfind("node ", 0) == 0; ++i)
+                    item.values[i] /= UnitOf(rig);
         }
         for (const auto& collection : GetCopyCollections().copyCollections) {
             copies += std::string(collection->GetName()) + ":";

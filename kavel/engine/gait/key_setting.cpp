@@ -374,7 +374,8 @@ bool SetPartKeyAtTime(SkeletonRecord& record, int part, int time, int setting, L
     }
 
     PrepareFootstepMotion(record);
-    record.motionEndFrame = std::max(record.motionEndFrame, time);
+    if (record.freeForm || record.footsteps.count == 0)  // a walk ends with its footsteps
+        record.motionEndFrame = std::max(record.motionEndFrame, time);
     PreparePose(record, part, time);
     KeyEdit edit{record, part, time, change, key, linkTracks, setting != SetKeyOnly, {}};
     KeyPart(edit);

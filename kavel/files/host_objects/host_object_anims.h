@@ -11,6 +11,7 @@
 
 #include "platform/host/base/matrix3.h"
 
+class Control;
 class INode;
 
 namespace kavel {
@@ -73,6 +74,7 @@ struct SubAnimRecord {
     int part = -1;
     int link = -1;
     int channel = 4;  // 1 rotation, 2 scale, 4 position
+    std::shared_ptr<Control> track;  // to be saved in place of the rig's own
 };
 
 class HostObjectAnims {

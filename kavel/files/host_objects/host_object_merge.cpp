@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/controllers/list_controller.h"
@@ -77,6 +78,7 @@ bool TakeExtraTracks(KavMaster& master, const SubAnimRecord& record, INode& carr
 // count.
 void HostObjectAnims::CollectSubAnimRecords() {
     subAnims.clear();
+    if (IsDrivenByMotionFlow(*master)) return;  // which plays without them
     ForEachLink(*master, [this](int part, int link) {
         KavelSubAnims* tracks = FindExtraTracks(*master, part, link);
         if (!tracks) return;
@@ -94,9 +96,10 @@ void HostObjectAnims::CollectSubAnimRecords() {
 INode* MakeSubAnimCarrier(const HostObjectAnims& table, const SubAnimRecord& record) {
     KavelSubAnims* tracks = FindExtraTracks(*table.master, record.part, record.link);
     for (const Channel& channel : {kRotation, kScale, kPosition}) {
-        Control* track = tracks && record.channel == channel.bit
-                             ? static_cast<Control*>(tracks->GetReference(channel.reference))
-                             : nullptr;
+        if (record.channel != channel.bit) continue;
+        Control* track = record.track ? record.track.get()
+                         : tracks     ? static_cast<Control*>(tracks->GetReference(channel.reference))
+                                      : nullptr;
         if (!track) continue;
         INode* carrier = GetCOREInterface()->NewNode(new DummyObject);
         carrier->SetName(("Z7A1K" + std::to_string(table.subAnims.size())).c_str());

@@ -6,6 +6,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/dialogs/other_file_dialogs.h"
+#include "kavel/files/host_objects/host_object_anims.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/commands/clip_baking.h"
@@ -41,10 +42,11 @@ std::string NewClipFileBeside(const std::string& file) {
 }
 
 // Empty: not written.
-std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal) {
+std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal,
+                            HostObjectAnims* extraTracks = nullptr) {
     const std::string path = ChooseFileToSave(GetCOREInterface()->MainWindow(), proposal);
     if (path.empty() || !MayChangeFileOfOtherClips(ClipAlone, path, nullptr)) return "";
-    return WriteClipMotion(motion, path) ? path : "";
+    return WriteClipMotion(motion, path, extraTracks) ? path : "";
 }
 
 ClipLoadOptions OptionsOf(const MXclip& clip) {
@@ -89,7 +91,9 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     baking.clip = &clip;
     if (!Bake(posed, *master, keys, clip.globstart, clip.globend, baking)) return false;
     keys.freeForm = keys.footsteps.allFreeForm = 1;
-    const std::string path = WriteWithDialog(keys, clip.source->file.FileName());
+    HostObjectAnims extraTracks(master);
+    extraTracks.subAnims = MakeUnkeyableTracks(*master, clip);
+    const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), &extraTracks);
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::ClipToFile, UndoSources);

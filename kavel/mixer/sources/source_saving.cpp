@@ -140,9 +140,12 @@ std::string NewFileBeside(const std::string& file, const std::string& name) {
     return IPathConfigMgr::Get().Normalise(GetReservoir().MakeNumberedFileName(folder, name));
 }
 
-bool WriteClipMotion(SkeletonRecord& motion, const std::string& path) {
+bool WriteClipMotion(SkeletonRecord& motion, const std::string& path, HostObjectAnims* extraTracks) {
     StoreMeasures(motion);
-    return WriteMotionFile(motion, path.c_str(), nullptr, nullptr, nullptr) || ReportUnwritten(path);
+    MotionFileInfo info;
+    if (extraTracks) info.DescribeHostObjects(*extraTracks);
+    return WriteMotionFile(motion, path.c_str(), extraTracks, extraTracks ? &info : nullptr, nullptr) ||
+           ReportUnwritten(path);
 }
 
 std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source) {

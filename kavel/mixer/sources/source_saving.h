@@ -11,6 +11,7 @@
 
 namespace kavel {
 
+class HostObjectAnims;
 struct ClipLoadOptions;
 struct RsvrClip;
 struct RsvrFileGroup;
@@ -34,7 +35,8 @@ std::vector<std::string> ChooseTavoFiles(bool several, const std::string& folder
 std::string ChooseFileToSave(HWND owner, const std::string& proposal);
 std::string NewFileBeside(const std::string& file, const std::string& name);  // in its folder, numbered
 
-bool WriteClipMotion(SkeletonRecord& motion, const std::string& path);  // false: the user was told
+// False: the user was told.
+bool WriteClipMotion(SkeletonRecord& motion, const std::string& path, HostObjectAnims* extraTracks = nullptr);
 // The source's motion goes to a new file, or without a source a copy of the group's file.
 std::string SaveSourceWithDialog(RsvrFileGroup& group, RsvrClip* source);
 

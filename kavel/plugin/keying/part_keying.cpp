@@ -127,11 +127,14 @@ int SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
 
     std::optional<RigEdit> step;
-    if (command.withUndo) step.emplace(rig, removes ? text::DeleteKeyUndo : text::SetKeyUndo);
+    if (command.withUndo)
+        step.emplace(rig, removes ? text::DeleteKeyUndo : command.snaps ? text::SnapKey : text::SetKeyUndo);
     if (!removes && HasNoFootsteps(rig)) EnterFreeForm(rig);
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     if (!removes) TakeExtraTracksOff(rig, request.parts, t);
-    if (!removes && !command.isOffset && record.layerBelow) {
+    if (command.snaps) {
+        ResetSkeletonPosture(record);
+    } else if (!removes && record.layerBelow) {
         for (int i = 0; i < 3; ++i)
             if (record.propExists[i]) ComputePropParentOffsets(record, record.props[i].current);
         if (!HasRetargetedLimb(rig, request.parts)) DiffSkeletonPostures(record, *record.layerBelow, record);
@@ -207,14 +210,9 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
 }
 
 void KavMaster::SetSnapKey(int, INode* node) {
-    if (!records.record || !records.record->layerBelow) return;
-    RigEdit step(*this, text::SnapKey);
-    PoseRigAt(*this, GetCOREInterface()->GetTime());
-    ResetSkeletonPosture(*records.record);
     int part = -1, link = -1;
-    if (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part)))
-        SetPartKeyNow(*this, {.part = part, .link = link, .isOffset = true});
-    ForgetPose(*this);  // without a key the rig shows its own posture again
+    if (IsUpperLayerActive() && (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part))))
+        SetPartKeyNow(*this, {.part = part, .link = link, .snaps = true, .withUndo = true});
 }
 
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link) {

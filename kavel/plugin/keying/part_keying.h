@@ -15,7 +15,7 @@ struct KeyCommand {
     int link = -1;  // negative: the chosen ones
     bool removes = false;
     bool wholeChains = false;  // all links of a chain, from one posture, as in the link modes
-    bool isOffset = false;     // an upper layer holds already what its key is to add to the layers below
+    bool snaps = false;        // on an upper layer: the key adds nothing to the layers below
     bool withUndo = false;     // as a step of its own
     bool tells = true;
 };

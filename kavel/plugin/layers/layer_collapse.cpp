@@ -29,6 +29,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -191,8 +192,7 @@ void FitFootstepsToKeys(SkeletonRecord& record) {
 void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     if (!layer.layerBelow) return;
     SkeletonRecord& below = *layer.layerBelow;
-    int first = 0, last = 0;
-    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && GetKeyRange(layer, &first, &last);
+    const bool getsFirstKeys = !below.freeForm && below.footsteps.count == 0 && CountKeys(layer) > 0;
     if (getsFirstKeys) below.freeForm = below.footsteps.allFreeForm = 1;  // else it moves on footsteps only
     LayerBaking baking(layer, master);
     {

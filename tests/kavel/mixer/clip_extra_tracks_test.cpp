@@ -43,9 +43,11 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     };
     const std::string file = testing::TempDir() + "clip_extra_tracks.kav", scene = file + ".tavo";
     KavMaster& actor = MakeMovingRig();
-    const std::unique_ptr<Control> track(CreateInterpPosition()), turning(CreateInterpRotation());
+    const std::unique_ptr<Control> track(CreateInterpPosition()), turning(CreateInterpRotation()),
+        sizing(CreateInterpScale());
     actor.CreatePosSubAnims(track.get(), false);
     actor.CreateRotSubAnims(turning.get(), false);
+    actor.CreateScaleSubAnims(sizing.get(), false);
     {
         const AnimateScope animate(true);
         auto* const control = GetPartController(actor, part::Spine, kSpineLink);
@@ -53,6 +55,10 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
             Quat turn(0, 0, offset.z / 32, std::sqrt(1 - offset.z * offset.z / 1024));
             control->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
             control->subAnims->rotationTrack->SetValue(int(offset.z) * 100, &turn);
+            // What no key can hold.
+            GetPartController(actor, part::RightArm, 0)->subAnims->positionTrack->SetValue(int(offset.z) * 100, &offset);
+            ScaleValue size(Point3(1 + offset.z / 16, 1, 1));
+            GetPartController(actor, part::RightArm, 2)->subAnims->scaleTrack->SetValue(int(offset.z) * 100, &size);
         }
     }
     std::vector<Point3> expected;

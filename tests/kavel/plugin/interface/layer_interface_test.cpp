@@ -97,17 +97,19 @@ TEST_F(Layers, AddToTheMotionBelowUntilTheyAreSwitchedOffOrCollapsed) {
 
 // Then its motion is all that the rig has.
 TEST_F(Layers, MayHaveTheFirstKeysOfARig) {
-    KavMaster& still = MakeRig();
-    INode* body = still.GetNode(part::Horizontal, 0);
-    still.CreateLayer(1, nullptr);
-    still.SetKavelPosition(Point3(30, 20, 90), 0, body, true);
-    still.SetKavelPosition(Point3(60, 40, 80), TicksPerSecond, body, true);
-    still.UpdateAfterLayerChange();
-    const Point3 moved = body->WorldMatrix(TicksPerSecond).Translation();
-    EXPECT_LT(Length(moved - Point3(60, 40, 80)), 0.01f);
-    EXPECT_TRUE(still.CollapseAtLayer(0));
-    still.UpdateAfterLayerChange();
-    EXPECT_LT(Length(body->WorldMatrix(TicksPerSecond).Translation() - moved), 0.01f);
+    for (int keys : {1, 2}) {
+        KavMaster& still = MakeRig();
+        INode* body = still.GetNode(part::Horizontal, 0);
+        still.CreateLayer(1, nullptr);
+        for (int i = 1; i <= keys; ++i)
+            still.SetKavelPosition(Point3(30 * i, 20 * i, 100 - 10 * i), (i - 1) * TicksPerSecond, body, true);
+        still.UpdateAfterLayerChange();
+        const Point3 moved = body->WorldMatrix(TicksPerSecond).Translation();
+        EXPECT_LT(Length(moved - Point3(30 * keys, 20 * keys, 100 - 10 * keys)), 0.01f);
+        EXPECT_TRUE(still.CollapseAtLayer(0));
+        still.UpdateAfterLayerChange();
+        EXPECT_LT(Length(body->WorldMatrix(TicksPerSecond).Translation() - moved), 0.01f);
+    }
 }
 
 TEST_F(Layers, KeepTheirKeysWhileTheyAreSwitchedOff) {
@@ -257,7 +259,7 @@ TEST_F(Layers, AreEditedByCommands) {
         ExpectSame(after, RigImage(rig));
     };
     const std::string step = theHold.UndoName();
-    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer, ResetLayerPosture})
+    for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer})
         impossible(rig);
     EXPECT_EQ(theHold.UndoName(), step) << "the base is alone";
     expectStep(InsertLayer, 1, 1);
@@ -298,7 +300,7 @@ TEST_F(Layers, GiveWayToTheMotionBelow) {
     rig.CreateLayer(1, nullptr);
     Nod();
     core->Select(rig.GetNode(part::Head, 0));
-    ResetLayerPosture(rig);
+    rig.SetSnapKey(0, nullptr);
     ExpectSame(Places(), own);
 }
 
