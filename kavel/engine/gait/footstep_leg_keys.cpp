@@ -88,10 +88,10 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
 // needs it to.
 void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
     constexpr float kFarthest = 1;
-    constexpr double kStretched = 0.985;  // of the leg's length
+    constexpr double kStretched = 0.985, kLonger = 0.01;  // of the leg's length; than it was keyed
     constexpr int kHalvings = 6;
     const LimbKeyRecord keyed = leg.current;
-    const double longest = std::max(kStretched, Length(keyed.keyedPosition)) * leg.totalLength;
+    const double longest = std::max(kStretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
     const bool isOnHeel = !keyed.digitPivot && keyed.solePivot <= 3;
     const auto reaches = [&](float angle) {
         leg.current = keyed;
