@@ -3,12 +3,14 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -40,6 +42,25 @@ void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
     ComputeGroundLevel(source, 0);
     const float ground = source.comScaleMatrix.origin.z;
     source.comMatrix.origin.y = ground + (source.comMatrix.origin.y - ground) * (fitted / length);
+}
+
+// Legs with a horse link, or without the one that the copied legs have, bend so that their feet come to the
+// same place. Figures take the copied sizes instead.
+void FitLegs(SkeletonRecord& source, const SkeletonRecord& rig) {
+    if (rig.figureMode || rig.talentFigMode) return;
+    for (int i = 0; i < 2; ++i) {
+        LimbRecord& leg = source.legs[i];
+        const LimbRecord& fitted = rig.legs[i];
+        if (leg.hasExtraLink == fitted.hasExtraLink || !(leg.totalLength > 0)) continue;
+        const LimbKeyRecord pose = leg.current;
+        const float ratio = fitted.totalLength / leg.totalLength;
+        CopyLimbStructure(leg, fitted);
+        leg.current = pose;
+        leg.current.endPosition *= ratio;
+        if (leg.hasExtraLink) ResetHorseDirection(leg);
+        SolveLimbIK(leg);
+    }
+    RunForwardKinematics(source, false);
 }
 
 // Longer legs take longer steps.
@@ -79,6 +100,10 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
         const int same = copied.Has(link) ? FindSameLink(from, part, link, to, target) : -1;
         if (same >= 0 && same < kMaxLinks) links |= LinkSet::Only(same);
     }
+    constexpr int CALF = 1, HORSE_LINK = 2;
+    const bool hasNewLink = (target == part::LeftLeg || target == part::RightLeg) &&
+                            GetLinkCount(from, part) < GetLinkCount(to, target);
+    if (hasNewLink && copied.Has(CALF)) links |= LinkSet::Only(HORSE_LINK);
     return links;
 }
 
@@ -113,6 +138,7 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
     FitHeight(*source, rig);
+    FitLegs(*source, rig);
     return source;
 }
 

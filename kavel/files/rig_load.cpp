@@ -19,6 +19,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -73,7 +74,10 @@ RigLoad::~RigLoad() {
     fileReading.FileVersion = kNewestFileVersion;
     master.evaluation.extraTrackEnable = formerExtraTracks;
     ForgetPose(master);
-    if (succeeded) UpdateDependentIKObjectKeys(master);
+    if (succeeded) {
+        if (HasExtraTracks(master)) LetHeldKeysWait(master);  // those of the file know no tracks
+        UpdateDependentIKObjectKeys(master);
+    }
     if (undo && succeeded) {
         AcceptUndo(text::LoadFileUndo);
     } else if (undo) {

@@ -216,7 +216,7 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     // The keys at the new ends belong to the footsteps, too, and the next edit starts from there.
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateVerticalKeyHeights(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
     KeepKeyedFeet(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);

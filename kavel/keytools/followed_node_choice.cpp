@@ -12,6 +12,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/following.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
@@ -20,25 +21,12 @@
 namespace kavel {
 namespace {
 
-constexpr int TARGET_REFERENCE = 1;
-
-// The neck turns with the head, which would look at itself.
-bool IsMovedByPart(KavMaster& master, int part, INode* node) {
-    int own = 0, link = 0;
-    const bool isNeck = part == part::Head && GetNodePartLink(master, node, own, link) && own == part::Neck;
-    return isNeck || node->DependsOn(GetNodeControl(master, part, 0));
-}
-
-// False, told to the user, when the node itself follows the rig. Ask before anything is changed.
+// False, told to the user, when the node itself follows the part. Ask before anything is changed.
 bool MayFollow(KavMaster& master, int part, INode* node) {
     if (!GetNodeControl(master, part, 0)) return false;
-    if (!node || !IsMovedByPart(master, part, node)) return true;
+    if (CanFollow(master, part, node)) return true;
     ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
     return false;
-}
-
-void Follow(KavMaster& master, int part, INode* node) {
-    GetNodeControl(master, part, 0)->ReplaceReference(TARGET_REFERENCE, node);
 }
 
 // Only an open motion panel keeps up with what is selected.
@@ -84,9 +72,8 @@ INode* KavMaster::GetOsObject() {
 void SetIKObjectFromParts(KavMaster& rig, int limb, int objectPart, int objectLink) {
     const int index = GetIKObjectIndex(limb);
     if (index < 0 || objectPart == -1 || objectLink == -1) return;
-    INode *object = rig.GetNode(objectPart, objectLink), *own = rig.GetNode(limb, 0);
-    if (!object || !own || object == rig.ik.ikObjects[index] || object == own) return;
-    own->Controller()->ReplaceReference(TARGET_REFERENCE, object);
+    INode* const object = rig.GetNode(objectPart, objectLink);
+    if (!object || object == rig.ik.ikObjects[index] || !Follow(rig, limb, object)) return;
     rig.ik.ikObjectValidity[index] = Interval::AllTime();
 }
 

@@ -30,8 +30,10 @@
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/core/progress.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/window.h"
@@ -81,7 +83,9 @@ class Baking {
         CopyStructureAndPosture(destination, source, true);
         Prepare(baked);
         if (everyFrame) Prepare(*everyFrame);
-        if (!KeyFrames()) return false;
+        const bool isDone = KeyFrames();
+        if (master.evaluation.subAnimsScaled) UpdatePostMatrices(master, source);
+        if (!isDone) return false;
         MakeContinuous(baked);
         if (everyFrame) MakeContinuous(*everyFrame);
         Finish(destination);
@@ -171,6 +175,8 @@ class Baking {
 
     void PoseRigItself(int time) {
         UpdateIKObjectMatrices(master, time);  // its limbs reach from what carries the rig
+        if (&source == master.records.record)
+            EvaluateSubAnims(master, time);  // and from where they begin then
         EvaluatePosture(source, time, 1);
         for (int part : kRightLimbsFirst) {
             const LimbRecord& limb = *GetLimbRecordOfPart(source, part);
@@ -199,6 +205,8 @@ class Baking {
 
     void KeyPosture(SkeletonRecord& keyed, int time, bool keysAll) {
         MarkLimbs(keysAll);
+        if (master.evaluation.subAnimsScaled)
+            CopyParts(keyed, source);  // it is keyed for where parts begin now
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
         keyed.rootMatrix = Matrix();
         RunForwardKinematics(keyed, false);
@@ -280,7 +288,7 @@ class Baking {
 bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
                    bool takeHandRotation) {
     constexpr float kStays = 0.003f;  // of the limb's length
-    EvaluatePosture(record, time, 1);
+    EvaluatePostureFor(limb, record, time);
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);
     LimbKeyRecord& pose = limb.current;

@@ -71,7 +71,7 @@ int BaseMixer::LoadMixFile(const char* path, int) {
         ResetPlace();
     }
     UpdateLayout(GetMixerMain(), true);
-    if (promptMode == AskUser && UsesMissingSource()) ShowMissingMotionFiles(GetMixerMain(), *this);
+    if (UsesMissingSource()) ShowMissingMotionFiles(GetMixerMain(), *this);
     return 1;
 }
 

@@ -151,13 +151,13 @@ void AddLayersOf(const SkeletonRecord& motion, SkeletonRecord& base) {
 }
 
 // The rig moves as the motion does, on its own figure: the other may have been made for one with other parts.
-void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
+void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, const Matrix& place) {
     SkeletonRecord rest(true, false);
     CopyOwnStart(rig, rest);
     SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
     // Layers would add what they have for the former motion.
     for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
-    if (withPlace) base.rootMatrix = motion.rootMatrix;
+    base.rootMatrix = place;
     base.freeForm = motion.freeForm;
     base.gravity = motion.gravity;
     base.dynamicsType = motion.dynamicsType;
@@ -176,7 +176,8 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* sou
     if (!master) return;
     {
         const RigEdit step(*master, text::CopyUndo);
-        TakeMotion(*master, motion, !source);
+        if (!master->modes.mixerMode) GoAlongWithRig();
+        TakeMotion(*master, motion, (source ? MixAnim() : MixdownAnim()).rootMatrix);
         if (subAnimClipMaster)
             source ? subAnimClipMaster->KeepClipInTracks(source->source->HostClipIndex())
                    : subAnimClipMaster->KeepMixInTracks();

@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/figures/figure_file.h"
 #include "kavel/files/kept_rig.h"
 #include "kavel/files/load_reports.h"
@@ -38,9 +39,9 @@ namespace {
 
 constexpr int RIGHT = 0, LEFT = 1;
 
-int Refuse(int& changed) {
+int Refuse(int& changed, const char* file) {
     changed = 0;
-    TellOfFile(LoadResourceCStr(text::FileDamaged).Data());
+    ReportUnreadableFile(AskUser, file);
     return 0;
 }
 
@@ -191,7 +192,7 @@ int LoadTalentPoseFile(MocapImport& import) {
     pose.figureMode = 0;
     if (!isRead) {
         import.applyTalentPose = import.useTalentPoseAdjFile;
-        return Refuse(import.talentPoseChanged);
+        return Refuse(import.talentPoseChanged, import.talentPoseAdjFile);
     }
     former.Forget();
     FiledPose(pose).Read(import.reference);
@@ -213,7 +214,7 @@ int LoadTalentFigureFile(MocapImport& import) {
     figure.figureMode = 1;
     const bool isRead = ReadFigureFile(figure, import.talentFigStrucFile, true, false);
     figure.figureMode = 0;
-    if (!isRead || !CanBeTalentFigure(figure)) return Refuse(import.talentFigureChanged);
+    if (!isRead || !CanBeTalentFigure(figure)) return Refuse(import.talentFigureChanged, import.talentFigStrucFile);
     former.Forget();
     import.useTalentFigStrucFile = import.talentFigureChanged = 1;
     return 1;

@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/files/dialogs/file_dialogs.h"
+#include "kavel/files/load_reports.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/files/resources.h"
 #include "kavel/motionflow/clip_files.h"
@@ -129,6 +130,11 @@ void GlobalMoFlow::EnumAuxFiles(AssetEnumCallback& callback, unsigned flags) {
 }
 
 void TellMissingFiles(int titleText, const std::vector<std::string>& files) {
+    if (ResolveQuietPromptMode(AskUser) != AskUser) {
+        std::string text = GetText(titleText);
+        for (const std::string& file : files) text += "\n" + file;
+        return TellOfFile(text);
+    }
     const MissingFiles missing = {titleText, files};
     DialogBoxParam(resourceLibrary, missing_files_dialog::Dialog, GetCOREInterface()->MainWindow(),
                    MissingMotionFilesDlgProc, reinterpret_cast<LPARAM>(&missing));
@@ -136,9 +142,13 @@ void TellMissingFiles(int titleText, const std::vector<std::string>& files) {
 
 void TellMissingClipFiles(const ClipList& clips) {
     std::vector<std::string> files;
-    for (const auto& clip : clips)
-        if (!clip->loaded) files.push_back(clip->fileName.FileName());
-    TellMissingFiles(text::ClipsWithoutMotion, files);
+    bool isMissing = false;
+    for (const auto& clip : clips) {
+        if (clip->loaded) continue;
+        files.push_back(clip->fileName.FileName());
+        isMissing = isMissing || clip->active;
+    }
+    if (isMissing) TellMissingFiles(text::ClipsWithoutMotion, files);
 }
 
 bool WarnModifiedClips(const ClipList& clips) {

@@ -154,7 +154,7 @@ int MoFlow::LoadSnippetFiles(bool waitCursor, int promptMode, bool recomputeRang
     }
     ComputeAnimation(0, 0);
     UpdateGraph();
-    if (failed && ResolveQuietPromptMode(promptMode) == AskUser) TellMissingClipFiles(ownClips);
+    if (promptMode == AskUser) TellMissingClipFiles(ownClips);
     return failed;
 }
 

@@ -27,7 +27,8 @@ void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip);  //
 void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides);
 
 bool WarnModifiedClips(const ClipList& clips);     // whose files lack edits
-void TellMissingClipFiles(const ClipList& clips);  // in a dialog
+void TellMissingClipFiles(const ClipList& clips);  // nothing when all active ones have their motion
+// In a dialog, or where nobody can be asked in the log.
 void TellMissingFiles(int titleText, const std::vector<std::string>& files);
 
 }  // namespace kavel

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/load_reports.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/flow_records.h"
@@ -65,6 +66,7 @@ void MoFlow::TakeFile(FlowContent content, bool append, bool waitCursor, int pro
     ShowChanges();
     if (uiShown && master) ExtendAnimRangeToMotion(*master);
     RefreshDialogs();
+    if (append && promptMode == AskUser) TellMissingClipFiles(ownClips);
 }
 
 void MoFlow::TakeContent(FlowContent content, bool append) {

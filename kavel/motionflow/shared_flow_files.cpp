@@ -160,6 +160,7 @@ int GlobalMoFlow::LoadSharedFlowFile(const char* path, int promptMode) {
     CheckFigures(true);
     UpdateParticipants();
     for (KavMaster* master : Participants()) master->sources.moflow->RefreshDialogs();
+    if (promptMode == AskUser) TellMissingClipFiles(clips);
     return 1;
 }
 
@@ -171,6 +172,7 @@ int GlobalMoFlow::LoadClips(const char* path) {
     LoadClipFiles(clips, figure.get(), true, AskUser, false);
     UpdateParticipants();
     for (KavMaster* master : Participants()) master->sources.moflow->RefreshDialogs();
+    TellMissingClipFiles(clips);
     return 1;
 }
 

@@ -16,22 +16,23 @@
 namespace kavel {
 namespace {
 
-Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavMaster::*take)()) {
+Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavMaster::*take)(),
+                      bool ontoSelection) {
     ExpectCount(primitive, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
     rig.RefuseInModes(ModeFigure | ModeMotionFlow);
     rig.RefuseWhenLocked();
     const bool isTaken = (*rig.*take)();
-    if (!isTaken) Warn(text::NoCapture);
+    if (!isTaken && !(ontoSelection && rig.TellWithoutSelection())) Warn(text::NoCapture);
     return boolean(isTaken);
 }
 
 Value* convertFromBuffer(Value** args, int count) {
-    return TakeFromBuffer(__func__, args, count, &IKavMaster::ConvertFromBuffer);
+    return TakeFromBuffer(__func__, args, count, &IKavMaster::ConvertFromBuffer, false);
 }
 
 Value* pasteFromBuffer(Value** args, int count) {
-    return TakeFromBuffer(__func__, args, count, &IKavMaster::PasteFromBuffer);
+    return TakeFromBuffer(__func__, args, count, &IKavMaster::PasteFromBuffer, true);
 }
 
 int LayerArgument(Value* number, int lowest, int highest) {
@@ -203,7 +204,7 @@ RigPrimitive primitives[] = {
     {"convertFromBuffer", "kavel", convertFromBuffer, 0, "rig",
      "Converts the capture that was loaded last once more, with the settings of `mocap` as they are now."},
     {"pasteFromBuffer", "kavel", pasteFromBuffer, 0, "rig",
-     "Pastes the recorded posture of the script's time and sets keys for it."},
+     "Pastes the recorded posture of the script's time onto the selected parts, within `animate:true` with keys."},
     {"numLayers", "kavel", numLayers, Primitive::READS_ONLY, "rig", "How many layers lie above the base."},
     {"createLayer", "kavel", createLayer, 0, "rig number \"name\"",
      "Adds a layer, which becomes the current one: keys that are set from now on lie there and add to what "

@@ -63,12 +63,13 @@ void ScriptRig::RefuseOnUpperLayer() const {
     if (Internal().IsUpperLayerActive()) RaiseError(text::UpperLayer);
 }
 
-void ScriptRig::TellWithoutSelection() const {
+bool ScriptRig::TellWithoutSelection() const {
     Interface* host = GetCOREInterface();
     int part, link;
     for (int i = 0; i < host->SelectedCount(); ++i)
-        if (master->GetIdLink(host->SelectedNode(i), part, link)) return;
+        if (master->GetIdLink(host->SelectedNode(i), part, link)) return false;
     Warn(text::NoPartSelected);
+    return true;
 }
 
 }  // namespace kavel

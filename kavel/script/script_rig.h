@@ -36,7 +36,7 @@ class ScriptRig {
     IKavMasterInternal& Internal() const;
     void RefuseWhenLocked() const;
     void RefuseOnUpperLayer() const;
-    void TellWithoutSelection() const;  // for what works on selected parts: there are none
+    bool TellWithoutSelection() const;  // for what works on selected parts: there are none
 
   private:
     IKavMaster12* master = nullptr;

@@ -20,6 +20,7 @@
 #include "kavel/figure/display_settings.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -76,7 +77,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     GetKeyRange(record, &first, &last);
     UpdateLegKeysFromFootsteps(record, first, last);
     RefitComKeysToFootsteps(record);
-    StoreVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
 
     if (modeSwitches.flattenToZ) {
         for (Point& position : track.positions) position.y = 0;
@@ -103,7 +104,10 @@ void ConvertToFreeForm(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
-    WalkWithoutFootsteps(record);
+    {
+        const KeysWithoutExtraTracks own(rig);
+        WalkWithoutFootsteps(record);
+    }
     ShowConvertedMotion(rig);
 }
 
@@ -127,7 +131,10 @@ int ConvertToFootSteps(KavMaster& rig) {
         // Keys at every frame hold no foot: the keys before them tell where one stands.
         SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
         KeyEveryFrame(rig);
-        if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
+        {
+            const KeysWithoutExtraTracks own(rig);
+            if (FindFootsteps(record, motion)) StandOnNewFootsteps(record);
+        }
         SetDisplayFootsteps(rig, 1);
         ShowConvertedMotion(rig);
     }

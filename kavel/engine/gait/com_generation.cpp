@@ -87,7 +87,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
         if (generatingFootstepMotion) foot.y = 0;
         leg.baseWorld = record.comMatrix * leg.baseInBody;
         const Point& hip = leg.baseWorld.origin;
-        const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * (leg.hasExtraLink ? 0.95f : 1);
+        const float reach = (leg.hand.size[AnkleHeight] + leg.totalLength) * LegReach(leg.hasExtraLink);
         const float away = std::hypot(hip.x - foot.x, hip.z - foot.z);
         const float hipRise = hip.y - record.comMatrix.origin.y;
         highest[side] = reach > away ? std::sqrt(reach * reach - away * away) + foot.y - hipRise : 0;

@@ -11,6 +11,10 @@ struct FootprintTrack;
 struct SkeletonRecord;
 
 constexpr float kLowestBody = 0.5f;  // over the ground, in leg lengths
+// How far a leg stretches in a gait, in its length: with a horse link it stays bent.
+constexpr float LegReach(int hasHorseLink) {
+    return hasHorseLink ? 0.95f : 1;
+}
 
 // What limits the height of the centre of mass.
 struct ComSupport {

@@ -157,7 +157,7 @@ bool StandsOnOneFootForMoment(const std::vector<GaitTransition>& transitions, bo
 // Who walks comes down for long strides, and goes upright again when they become shorter.
 void WalkUprightWherePossible(SkeletonRecord& record) {
     constexpr float kCrouched = 0.9f, kUpright = 0.95f;  // of the leg's length
-    const float bend = record.legs[0].hasExtraLink ? 0.95f : 1;
+    const float bend = LegReach(record.legs[0].hasExtraLink);
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll())
         if (!key.airborne[0] && key.legFraction < kCrouched * bend) key.legFraction = kUpright * bend;
 }
@@ -194,7 +194,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record);
-    StoreVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);

@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kavel/engine/gait/leg_generation.h"
@@ -38,6 +39,11 @@ void FrameForKey(const FootprintTrack& track, int side, int time, Matrix& frame)
 // Also a foot on the ground may stand there by its rotations alone, as that of a leg that follows an object.
 bool IsFree(const LimbKeyRecord& key) {
     return key.ikBlend <= kNoBlend && (key.footstepPhase == InAir || !generatingFootstepMotion);
+}
+
+// Where the leg begins by itself: an extra track that moves that takes a free foot along.
+Matrix BaseOfFreeFoot(const SkeletonRecord& record, const LimbRecord& leg) {
+    return record.comMatrix * leg.baseInBody;
 }
 
 void EvaluateAtKey(SkeletonRecord& record, const LimbRecord& leg, int key) {
@@ -147,25 +153,57 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
-// Follows the footstep frame as far as the foot was keyed near the ground. It always starts from there, so
-// that a footstep that is moved back takes the foot back.
+// How far a foot that was keyed near the ground follows its footsteps.
+float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
+    return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
+}
+
+// The ankle of a free key in the leg's space: between where it was keyed and onFootsteps, which is in the
+// world. It always starts from there, so that a footstep that is moved back takes the foot back.
+Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                    int time, const Point& onFootsteps) {
+    Point own = key.keyedPosition;
+    own *= leg.totalLength;
+    Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
+    ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
+    KeepSwingingKneeBent(record, leg, time, own, ankle);
+    return ankle;
+}
+
 void AdaptFreeKey(SkeletonRecord& record, LimbRecord& leg, int side, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
     const Point former = key.endPosition;
-    Point own = key.keyedPosition;
-    own *= leg.totalLength;
+    EvaluateAtKey(record, leg, k);
     key.ikTarget = key.firstPivot;
-    UpdateLegKeyBodyFromWorld(record, side, k);
-    const float weight = FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
-    key.endPosition = Lerp(own, key.endPosition, weight);
-    KeepSwingingKneeBent(record, leg, time, own, key.endPosition);
+    key.endPosition = PlaceFreeFoot(record, leg, side, key, time, key.firstPivot);
+    const float weight = FootstepWeight(record, side, key, time);
     leg.current = key;
     if (weight > 0 || !(leg.current.endPosition == former)) SolveLimbIK(leg);
     LimbForwardKinematics(leg);
     key = leg.current;
     if (!IsFree(key) || weight >= 1) return;
-    key.ikTarget = leg.baseWorld * key.endPosition;
+    key.ikTarget = BaseOfFreeFoot(record, leg) * key.endPosition;
     if (key.ikSpace == 0) key.firstPivot = key.ikTarget;
+}
+
+Point OnFootsteps(const FootprintTrack& track, int side, const Point& place, float legLength, int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    Point point = InverseRigid(frame) * place;
+    point *= 1 / legLength;
+    return point;
+}
+
+// Whether the foot is where its footsteps, and the place that it was keyed at, take it, or lifted from there.
+bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, const LimbKeyRecord& key,
+                int time) {
+    constexpr float kNear = 0.03f;  // in leg lengths
+    const Point place = PlaceFreeFoot(record, leg, side, key, time,
+                                      GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time));
+    const Matrix base = BaseOfFreeFoot(record, leg);
+    const Vec off = base * key.endPosition - base * place;
+    const float near = kNear * leg.totalLength;
+    return std::hypot(off.x, off.z) < near && off.y > -near;
 }
 
 }  // namespace
@@ -184,13 +222,20 @@ void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int s
     key.pose.footstepRotation = key.pose.orientation * Inverse(rotation);
 }
 
-void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
-                        int time) {
+Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                    int time) {
     Matrix frame;
     FrameForKey(track, side, time, frame);
     Point point = key.footstepPoint;
     point *= legLength;
-    key.firstPivot = frame * point;
+    return frame * point;
+}
+
+void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                        int time) {
+    Matrix frame;
+    FrameForKey(track, side, time, frame);
+    key.firstPivot = GetKeyedPlace(key, track, side, legLength, time);
     const Rotation rotation = MatrixToQuat(frame);
     key.pose.orientation = key.pose.footstepRotation * rotation;
 }
@@ -199,17 +244,8 @@ void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key) {
     LimbRecord& leg = record.legs[side];
     LimbKeyRecord& k = leg.keys.records.Edit(key);
     EvaluateAtKey(record, leg, key);
-    if (IsFree(k)) k.ikTarget = leg.baseWorld * k.endPosition;
+    if (IsFree(k)) k.ikTarget = BaseOfFreeFoot(record, leg) * k.endPosition;
     k.pose.orientation = MatrixMultiplyQuat(record.comMatrix, k.pose.rotation);
-}
-
-void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key) {
-    LimbRecord& leg = record.legs[side];
-    LimbKeyRecord& k = leg.keys.records.Edit(key);
-    EvaluateAtKey(record, leg, key);
-    if (!IsFree(k)) return;
-    const Matrix inverse = InverseRigid(leg.baseWorld);
-    k.endPosition = inverse * k.ikTarget;
 }
 
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key) {
@@ -246,12 +282,8 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& own = leg.keys.records.Edit(key);
     own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
 
-    const auto onFootsteps = [&](const Point& place, int time) {  // in leg lengths
-        Matrix frame;
-        FrameForKey(track, side, time, frame);
-        Point point = InverseRigid(frame) * place;
-        point *= 1 / leg.totalLength;
-        return point;
+    const auto onFootsteps = [&](const Point& place, int time) {
+        return OnFootsteps(track, side, place, leg.totalLength, time);
     };
     int start = 0, end = 0, previous = 0, following = 0;
     track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);
@@ -261,7 +293,7 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
             const LimbKeyRecord& beside = leg.keys.records[k];
             if (beside.footstepPhase != InAir) return Point{0, 0, 0, 0};
             EvaluateAtKey(record, leg, k);
-            const Point shown = onFootsteps(leg.baseWorld * beside.endPosition, times[k].time);
+            const Point shown = onFootsteps(BaseOfFreeFoot(record, leg) * beside.endPosition, times[k].time);
             return Point(shown - beside.footstepPoint);
         };
         const Point before = lifted(key - 1), after = lifted(key + 1);
@@ -349,6 +381,44 @@ void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& for
             key.footstepPoint = place.footstepPoint;
             key.keyedPosition = formerKey.keyedPosition;
         }
+    }
+}
+
+KeyedSwings::KeyedSwings(SkeletonRecord& record) : record_(&record) {
+    const FootprintTrack& track = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord& leg = record.legs[side];
+        for (int k = 0; k < int(leg.keys.records.size()) && !track.sideLists[side].empty(); ++k) {
+            LimbKeyRecord key = leg.keys.records[k];
+            const int time = leg.keys.track->keys[k].time;
+            if (!IsFree(key) || key.footstepPhase < InAir || key.ikSpace != 0) continue;
+            EvaluateAtKey(record, leg, k);
+            if (key.keyedPosition == Point()) {  // from a file
+                key.footstepPoint = OnFootsteps(track, side, key.firstPivot, leg.totalLength, time);
+                key.keyedPosition = key.endPosition;
+                key.keyedPosition *= 1 / leg.totalLength;
+            }
+            if (!IsOnItsWay(record, leg, side, key, time)) continue;
+            ways_.push_back({side, k, time, key.footstepPoint, key.keyedPosition});
+        }
+    }
+    UpdateLegKeysFromFootsteps(record, 0, INT_MAX);
+    for (Way& way : ways_) {
+        const LimbKeyRecord& key = record.legs[way.side].keys.records[way.key];
+        way.beyondFootstepPoint -= key.footstepPoint;
+        way.beyondKeyedPosition -= key.keyedPosition;
+    }
+}
+
+void KeyedSwings::Restore() const {
+    for (const Way& way : ways_) {
+        LimbRecord& leg = record_->legs[way.side];
+        if (way.key >= int(leg.keys.records.size()) || leg.keys.track->keys[way.key].time != way.time)
+            continue;
+        LimbKeyRecord& key = leg.keys.records.Edit(way.key);
+        key.footstepPoint += way.beyondFootstepPoint;
+        key.keyedPosition += way.beyondKeyedPosition;
+        key.firstPivot = GetKeyedPlace(key, record_->footsteps, way.side, leg.totalLength, way.time);
     }
 }
 

@@ -5,6 +5,9 @@
 #pragma once
 
 #include <array>
+#include <vector>
+
+#include "kavel/engine/math/values.h"
 
 namespace kavel {
 
@@ -18,10 +21,12 @@ struct SkeletonRecord;
 void FootstepKeyToWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength, int time);
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
                           int time);
+// Where a foot in the air belongs by that, in the world.
+Point GetKeyedPlace(const LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
+                    int time);
 
 // Between a key's place in the body and in the world. Positions change only in the air and off the IK.
 void UpdateLegKeyWorldFromBody(SkeletonRecord& record, int side, int key);
-void UpdateLegKeyBodyFromWorld(SkeletonRecord& record, int side, int key);
 void UpdateLegKeyBodyRotation(SkeletonRecord& record, int side, int key);  // never turns the foot over
 
 // Every key of a range: store before an edit, adapt after it.
@@ -35,6 +40,23 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.
 void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
                    const FootprintTrack& former);
+
+// Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
+// All keys are stored on their footsteps as they are shown, to be made anew from that, and learn in the end
+// where they belong once their footsteps are elsewhere.
+class KeyedSwings {
+  public:
+    explicit KeyedSwings(SkeletonRecord& record);
+    void Restore() const;
+
+  private:
+    struct Way {
+        int side, key, time;
+        Point beyondFootstepPoint, beyondKeyedPosition;  // what is shown
+    };
+    SkeletonRecord* record_;
+    std::vector<Way> ways_;
+};
 
 // True when the foot is held by IK at a time: the touch-down key before it says so.
 bool LegKeyHasIKBlend(const SkeletonRecord& record, int side, int time);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/feet_on_footsteps.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/leg_key_timing.h"
@@ -32,7 +33,6 @@ namespace kavel {
 
 namespace {
 
-constexpr float kHorseLegReach = 0.95f;  // a leg with a horse link stays bent
 constexpr int kSwingSamples = 40;        // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
@@ -138,7 +138,8 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
     list.records.Edit(key) = leg.current;
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& lifted = list.records.Edit(key);
-    lifted.firstPivot = lifted.ikTarget;
+    const int time = list.track->keys[key].time;
+    lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
 }
 
 // Lifts the foot where it is deepest below the ground between two times: with a key near by, or with one of
@@ -200,6 +201,24 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     return true;
 }
 
+// Legs that begin where the figure has them, as long as this lives, and not where extra tracks move that.
+class LegsOnTheirHips {
+  public:
+    explicit LegsOnTheirHips(SkeletonRecord& record)
+        : record(record), offsets{record.legs[0].legOffset, record.legs[1].legOffset} {
+        for (LimbRecord& leg : record.legs) leg.legOffset = Vec();
+    }
+    ~LegsOnTheirHips() {
+        for (int side = 0; side < 2; ++side) record.legs[side].legOffset = offsets[side];
+    }
+    LegsOnTheirHips(const LegsOnTheirHips&) = delete;
+    LegsOnTheirHips& operator=(const LegsOnTheirHips&) = delete;
+
+  private:
+    SkeletonRecord& record;
+    const Point offsets[2];
+};
+
 }  // namespace
 
 float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const Vec& a, const Vec& b,
@@ -259,7 +278,7 @@ void SetLegStateFromTransition(SkeletonRecord& record, int segment, int side, co
 void FitLegReachAtTransition(SkeletonRecord& record, int side, int time, float scale) {
     LimbRecord& leg = record.legs[side];
     leg.baseWorld = record.comMatrix * leg.baseInBody;
-    record.verticalCurrent.reach[side] = leg.totalLength * scale * (leg.hasExtraLink ? kHorseLegReach : 1);
+    record.verticalCurrent.reach[side] = leg.totalLength * scale * LegReach(leg.hasExtraLink);
     leg.current.pose.angles[1] = ComputeFootLift(record, side, time);
 }
 
@@ -374,6 +393,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
 }
 
 bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings) {
+    const LegsOnTheirHips legs(record);
     constexpr int kMostLifts = 3;  // between two keys
     const auto countKeys = [&record] {
         return record.legs[0].keys.records.size() + record.legs[1].keys.records.size();

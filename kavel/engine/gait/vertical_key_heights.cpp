@@ -24,6 +24,7 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
+constexpr float kNoticeable = 0.005f;  // between heights, in leg lengths
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
@@ -123,8 +124,14 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
     return wanted;
 }
 
+std::vector<float> GetHeightsToRiseTo(const SkeletonRecord& record, std::vector<float> wanted, float factor) {
+    const SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
+    for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
+        wanted[k] = wanted[k] > heights[k].legFraction + kNoticeable ? wanted[k] * factor : 0;
+    return wanted;
+}
+
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
-    constexpr float kNoticeable = 0.005f;
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
         if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];

@@ -10,6 +10,7 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/following.h"
 #include "platform/host/core/core_interface.h"
 #include "platform/host/edit/animate.h"
 #include "platform/host/scene/node.h"
@@ -50,7 +51,7 @@ class HostObjectLoad {
         for (INode* node : surplus) {
             const bool isFollowed = std::any_of(
                 std::begin(kFollowerRoles), std::end(kFollowerRoles),
-                [&](const FollowerRole& role) { return GetFollowedObject(master, role.part) == node; });
+                [&](const FollowerRole& role) { return GetFollowedNode(master, role.part) == node; });
             if (!isFollowed) node->Delete(start, true);
         }
     }
@@ -66,7 +67,7 @@ class HostObjectLoad {
         const HostObjectRecord& record = object.record;
         const char* name = object.node->Name();
         if (const FollowerRole* role = FindRole(record.kind)) {
-            INode* present = GetFollowedObject(master, role->part);
+            INode* present = GetFollowedNode(master, role->part);
             return FindNodeInSubtreeByName(name, present) == present ? present : nullptr;
         }
         INode* first = record.dummyFlag ? GetCarryingNode(master, record) : master.GetNode(record.part, 0);
@@ -76,7 +77,7 @@ class HostObjectLoad {
             case HostObjectRecord::LinkedToRig:
                 return FindNodeInSubtreeByName(name, first);
             case HostObjectRecord::AncestorOfIKObject:
-                if (INode* followed = GetFollowedObject(master, record.ikPart))
+                if (INode* followed = GetFollowedNode(master, record.ikPart))
                     return FindAncestorByName(name, followed);
                 if (record.linkMode == HostObjectRecord::ChildOfRig)
                     return FindNodeInSubtreeByName(name, first);
@@ -175,7 +176,7 @@ class HostObjectLoad {
         const Matrix3 place = node->WorldMatrix(start);
         if (!place.Equals(counterpart.WorldMatrix(start), 0.0001f)) counterpart.SetWorldMatrix(start, place);
         for (const FollowerRole& role : kFollowerRoles)
-            if (GetFollowedObject(master, role.part) == node) FollowObject(master, role.part, &counterpart);
+            if (GetFollowedNode(master, role.part) == node) FollowObject(master, role.part, &counterpart);
         for (Object& other : table.objects)
             if (other.node == node) other.node = &counterpart;
         if (std::find(fitted.begin(), fitted.end(), node) != fitted.end()) fitted.push_back(&counterpart);
@@ -219,7 +220,7 @@ class HostObjectLoad {
     // What the file's limbs followed there, this rig's follow here, if they follow nothing yet.
     void FollowChildren(const INode& loaded, const INode& present) {
         for (const FollowerRole& role : kFollowerRoles) {
-            if (GetFollowedObject(master, role.part)) continue;
+            if (GetFollowedNode(master, role.part)) continue;
             for (const Object& object : table.objects) {
                 if (object.record.kind != role.kind || !object.node || object.node->Parent() != &loaded)
                     continue;

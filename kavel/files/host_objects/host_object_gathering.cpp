@@ -10,6 +10,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/following.h"
 #include "platform/host/files/scene_walk.h"
 #include "platform/host/scene/node.h"
 
@@ -100,7 +101,7 @@ void HostObjectAnims::GatherHostObjects() {
 
 void HostObjectAnims::AddIKObjectsToTable() {
     for (const FollowerRole& role : kFollowerRoles) {
-        INode* object = GetFollowedObject(*master, role.part);
+        INode* object = GetFollowedNode(*master, role.part);
         if (!object) continue;
         HostObjectRecord record;
         record.linkMode = HostObjectRecord::NotLinked;
@@ -188,7 +189,7 @@ void NormaliseIKObjectRoles(HostObjectAnims& table) {
         HostObjectRecord::Kind kind = object.record.kind;
         std::vector<HostObjectRecord::Kind> further;
         for (HostObjectRecord::Kind role : KINDS) {
-            if (!object.node || GetFollowedObject(*table.master, FindRole(role)->part) != object.node ||
+            if (!object.node || GetFollowedNode(*table.master, FindRole(role)->part) != object.node ||
                 kind == role)
                 continue;
             if (kind == HostObjectRecord::LinkedToRig || kind == HostObjectRecord::Free)

@@ -7,9 +7,9 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/following.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/scene/node.h"
@@ -23,18 +23,10 @@ bool HasName(const INode* node, const char* name) {
 
 }  // namespace
 
-INode* GetFollowedObject(const KavMaster& master, int part) {
-    const int limb = GetIKObjectIndex(part);
-    return limb >= 0 ? master.ik.ikObjects[limb] : part == part::Head ? master.ik.headTarget : nullptr;
-}
-
 // The loaded keys say how closely it is followed: they stay as they are, which they don't when the user picks
 // an object.
 void FollowObject(KavMaster& master, int part, INode* object) {
-    constexpr int TARGET_REFERENCE = 1;
-    Control* control = GetNodeControl(master, part, 0);
-    if (!control || GetFollowedObject(master, part) == object) return;
-    control->ReplaceReference(TARGET_REFERENCE, object);
+    if (GetFollowedNode(master, part) == object || !Follow(master, part, object)) return;
     KeepFollowersKeys(master);
     ForgetPose(master);
 }
@@ -48,7 +40,7 @@ FollowingNothing::FollowingNothing(KavMaster& master, bool exceptRigNodes)
     std::for_each(std::begin(master.ik.ikObjects), std::end(master.ik.ikObjects), leave);
     leave(master.ik.headTarget);
     for (const FollowerRole& role : kFollowerRoles) {
-        if (role.part == part::Head || GetFollowedObject(master, role.part) || !master.records.record)
+        if (role.part == part::Head || GetFollowedNode(master, role.part) || !master.records.record)
             continue;
         for (SkeletonRecord& layer : LayersOf(*master.records.record))
             GetLimbRecordOfPart(layer, role.part)->limbMatrix = {};

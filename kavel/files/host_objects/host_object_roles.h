@@ -28,7 +28,6 @@ constexpr bool IsFollowed(HostObjectRecord::Kind kind) {  // or above what is
     return FindRole(kind) || kind == HostObjectRecord::AncestorOfIKObject;
 }
 
-INode* GetFollowedObject(const KavMaster& master, int part);  // null: none
 void FollowObject(KavMaster& master, int part, INode* object);
 
 // Limbs and head follow nothing as long as it lives, or only nodes of rigs.

@@ -11,6 +11,7 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -39,7 +40,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
-#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -127,22 +128,36 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersO
 
 // Fitting
 
-void ScaleGround(KavMaster& master, SkeletonRecord& record, float ratio) {
-    Matrix rise;
-    rise.origin.y = WhereItStands(record).y * (ratio - 1);
-    MoveMotion(record, rise);
-    ResetFollowersKeys(record, master, true);
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
-}
+// As far from the scene's origin as the rig is large. Fitted motion is where it was.
+class ScaledStart {
+  public:
+    explicit ScaledStart(const SkeletonRecord& record) : formerLeg(record.footsteps.refLegLength) {
+        const auto& path = record.horizontalKeys.records;
+        if (!path.empty()) start = path[0].position;
+    }
+    void Apply(KavMaster& master, SkeletonRecord& record) {
+        const float ratio = RatioTo(formerLeg, record.footsteps.refLegLength);
+        if (ratio == 1) return;
+        start.y = WhereItStands(record).y;
+        Matrix way;
+        way.origin = start * (ratio - 1);
+        MoveMotion(record, way);
+        ResetFollowersKeys(record, master, true);
+        if (!record.freeForm) RefitComKeysToFootsteps(record);
+    }
+
+  private:
+    const float formerLeg;
+    Vec start = {0, 0, 0};
+};
 
 void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
-    const float formerLeg = record.footsteps.refLegLength;
+    ScaledStart start(record);
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
-    const float ratio = formerLeg > 0 ? record.footsteps.refLegLength / formerLeg : 1;
-    if (load.scalesGround && ratio != 1) ScaleGround(master, record, ratio);
+    if (load.scalesStart) start.Apply(master, record);
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.
@@ -176,7 +191,6 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
-    const bool hasExtraTracks = HasExtraTracks(master) || !table.subAnims.empty();
     for (int limb = 0; limb < 4; ++limb) {
         const bool isBrought =
             table.BringsObjects() &&
@@ -185,7 +199,10 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
                 return role && role->part == kLimbs[limb];
             });
         if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], hasExtraTracks);
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
+                const float unknown = GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
+                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time), table.subAnims.empty() ? 0 : unknown);
+            });
     }
 }
 
@@ -268,9 +285,7 @@ bool ReadIntoFileFigure(KavMaster& master, const char* path, const MotionLoad& l
     if (isOld || load.options.ZeroFootHeight) {
         FitToFigure(master, load, isOld);
     } else {
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        KeyedSwings(record).Restore();
     }
     return true;
 }

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "kavel/engine/editing/prop_hand_switches.h"
+#include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
@@ -26,6 +27,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -90,7 +92,9 @@ class LegKeysRefit {
             LimbRecord& leg = record_.legs[side];
             for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
                 EvaluatePosture(record_, leg.keys.track->keys[k].time, 1);
-                leg.keys.records.Edit(k).ikTarget = leg.baseWorld * leg.keys.records[k].endPosition;
+                LimbKeyRecord& key = leg.keys.records.Edit(k);
+                const bool isOnObject = key.ikSpace == kObjectSpace && HasLimbIKObjectMatrix(leg);
+                if (!isOnObject) key.ikTarget = leg.baseWorld * key.endPosition;  // else the object carries it
             }
             leg.keys.EnforceQuatContinuity();
             leg.keys.EnforceLinkQuatContinuity();
@@ -278,20 +282,24 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     UpdatePropHandSwitches(record);
 }
 
-static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
-                             bool zeroFootHeight) {
+static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
+                                                   bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
-    const std::vector<float> wantedHeights = GetWantedHeights(record);
-    const auto updateHeights = scaleAll ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
-    // Keys are kept relative to the footsteps, in the measures of the former figure. Files don't have that.
+    std::vector<float> wantedHeights = GetWantedHeights(record);
+    const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
+    // Keys are kept relative to the footsteps, in the measures of the former figure.
+    std::optional<KeyedSwings> swings;
     {
         const OnFormerLegs legs(record, former);
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
+        swings.emplace(record);
         updateHeights(record, 0, LastKey(record.verticalKeys));
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        if (bend != 1) wantedHeights = GetHeightsToRiseTo(record, wantedHeights, bend);
     }
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
@@ -312,16 +320,18 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
         savedFootsteps = former.footsteps;
         AdaptToProportionChange(record, true);
     }
-    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) return UpdateAllFootstepMotion(record);
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
+        UpdateAllFootstepMotion(record);
+        return {};
+    }
 
     ReapplyComKeysToFootsteps(record);
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
-    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
-    const bool hasSameLinks = former.legs[0].hasExtraLink == record.legs[0].hasExtraLink;
     // Footsteps that stay where they are may lie too far apart for shorter legs.
     const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
-    ReapplyVerticalKeyHeights(record, 0, last, hasSameLinks ? overFootsteps : HeightOf::Place);
+    ReapplyVerticalKeyHeights(record, 0, last, bend == 1 ? overFootsteps : HeightOf::Place);
+    KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
     const bool standElsewhere = DoFeetStandElsewhere(record, former);
@@ -332,19 +342,21 @@ static void RefitOnFootsteps(SkeletonRecord& record, const FormerFigure& former,
     if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
-    updateHeights(record, 0, LastKey(record.verticalKeys));
-    if (hasSameLinks) KeepWantedHeights(record, wantedHeights);
+    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
+    return swings;
 }
 
 void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                                   bool zeroFootHeight) {
     const SolvedLegs legs(record);
+    std::optional<KeyedSwings> swings;
     {
         const QuaternionsOnly quaternions(record);
-        RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
+        swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     RefreshTurnAngles(record);
+    if (swings) swings->Restore();
 }
 
 void StoreFormerFigure(const SkeletonRecord& record) {
@@ -395,9 +407,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
         } else if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION) {
             UpdateAllFootstepMotion(record);
         }
-        int first = 0, last = 0;
-        GetKeyRange(record, &first, &last);
-        UpdateLegKeysFromFootsteps(record, 0, last);
+        KeyedSwings(record).Restore();
     }
     if (fileReading.FileVersion < FIRST_WITH_LINK_TRACKS) JoinLinkTracks(record, !getsSway);
     int first = 0, last = 0;

@@ -29,6 +29,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mocap/key_reduction.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -145,12 +146,16 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         const auto bake = IsDrivenByClips(rig) && !keyPerFrame ? BakeFewKeys : BakeMotionSourceToKeys;
         if (!bake(record, rig, segment, start, end, options)) return 0;
     } else {
+        // Its limbs are bent for where they begin.
+        EvaluateSubAnims(rig, start);
+        CopyParts(segment, record);
         CutOut(rig, segment, start, end);
         // Footsteps moved its feet, and keys that are cut off bent the way between the others.
         SkeletonRecord everyFrame(true, record.scaledDisplay != 0);
         const BakeOptions options{.from = BakeSource::ShownSegment, .keyEveryFrame = true};
         if (!BakeMotionSourceToKeys(record, rig, everyFrame, start, end, options)) return 0;
         for (const bool ofLimbs : {false, true}) PutBackMissingKeys(segment, everyFrame, ofLimbs);
+        CopyParts(segment, record);  // on its own figure again
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;
     segment.footsteps.Clear();

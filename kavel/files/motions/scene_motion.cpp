@@ -55,9 +55,7 @@ void FinishRecord(SkeletonRecord& record, KavMaster* master) {
             RefitMotionToFigure(record, master, true, false, true);
             fileReading.FileVersion = version;  // of the chunks that follow
         }
-        int first = 0, last = 0;
-        if (followsFootsteps && GetKeyRange(record, &first, &last))
-            UpdateLegKeysFromFootsteps(record, 0, last);
+        if (followsFootsteps) KeyedSwings(record).Restore();
     });
     if (!record.freeForm) UpdateVerticalKeyMarks(record.verticalKeys);
 }

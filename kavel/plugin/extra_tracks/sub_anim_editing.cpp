@@ -132,8 +132,7 @@ void KavelSubAnims::TrackChanged() {
     KavMaster* master = owner ? owner->master : nullptr;
     if (!master || !master->GetNode(part::Horizontal, 0)) return;
     SaveUndo(*master, 0);  // a part without keys gets one when it is posed
-    // Its limbs are held where they were. They are solved when the rig is posed next, once for many tracks.
-    for (Interval& solved : master->ik.ikObjectValidity) solved.SetEmpty();
+    LetHeldKeysWait(*master);  // its limbs are held where they were
     ForgetPose(*master);
     UpdateDependentIKObjectKeys(*master);
     TellChanged(GetPartController(*master, part::Horizontal, 0));

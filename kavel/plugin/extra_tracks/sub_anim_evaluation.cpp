@@ -576,6 +576,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         former = edited;
     }
     if (isShown && !evaluation.subAnimsScaled) {
+        const int posed = evaluation.evalValid;
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {
             EvaluateSubAnims(master, t);
@@ -584,7 +585,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
             for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
         }
         evaluation.beingPosed = wasBeingPosed;
-        evaluation.evalValid = 1;  // both count as edits
+        evaluation.evalValid = posed;  // both count as edits
     }
     if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
     if (!former) return;

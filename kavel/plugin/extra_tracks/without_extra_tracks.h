@@ -2,7 +2,9 @@
 // count the extra tracks twice.
 #pragma once
 
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -28,6 +30,28 @@ class WithoutExtraTracks {
   private:
     KavMaster& master;
     int before;
+};
+
+// The same, with the keys of held hands and feet solved for that figure: they are bent for the places from
+// which these reach with the tracks. Afterwards they are solved with them again, when the rig is posed.
+class KeysWithoutExtraTracks {
+  public:
+    explicit KeysWithoutExtraTracks(KavMaster& master)
+        : master(master), hasTracks(HasExtraTracks(master)), ownFigure(master) {
+        if (!hasTracks) return;
+        LetHeldKeysWait(master);
+        UpdateAllIKObjectKeys(master);
+    }
+    ~KeysWithoutExtraTracks() {
+        if (hasTracks) LetHeldKeysWait(master);
+    }
+    KeysWithoutExtraTracks(const KeysWithoutExtraTracks&) = delete;
+    KeysWithoutExtraTracks& operator=(const KeysWithoutExtraTracks&) = delete;
+
+  private:
+    KavMaster& master;
+    const bool hasTracks;
+    const WithoutExtraTracks ownFigure;
 };
 
 }  // namespace kavel

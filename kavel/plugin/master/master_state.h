@@ -75,13 +75,17 @@ struct RigPlacement {
     Matrix3 rigFrameInverse;
 };
 
+// The posture is that of its time, but limbs may be where what they follow was before: the rig was asked for a place
+// while it waited for one.
+constexpr int kPosedInPart = 2;
+
 // All nodes of a rig share one evaluation per time.
 struct EvaluationState {
     EvaluationState();
     ~EvaluationState();
 
     int evalTime = 0;
-    int evalValid = 0;               // the posture in the record is that of evalTime; ForgetPose clears it
+    int evalValid = 0;  // the posture in the record is that of evalTime, maybe only in part; ForgetPose clears it
     bool beingPosed = false;         // nodes that are asked meanwhile answer with the posture that there is
     int extraTrackEnable = 1;        // 0 while an operation suspends the extra tracks
     int extraTrackContribution = 0;  // some extra track has a value to apply
@@ -99,7 +103,7 @@ struct IKObjects {
     INode* ikObjects[4] = {};
     Interval ikObjectValidity[4];  // times for which the limb's keys are solved
     bool limbMoved[4] = {};        // the IK object or the rig moved since the limb was posed
-    bool beingRead = false;        // their places are asked for: they may hang from this rig
+    unsigned beingRead = 0;        // of these the places are asked for now; only followed_nodes.cpp knows the bits
     INode* headTarget = nullptr;
     struct {
         int limb = -1, index = -1;

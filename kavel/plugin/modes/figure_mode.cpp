@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/keys/file_reading.h"
@@ -31,6 +32,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flows.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -39,6 +41,7 @@
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -105,8 +108,14 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         if (isResized || DoLegsDiffer(record, former)) {
             RefitMotionAfterFigureChange(record, former, scaleStrides, !scaleStrides);
         } else if (changes.figureRestructured || placeChanged) {
+            std::optional<KeyedSwings> swings;
+            {
+                const OnFormerLegs legs(record, former);
+                swings.emplace(record);
+            }
             KeepSolesOnFootsteps(record, former);
             UpdateFootstepMotion(record, -1, -1);
+            swings->Restore();
         } else if (!changes.figureResized) {
             return;
         }
@@ -190,6 +199,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     rig.sources.moflow->RefitClipsToFigure(how.scaleStrides);
     rig.sources.mixer->RefitSourcesToFigure();
 
+    if (HasExtraTracks(rig)) LetHeldKeysWait(rig);  // solved on its own figure
     TellRigChanged(rig, RigChange::Structure);
     if (refresh) RedrawNow();
     rig.figure.figureResized = rig.figure.figureRestructured = 0;

@@ -222,7 +222,7 @@ void RigReader::ReadChunk() {
             ReadMatrix(base->rootMatrix);
             break;
         case CHUNK_MIX_PLACEMENT:
-            ReadMatrix(repair.mixPlacement.emplace());
+            for (Matrix* place : master.sources.mixer->Places()) ReadMatrix(*place);
             break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();
@@ -452,7 +452,7 @@ void FollowFootsteps(SkeletonRecord& record) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
     UpdateVerticalKeysAndLegReach(record, 0, last, 1);
-    UpdateLegKeysFromFootsteps(record, 0, last);
+    KeyedSwings(record).Restore();
     MakeRotationsContinuous(record);
     if (!record.pelvisKeys.records.empty()) return;
     record.pelvisCurrent = pelvis;

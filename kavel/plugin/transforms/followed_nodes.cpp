@@ -51,21 +51,38 @@ namespace {
 
 constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
 
-// A node that the rig follows may hang from the rig itself. While it is asked for its place, the rig answers
-// with the posture that it has.
+// What a rig asks for: what its limbs follow, in the order of kLimbs, and its head; or all of it.
+constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
+
+struct {
+    int depth = 0;            // rigs that ask, each for the one before it
+    unsigned unanswered = 0;  // by rigs that wait for the same place themselves
+} places;
+
 class ReadingScene {
   public:
-    explicit ReadingScene(KavMaster& master) : master(master), before(master.ik.beingRead) {
-        master.ik.beingRead = true;
+    ReadingScene(KavMaster& master, unsigned what) : master(master), before(master.ik.beingRead) {
+        master.ik.beingRead |= what;
+        ++places.depth;
     }
-    ~ReadingScene() { master.ik.beingRead = before; }
+    ~ReadingScene() {
+        master.ik.beingRead = before;
+        --places.depth;
+    }
     ReadingScene(const ReadingScene&) = delete;
     ReadingScene& operator=(const ReadingScene&) = delete;
 
   private:
     KavMaster& master;
-    bool before;
+    unsigned before;
 };
+
+// A hand may hold what it carries, and follows itself then.
+bool IsAskedAlready(const KavMaster& master, unsigned what) {
+    if (!(master.ik.beingRead & what)) return false;
+    ++places.unanswered;
+    return true;
+}
 
 bool IsSame(const Matrix& a, const Matrix& b) {
     return std::equal(a.Floats(), a.Floats() + 16, b.Floats());
@@ -166,10 +183,11 @@ int FindOwnPartAbove(KavMaster& master, INode* node) {
 
 // The head's target as the rig sees it. False when it is where it was.
 bool ReadHeadTarget(KavMaster& master, int t) {
+    if (IsAskedAlready(master, kHeadTarget)) return false;
     SkeletonRecord& record = *master.records.record;
     Point3 target(0, 0, 0);
     if (master.ik.headTarget) {
-        ReadingScene reading(master);
+        const ReadingScene reading(master, kHeadTarget);
         target = GetPlaceOfFollowedNode(*master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
@@ -260,35 +278,68 @@ bool IsCarriedByParent(KavMaster& master) {
     return centre && centre->Parent() && !centre->Parent()->IsRoot();
 }
 
-void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
-    if (master.ik.beingRead) return;
+bool IsAskingForPlaces(const KavMaster& master) {
+    return master.ik.beingRead != 0;
+}
+
+bool IsAskedByRig() {
+    return places.depth > 0;
+}
+
+bool IsMovedByLimb(int part, int limb) {
+    return part == limb || (IsPropPartId(part) && IsArmGroupPartId(limb));
+}
+
+static bool IsMovedByHead(int part) {
+    return part == part::Head || part == part::Neck;
+}
+
+static void PoseLimbOnObject(KavMaster& rig, int part, int t) {
+    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    rig.ik.limbMoved[GetIKObjectIndex(part)] = false;
+    EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
+    RunForwardKinematics(*rig.records.record, true);
+}
+
+static void FollowMovedObject(KavMaster& master, int t, int part) {
     SkeletonRecord& record = *master.records.record;
-    if (part == part::Head) {
-        UpdateHeadTarget(master, t);
-        return;
-    }
-    const int limb = GetIKObjectIndex(part);
-    if (limb < 0 || link != 0 || record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
+    if (record.evaluatedAtTime || !IsHeldByObject(master, part)) return;
     GetIKObjectTM(master, t, part);
-    if (!master.ik.limbMoved[limb]) return;
+    if (!master.ik.limbMoved[GetIKObjectIndex(part)]) return;
     if (record.extraTrackEffects.empty())
-        UpdateLimbFromIKObject(master, part, t);
+        PoseLimbOnObject(master, part, t);
     else
         ForgetPose(master);
 }
 
-void ReadFollowedNodes(KavMaster& master, int t) {
-    if (master.ik.beingRead) return;
-    ReadingScene reading(master);
+void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
+    const bool isInPart = master.evaluation.evalValid == kPosedInPart;
+    if (part == part::Head || (isInPart && IsMovedByHead(part))) return UpdateHeadTarget(master, t);
+    if (link != 0) return;
+    for (int limb : kLimbs)
+        if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
+}
+
+bool ReadFollowedNodes(KavMaster& master, int t) {
+    const unsigned before = places.unanswered;
+    const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
-    std::fill(std::begin(master.ik.limbMoved), std::end(master.ik.limbMoved), false);
+    std::ranges::fill(master.ik.limbMoved, false);
+    return places.depth == 1 || places.unanswered == before;
+}
+
+void ReadNodesFollowedBy(KavMaster& master, int t, int part) {
+    for (int limb : kLimbs)
+        if (IsMovedByLimb(part, limb)) GetIKObjectTM(master, t, limb);
+    if (IsMovedByHead(part)) ReadHeadTarget(master, t);
+    std::ranges::fill(master.ik.limbMoved, false);
 }
 
 void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
-    if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record) return;
-    ReadingScene reading(rig);
+    if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record || IsAskedAlready(rig, 1u << limb)) return;
+    const ReadingScene reading(rig, 1u << limb);
     Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
     const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb])};
@@ -306,13 +357,9 @@ void UpdateIKObjectMatrices(KavMaster& rig, int t) {
 }
 
 void UpdateLimbFromIKObject(KavMaster& rig, int part, int t) {
-    const int index = GetIKObjectIndex(part);
-    if (index < 0 || !rig.ik.ikObjects[index] || !rig.records.record) return;
-    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    if (!GetIKObject(rig, part) || !rig.records.record) return;
     GetIKObjectTM(rig, t, part);
-    rig.ik.limbMoved[index] = false;
-    EvaluateLimbInObjectSpace(*rig.records.record, limb, limb.holdFlag ? limb.heldTime : t, true);
-    RunForwardKinematics(*rig.records.record, true);
+    PoseLimbOnObject(rig, part, t);
 }
 
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
@@ -406,6 +453,10 @@ void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited) {
     for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now, edited);
 }
 
+void LetHeldKeysWait(KavMaster& rig) {
+    for (Interval& solved : rig.ik.ikObjectValidity) solved.SetEmpty();
+}
+
 // Mostly none does. Then the scene need not be looked through.
 static bool DoesAnyRigFollow() {
     return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
@@ -447,17 +498,22 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master) {
-    if (DoesSolvingWait() || !DoesAnyRigFollow()) return;
+    if (DoesSolvingWait() || theHold.RunningRecords() || !DoesAnyRigFollow()) return;
     const int now = GetCOREInterface()->GetTime();
     const std::vector<KavMaster*> moved = CollectRigsThatMoveWith(master);
+    // Limbs may hold on to each other in a row. Each has those solved first that it asks for a place.
+    std::vector<std::pair<KavMaster*, int>> unsolved;
     for (KavMaster* rig : moved) {
         const bool passes = rig == &master || IsCarriedByRig(*rig, moved);  // what it holds
         for (int i = 0; i < 4; ++i) {
             INode* object = rig->ik.ikObjects[i];
-            if (object && (passes || std::ranges::count(moved, FindRigMasterAbove(object)) > 0))
-                UpdateIKObjectKeys(*rig, kLimbs[i], now);
+            if (!object || (!passes && std::ranges::count(moved, FindRigMasterAbove(object)) == 0)) continue;
+            rig->ik.ikObjectValidity[i].SetEmpty();
+            unsolved.push_back({rig, i});
         }
     }
+    for (const auto& [rig, i] : unsolved)
+        if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
 }
 
 void UpdatePlacementFromParent(KavMaster& rig, int t) {
@@ -476,8 +532,7 @@ int SetPlacementParent(KavMaster& rig, int, const Matrix3&, const Matrix3& newPa
     // It passes what its limbs hold elsewhere, and takes those along that hold on to it.
     std::vector<KavMaster*> unsolved = CollectRigsThatHoldOn(rig);
     unsolved.push_back(&rig);
-    for (KavMaster* holding : unsolved)
-        for (Interval& solved : holding->ik.ikObjectValidity) solved.SetEmpty();
+    for (KavMaster* holding : unsolved) LetHeldKeysWait(*holding);
     ForgetPose(rig);
     rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     return 1;

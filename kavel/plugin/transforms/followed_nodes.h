@@ -38,11 +38,20 @@ Matrix3 GetRigFrame(KavMaster& master);
 // rig that follows others or is carried: the nodes above bring that in, and may hang from this rig in turn.
 bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, int part, int link);
 
+// Rigs may follow each other in a circle, as two dancers do who hold each other's hands: what follows is a limb or a
+// head, and none of these follows itself. A rig that is asked for a place while it asks for one itself brings in only
+// what moves the part that is asked.
+bool IsAskingForPlaces(const KavMaster& master);
+bool IsAskedByRig();  // some rig does: whatever rig is asked now is asked by it
+bool IsMovedByLimb(int part, int limb);
+
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
-// All of it, before the rig is posed.
-void ReadFollowedNodes(KavMaster& master, int t);
+// All of it, before the rig is posed. False when a place couldn't be known, since who has it waits for this rig.
+bool ReadFollowedNodes(KavMaster& master, int t);
+// The same for what moves a part.
+void ReadNodesFollowedBy(KavMaster& master, int t, int part);
 
 // What the rig follows: IK objects, head target, the parent of its centre of mass.
 void GetIKObjectTM(KavMaster& rig, int t, int part);  // into the limb's record
@@ -55,6 +64,7 @@ void PlayClipsAnew(KavMaster& rig);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
+void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits
 // To a node of it, or to a rig that does so or hangs from it, and so on.
 std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
 // Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.

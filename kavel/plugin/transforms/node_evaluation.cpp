@@ -2,7 +2,6 @@
 // rig; the others read their matrices.
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <functional>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -30,7 +29,8 @@ namespace {
 
 void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
     const Matrix3& known = placement.rigFrame;  // mostly the same: it is set for each node that is asked
-    if (frame.flags == known.flags && std::memcmp(frame.m, known.m, sizeof frame.m) == 0) return;
+    const auto isSame = [&](int row) { return frame.Row(row) == known.Row(row); };
+    if (frame.flags == known.flags && isSame(0) && isSame(1) && isSame(2) && isSame(3)) return;
     placement.rigFrame = frame;
     placement.rigFrameInverse = Inverse(frame);
 }
@@ -56,10 +56,12 @@ Matrix3 GetClipEditFrame(const SkeletonRecord& record) {
     return GetClipPlacement(top.clipEditPivot, top.clipEditAngle, top.clipEditPosition);
 }
 
-void SolveUnsolvedIKObjectKeys(KavMaster& master, int t) {
+// Who is asked by a rig may be in the midst of a row of limbs that hold on to each other: the others come later.
+void SolveUnsolvedIKObjectKeys(KavMaster& master, int t, int part) {
     if (!master.evaluation.extraTrackEnable || OnlyExtraTrack::IsInForce(master)) return;  // with all tracks, later
     for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
-        if (!master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
+        const bool isNeeded = !IsAskedByRig() || IsMovedByLimb(part, kLimbs[limb]);
+        if (isNeeded && !master.ik.ikObjectValidity[limb].InInterval(t)) UpdateIKObjectKeys(master, kLimbs[limb], t);
     }
 }
 
@@ -72,35 +74,28 @@ void Fetch(const void* object, size_t field) {
 // Keeps the compiler from leaving out a function that only fetches.
 void KeepFetching() { asm volatile(""); }
 
-template <typename Action>
-void ForEachNode(const RigNodes& nodes, Action action) {
-    const auto visit = [&action](const auto& parts) {
-        for (const auto& part : parts)
-            for (const INode* node : part) {
-                if (!node) break;
-                action(node);
-            }
-    };
-    visit(nodes.partNodes);
-    visit(nodes.dummyNodes);
-    KeepFetching();
-}
+constexpr size_t kLine = 64;
 
-void FetchNodes(const RigNodes& nodes) {
-    ForEachNode(nodes, [](const INode* node) {
-        Fetch(node, sizeof(ReferenceTarget));
-        Fetch(node, sizeof(ReferenceTarget) + 2 * sizeof(void*));
-    });
+void FetchPosture(const SkeletonRecord& record) {
+    for (size_t at = 0; at < sizeof record; at += kLine) Fetch(&record, at);
+    KeepFetching();
 }
 
 void FetchControllers(const RigNodes& nodes) {
     constexpr size_t kLink = sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect);  // which one it drives
-    ForEachNode(nodes, [](const INode* node) {
-        const Control* control = node->Controller();
-        Fetch(control, 0);
-        Fetch(control, kLink);
-        Fetch(control, kLink + sizeof(void*));
-    });
+    const auto fetch = [](const auto& parts) {
+        for (const auto& part : parts)
+            for (const INode* node : part) {
+                if (!node) break;
+                const Control* control = node->Controller();
+                Fetch(control, 0);
+                Fetch(control, kLink);
+                Fetch(control, kLink + sizeof(void*));
+            }
+    };
+    fetch(nodes.partNodes);
+    fetch(nodes.dummyNodes);
+    KeepFetching();
 }
 
 template <typename Action>
@@ -118,7 +113,6 @@ void ForEachKeyList(const SkeletonRecord& record, Action action) {
 
 // Those around the key that was found last.
 void FetchKeys(const SkeletonRecord& record) {
-    constexpr size_t kLine = 64;
     ForEachKeyList(record, [](const auto& list) {
         Fetch(list.track.get(), 0);
         Fetch(list.track.get(), kLine);
@@ -134,19 +128,23 @@ void FetchKeys(const SkeletonRecord& record) {
     });
 }
 
-void PoseRig(KavMaster& master, int t, bool follows) {
+void PoseRig(KavMaster& master, int t, int part, bool follows) {
     EvaluationState& evaluation = master.evaluation;
-    FetchNodes(master.nodes);
+    FetchPosture(*master.records.record);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
-    if (follows) ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
+    bool isWhole = !IsAskingForPlaces(master);
+    if (follows && isWhole)
+        isWhole = ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
+    else if (follows)
+        ReadNodesFollowedBy(master, t, part);
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     EvaluateSubAnims(master, t);
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.isEdited = 0;
-    evaluation.evalValid = 1;  // adding the extra tracks counts as an edit
+    evaluation.evalValid = isWhole ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
 
@@ -165,14 +163,16 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
         return;
     }
     const PresentPose* const kept = evaluation.presentPose.get();
-    if (kept && kept->CanBeShown() && (!evaluation.evalValid || kept->time == evaluation.evalTime))
+    if (kept && !IsAskingForPlaces(master) && kept->CanBeShown() &&
+        (!evaluation.evalValid || kept->time == evaluation.evalTime))
         evaluation.presentPose.reset();  // the rig was edited or posed since
     TurnToTime(master, t);
+    if (evaluation.evalValid == kPosedInPart && !IsAskedByRig()) evaluation.evalValid = 0;
     const bool follows = !IsDrivenByMotionFlow(master);
-    if (follows && !master.modes.mixerMode && !master.ik.beingRead) SolveUnsolvedIKObjectKeys(master, t);
+    if (follows && !master.modes.mixerMode) SolveUnsolvedIKObjectKeys(master, t, part);
     if (follows && evaluation.evalValid) FollowMovedNodes(master, t, part, link);
     TurnToTime(master, t);  // who was asked may have asked this rig
-    if (!evaluation.evalValid) PoseRig(master, t, follows);
+    if (!evaluation.evalValid) PoseRig(master, t, part, follows);
 }
 
 Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link) {
@@ -184,7 +184,8 @@ Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link
     if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
     if (record.clipEditActive) SetRigFrame(master.placement, GetClipEditFrame(record));
     const Matrix3& frame = master.placement.rigFrame;
-    return method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity() ? place * frame : place;
+    if (method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity()) return place * frame;
+    return place;
 }
 
 // In scaled display the links' matrices have it already.

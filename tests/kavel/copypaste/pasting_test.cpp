@@ -167,7 +167,7 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
-TEST_F(Pasting, FeetAreTurnedAlikeWithAndWithoutAHorseLink) {
+TEST_F(Pasting, FeetStandAlikeWithAndWithoutAHorseLink) {
     constexpr int WITH = 4, WITHOUT = 3;
     core->SetTime(0);
     for (const auto& [from, to] : {std::pair(WITHOUT, WITH), std::pair(WITH, WITHOUT)}) {
@@ -180,6 +180,7 @@ TEST_F(Pasting, FeetAreTurnedAlikeWithAndWithoutAHorseLink) {
                           pasted = other.GetNode(leg, to - 1)->WorldMatrix(0);
             for (int axis = 0; axis < 3; ++axis)
                 EXPECT_LT(Length(pasted.Row(axis) - foot.Row(axis)), 0.01f) << from << " to " << to;
+            EXPECT_NEAR(pasted.Translation().z, foot.Translation().z, 0.05f) << from << " to " << to;
         }
     }
 }

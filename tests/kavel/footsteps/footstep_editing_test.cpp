@@ -140,22 +140,40 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
 // whatever is edited meanwhile.
 TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     const SeenMotion before(rig, 30, 110);
-    const auto scaleFigure = [this](float ratio) {
+    const auto showFootsteps = [this] {
+        core->Select(rig.GetNode(part::Footprints, 0));
+        core->SetLevel(1);
+    };
+    const auto scaleFigure = [&](float ratio) {
         EnterFigureMode(rig);
         rig.SetHeight(ratio * rig.GetHeight(), 1);
         ExitFigureMode(rig, false);
-        core->Select(rig.GetNode(part::Footprints, 0));
-        core->SetLevel(1);
+        showFootsteps();
+    };
+    const auto setLegLinks = [&](int links) {
+        EnterFigureMode(rig);
+        rig.SetNumLinks(part::RightLeg, links);
+        ExitFigureMode(rig, false);
+        showFootsteps();
     };
     const std::function<void()> edits[] = {
         [] {},
         [&] { scaleFigure(1.1f), scaleFigure(1 / 1.1f); },
+        [&] { setLegLinks(4), setLegLinks(3); },
+        [&] {
+            const std::string file = testing::TempDir() + "far.kav";
+            ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false,
+                                        false, false, nullptr, nullptr));
+            showFootsteps();
+        },
         [&] {
             SkeletonRecord& record = *rig.records.record;
             EvaluatePosture(record, 80 * FRAME, 1);
             SetPartKeyAtTime(record, part::Pelvis, 80 * FRAME, SetKeyAndUpdate, LinkTrackSet::All());
         },
     };
+    constexpr float TOLERANCE = 5;  // a foot may swing a little otherwise
     for (const auto& edit : edits) {
         SCOPED_TRACE(&edit - edits);
         for (const int footstep : {5, 6}) {
@@ -165,8 +183,7 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
             Select(footstep, footstep);
             Drag(Interface::TOOL_MOVE, {-60, 0, -10});
         }
-        // A foot may swing a little otherwise than it did.
-        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, &edit == edits ? 5 : 15);
+        ExpectScaled(SeenMotion(rig, 30, 110), before, 1, TOLERANCE);
     }
 }
 

@@ -261,6 +261,32 @@ TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
 }
 
 // The foot is keyed between two keys of the toes.
+// Two dancers: each hand holds one of the other, and the last one is free.
+TEST_F(HeldLimbs, HoldOnToEachOtherInARowThroughTwoRigs) {
+    KavMaster &ann = MakeMovingRig(), &ben = MakeMovingRig();
+    const auto hand = [](KavMaster& rig, int arm) { return rig.GetNode(arm, 3); };
+    INode* const row[] = {hand(ann, part::LeftArm), hand(ben, part::LeftArm), hand(ann, part::RightArm),
+                          hand(ben, part::RightArm)};
+    for (int i : {2, 1, 0}) {
+        KavMaster& rig = i == 1 ? ben : ann;
+        core->Select(row[i]);
+        rig.SetOsObject(row[i + 1]);
+        for (int time : {0, TicksPerSecond / 2, TicksPerSecond}) rig.SetPlantedKey(time, row[i]);
+    }
+    const auto pose = [&](int time) {
+        std::vector<Matrix3> nodes = Pose(ann, time);
+        for (const Matrix3& node : Pose(ben, time)) nodes.push_back(node);
+        return nodes;
+    };
+    const std::vector<Matrix3> later = pose(TicksPerSecond);
+    const auto lift = [&] { ben.SetKavelPosition(PlaceOf(row[3]) + Point3(3, 2, 6), 0, row[3], 1); };
+    ExpectUndoable(ann, lift);
+    EXPECT_LT(Farthest(later, pose(TicksPerSecond)), 0.01f) << "at a time that wasn't edited";
+    const std::vector<Matrix3> lifted = pose(0);
+    for (KavMaster* rig : {&ann, &ben}) rig->ResetAllLimbKeys();
+    EXPECT_LT(Farthest(lifted, pose(0)), 0.01f) << "solved anew";
+}
+
 TEST_F(HeldLimbs, TurnTheirToesWithThem) {
     KavMaster& rig = MakeRig();
     INode *foot = rig.GetNode(part::LeftLeg, 2), *toe = rig.GetNode(part::LeftToes, 0);

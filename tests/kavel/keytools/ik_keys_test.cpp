@@ -5,6 +5,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/plugin/transforms/following.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
@@ -123,8 +124,26 @@ TEST_F(IKKeys, FollowAnObjectThatDoesNotFollowTheRig) {
     rig.SetHeadObject(object);
     EXPECT_EQ(rig.GetHeadObject(), object);
     EXPECT_EQ(rig.records.record->headKeys.records[0].headBlend, 0);
-    rig.SetHeadObject(rig.GetNode(part::Head, 0));
+    for (int part : {part::Head, part::Neck}) rig.SetHeadObject(rig.GetNode(part, 0));
     EXPECT_EQ(rig.GetHeadObject(), object);
+}
+
+// Rigs may follow each other in a circle, but no limb or head follows itself.
+TEST_F(IKKeys, FollowNoRigByWhatFollowsThem) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeMovingRig();
+    const auto follow = [](KavMaster& follower, int part, INode* object) {
+        GetCOREInterface()->Select(follower.GetNode(part, 0));
+        part == part::Head ? follower.SetHeadObject(object) : follower.SetOsObject(object);
+        return GetFollowedNode(follower, part) == object;
+    };
+    INode *const hand = rig.GetNode(part::LeftArm, 3), *const neck = rig.GetNode(part::Neck, 0);
+    EXPECT_TRUE(follow(other, part::RightArm, hand));
+    EXPECT_FALSE(follow(rig, part::LeftArm, other.GetNode(part::RightArm, 3)));
+    EXPECT_TRUE(follow(rig, part::LeftArm, other.GetNode(part::LeftArm, 3)));
+    EXPECT_TRUE(follow(rig, part::Head, other.GetNode(part::Head, 0)));
+    EXPECT_FALSE(follow(other, part::Head, neck));  // it turns with its head
+    EXPECT_TRUE(follow(other, part::LeftLeg, neck));
+    EXPECT_TRUE(follow(other, part::Head, hand));
 }
 
 }  // namespace

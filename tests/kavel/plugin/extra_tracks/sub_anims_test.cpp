@@ -1,17 +1,23 @@
 // Extra tracks change what the rig's own animation gives its nodes.
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include <functional>
+
 #include "kavel/plugin/controllers/part_controls.h"
 
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/part_keying.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/ui/motion_conversions.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/core/scene_time.h"
@@ -54,6 +60,13 @@ TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
     EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
 }
 
+void SaveAndLoad(KavMaster& rig) {
+    const std::string file = testing::TempDir() + "own.kav";
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
+                                nullptr, nullptr));
+}
+
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), true);
@@ -61,10 +74,7 @@ TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     for (const int frame : {20, 30})
         walker.SetPlantedKey(frame * GetTicksPerFrame(), walker.GetNode(part::LeftArm, 3));
     const SeenMotion before(walker);
-    const std::string file = testing::TempDir() + "bent.kav";
-    ASSERT_TRUE(walker.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-    ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
-                                   false, nullptr, nullptr));
+    SaveAndLoad(walker);
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
     walker.CreateLayer(1, "above");
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
@@ -78,6 +88,53 @@ TEST_F(SubAnims, MoveHeldLegsAtOnceAndNotAtTheNextEdit) {
     const SeenMotion before(walker);
     UpdateAllIKObjectKeys(walker);  // as every edit of the body does
     ExpectScaled(SeenMotion(walker), before, 1, 0.01f);
+}
+
+// Farther away than an arm reaches.
+TEST_F(SubAnims, LeaveHandsHeldInFiles) {
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(90, 0, 120), 0, rig.GetNode(part::Spine, 0), false);
+    rig.SetPlantedKey(0, rig.GetNode(part::LeftArm, 3));
+    SaveAndLoad(rig);
+    EXPECT_TRUE(rig.GetIKActive(0, part::LeftArm));
+}
+
+// The keys of a foot on the ground are solved for where its leg begins with the track, those of one in the
+// air without.
+TEST_F(SubAnims, MoveALegAsBeforeWhateverMakesItsKeysAnew) {
+    const auto scaleFigure = [](KavMaster& walker, float ratio) {
+        EnterFigureMode(walker);
+        walker.SetHeight(ratio * walker.GetHeight(), 1);
+        ExitFigureMode(walker, false);
+    };
+    const auto moveFootstep = [](KavMaster& walker, float way) {
+        FootprintTrack& footsteps = walker.records.record->footsteps;
+        footsteps.positions[4].x += way;
+        RebuildFootstepMatrices(footsteps);
+        FollowFootsteps(walker, 4, 4);
+        TellRigChanged(walker, RigChange::Motion);
+    };
+    const std::function<void(KavMaster&)> edits[] = {
+        [](KavMaster& walker) { ConvertToFreeForm(walker); },
+        [&](KavMaster& walker) { scaleFigure(walker, 1.1f), scaleFigure(walker, 1 / 1.1f); },
+        [&](KavMaster& walker) { moveFootstep(walker, 5), moveFootstep(walker, -5); },
+        [](KavMaster& walker) {
+            const std::string file = testing::TempDir() + "segment.kav";
+            ASSERT_TRUE(walker.SaveKavFileSegment(file.c_str(), 0, 60 * GetTicksPerFrame(), 1, false, false,
+                                                  nullptr, nullptr));
+            ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false,
+                                           false, false, false, nullptr, nullptr));
+        },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        KavMaster& walker = MakeWalkingRig();
+        walker.CreatePosSubAnims(position.get(), false);
+        walker.SetPosSubAnim(Point3(7, -9, 15), 0, walker.GetNode(part::RightLeg, 0), false);
+        const SeenMotion before(walker);
+        edit(walker);
+        ExpectScaled(SeenMotion(walker), before, 1, 1.5f);
+    }
 }
 
 TEST_F(SubAnims, AreThoseThatThePartHas) {
