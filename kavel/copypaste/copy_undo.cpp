@@ -2,6 +2,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/edit/hold.h"
 
@@ -83,6 +84,7 @@ class CopyCollectionsRest : public RestoreObj {
 }  // namespace
 
 void PutCopyPasteRest(const CopyCollection& collection, int typeMask) {
+    BeginScriptedStep();
     if (theHold.Holding()) theHold.Put(new CopyPasteRest(collection, typeMask));
 }
 

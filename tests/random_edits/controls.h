@@ -52,17 +52,19 @@ inline std::vector<UsableControl> UsableControls() {
     return controls;
 }
 
-// Changes a few of a dialog's controls: always the same ones for a number.
-inline void ChangeDialog(HWND dialog, int number) {
+// Changes a few of a dialog's controls: always the same ones for a number. Tells which.
+inline std::string ChangeDialog(HWND dialog, int number) {
     std::mt19937 random{unsigned(number)};
+    std::string changed;
     for (int i = 0; i < 3; ++i) {
         std::vector<UsableControl> controls = UsableControls();
         std::erase_if(controls, [dialog](const UsableControl& control) {
             return control.dialog != dialog || control.id == IDOK || control.id == IDCANCEL;
         });
-        if (controls.empty()) return;
+        if (controls.empty()) break;
         const UsableControl& control = controls[random() % controls.size()];
         const int value = int(random() % 10);
+        changed += " " + std::to_string(control.id) + ":" + std::to_string(value);
         if (control.kind == UsableControl::Spinner)
             HostUser::Spin(dialog, control.id, {double(value - 4)});
         else if (control.kind == UsableControl::Flyoff)
@@ -72,4 +74,5 @@ inline void ChangeDialog(HWND dialog, int number) {
         else
             User::Press(dialog, control.id);
     }
+    return changed;
 }

@@ -268,7 +268,8 @@ inline void ExamineFiles(const Scene& scene) {
             for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
         const bool hasClipsOfOtherRate = master.sources.moflow->NumSnippets() > 0 &&
                                          GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
-        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+        const bool playsMixdown = master.modes.mixerMode && master.sources.mixer->IsMixdownMode();  // opened, the mix
+        return isAnchored || hasClipsOfOtherRate || playsMixdown || ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

@@ -194,7 +194,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record);
-    StoreVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);

@@ -133,7 +133,7 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateVerticalKeyHeights(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
 }
