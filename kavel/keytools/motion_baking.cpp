@@ -205,6 +205,8 @@ class Baking {
 
     void KeyPosture(SkeletonRecord& keyed, int time, bool keysAll) {
         MarkLimbs(keysAll);
+        if (master.evaluation.subAnimsScaled)
+            CopyParts(keyed, source);  // it is keyed for where parts begin now
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
         keyed.rootMatrix = Matrix();
         RunForwardKinematics(keyed, false);

@@ -4,11 +4,11 @@
 
 #include "kavel/plugin/controllers/part_controls.h"
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -108,10 +108,10 @@ TEST_F(SubAnims, MoveALegAsBeforeWhateverMakesItsKeysAnew) {
         ExitFigureMode(walker, false);
     };
     const auto moveFootstep = [](KavMaster& walker, float way) {
-        SkeletonRecord& record = *walker.records.record;
-        record.footsteps.positions[4].x += way;
-        RebuildFootstepMatrices(record.footsteps);
-        UpdateFootstepMotion(record, 4, 4);
+        FootprintTrack& footsteps = walker.records.record->footsteps;
+        footsteps.positions[4].x += way;
+        RebuildFootstepMatrices(footsteps);
+        FollowFootsteps(walker, 4, 4);
         TellRigChanged(walker, RigChange::Motion);
     };
     const std::function<void(KavMaster&)> edits[] = {
