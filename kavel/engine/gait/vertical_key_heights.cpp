@@ -233,8 +233,9 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         float depth = 0;
         for (int side = 0; side < 2; ++side) {
             const int phase = list.records[k].phase[side];
-            if (phase != TouchDown && phase != LiftOff) continue;
-            const int way = phase == TouchDown ? 1 : -1;
+            const bool isOvertaken = phase == OnGround && list.records[k].phase[1 - side] == TouchDown;
+            if (phase != TouchDown && phase != LiftOff && !isOvertaken) continue;
+            const int way = phase == LiftOff ? -1 : 1;
             float knee = kneesAt(time)[side];
             for (int away = step; away <= kBeside; away += step) {
                 const float next = kneesAt(time + way * away)[side];
