@@ -21,6 +21,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -154,9 +155,7 @@ void AddLayersOf(const SkeletonRecord& motion, SkeletonRecord& base) {
 void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, const Matrix& place) {
     SkeletonRecord rest(true, false);
     CopyOwnStart(rig, rest);
-    SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
-    // Layers would add what they have for the former motion.
-    for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
+    SkeletonRecord& base = SetLayersAside(rig);
     base.rootMatrix = place;
     base.freeForm = motion.freeForm;
     base.gravity = motion.gravity;
