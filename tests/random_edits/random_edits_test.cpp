@@ -310,6 +310,7 @@ TEST_F(RandomEdits, BreakNoRule) {
             line.erase(0, line.find_first_not_of(" "));
             if (!line.empty() && line[0] != '=') lines.push_back(line);
         }
+        const auto findings = RunLines(lines, true, true);  // first: files that the lines write may change what they do
         InChild("answers", [&] {
             for (const std::string& line : lines) {
                 const unsigned made = theHold.StepsMade();
@@ -326,7 +327,6 @@ TEST_F(RandomEdits, BreakNoRule) {
             }
             fflush(stdout);
         });
-        const auto findings = RunLines(lines, true, true);
         for (const Finding& finding : findings)
             tell(finding, {lines.begin(), lines.begin() + finding.line + 1});
         EXPECT_TRUE(findings.empty());
