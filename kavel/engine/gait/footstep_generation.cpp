@@ -203,6 +203,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
+    LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {

@@ -81,8 +81,8 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
 
 // Layers
 
-// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do so, but
-// what the file of a layer would add takes it off its object.
+// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do
+// so, but what the file of a layer would add takes it off its object.
 class FollowersOnLayers {
   public:
     FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master) {
@@ -203,8 +203,10 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     for (int limb = 0; limb < 4; ++limb) {
         if (!master.ik.ikObjects[limb] && IsObjectBrought(table, limb) == inTheEnd)
             ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
-                const float unknown = GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
-                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time), table.subAnims.empty() ? 0 : unknown);
+                const float unknown =
+                    GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
+                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time),
+                                table.subAnims.empty() ? 0 : unknown);
             });
     }
 }
@@ -222,8 +224,8 @@ class KeptGrips {
                 grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
         }
     }
-    // The limbs reach for the objects that they have now, and only where they did so in the file: feet that were
-    // fitted to other legs stand on their footsteps.
+    // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
+    // were fitted to other legs stand on their footsteps.
     void Restore(KavMaster& master) const {
         for (int i = 0; i < 4; ++i) {
             if (!master.ik.ikObjects[i]) continue;
@@ -232,7 +234,8 @@ class KeptGrips {
             if (maker && IsLegLimb(limb)) former = &maker->legs[kLimbs[i] == part::LeftLeg];
             for (const Grip& grip : grips[i]) {
                 if (!limb.keys.track->HasKeyAtTime(grip.time)) continue;
-                LimbKeyRecord& key = limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
+                LimbKeyRecord& key =
+                    limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
                 if (!grip.IsHeld()) {
                     key.ikSpace = grip.key.ikSpace;
                     key.ikBlend = grip.key.ikBlend;
@@ -376,7 +379,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
         LetGoOfLostObjects(master);
-        // What the limbs follow takes over the file's animation only later. Until then they are as they are bent.
+        // What the limbs follow takes over the file's animation only later. Until then they are as they are
+        // bent.
         if (table.BringsObjects()) following.emplace(master, true);
         for (int limb = 0; limb < 4; ++limb)
             if (IsObjectBrought(table, limb)) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
