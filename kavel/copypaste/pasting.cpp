@@ -43,6 +43,7 @@
 #include "kavel/keytools/shown_motion.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/command_texts.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
@@ -374,7 +375,8 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
     const bool isByItself = limb && !GetIKObject(master, GetLimbPartId(record, *limb));  // follows no object
     if (isByItself)
-        ClearLostObjectKeys(motion, motion, part.source, HasExtraTracks(master));
+        ClearLostObjectKeys(motion, motion, part.source,
+                            [&](int time) { return GetWayOfExtraTracks(master, part.target, time); });
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {

@@ -25,6 +25,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/workbench/sample_arrays.h"
 #include "platform/host/scene/node.h"
@@ -113,13 +114,16 @@ class PartAtTimes {
 
     void EvaluateLegOnLayer(int t) {
         SkeletonRecord& sum = *layers->current;
+        const ShownState asShown(master);
         const OtherRecord posed(master, sum);
+        master.evaluation.evalValid = 0;  // not yet at this time, for who is asked and holds on to the rig in turn
         UpdateIKObjectMatrices(master, t);
         EvaluatePosture(sum, t, 1);
         RunForwardKinematics(sum, true);
         LimbRecord& leg = *GetLimbRecordOfPart(record, part);
         SetLegTurnsOnLayer(GetLimbRecordOfPart(sum, part)->current, GetLimbRecordOfPart(*sum.layerBelow, part)->current,
                            leg.keys.eulerOrder, leg.current);
+        asShown.PutBack(master);
     }
 
     KavMaster& master;

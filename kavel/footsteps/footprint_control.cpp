@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -16,6 +15,7 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -317,7 +317,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     lastChanged = isFollowed ? i : std::max(lastChanged, i);
     if (!track->AreSideListsValid()) return;
     if (!isFollowed || step.start != former.start || step.duration != former.duration) FollowTimes();
-    UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
+    FollowFootsteps(*master, firstChanged, lastChanged);
 }
 
 void FootprintControl::FollowTimes() {

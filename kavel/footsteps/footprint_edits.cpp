@@ -5,7 +5,6 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_times.h"
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -15,6 +14,7 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -133,7 +133,7 @@ void FootprintControl::FinishViewportEdit(int t) {
     int first = firstChanged, last = lastChanged;
     if (!ShrinkToActive(track, &first, &last)) return;
     const WaitCursor wait;
-    UpdateFootstepMotion(*master->records.record, first, last);
+    FollowFootsteps(*master, first, last);
     MarkClipEdited(*master);
     ShowFootstepMotion(*master, t, first, last);
 }

@@ -78,7 +78,7 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootprintTrack& track = record.footsteps;
-    KeepKeyedSwings(record, GetLegKeys(record), GetKeyedFootsteps(record));
+    KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
     FootstepChangeRange range;
@@ -216,9 +216,9 @@ void RemoveFootsteps(SkeletonRecord& record, const BitArray& doomed) {
     // The keys at the new ends belong to the footsteps, too, and the next edit starts from there.
     if (record.freeForm) return;
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateVerticalKeyHeights(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
-    KeepKeyedSwings(record, formerLegs, former);
+    KeepKeyedFeet(record, formerLegs, former);
     UpdateFootstepMotion(record, 0, track.count - 1);
 }
 

@@ -6,7 +6,6 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
 #include "kavel/engine/rig/part_accessors.h"
-#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -15,6 +14,7 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
@@ -117,8 +117,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }
-    SkeletonRecord& base = GetBaseLayer(rig);
-    for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;  // they belong to the former motion
+    SkeletonRecord& base = SetLayersAside(master);
     CopySkeletonRecord(base, baked);
     base.freeForm = 1;
     ResetAllRotationModes(base);

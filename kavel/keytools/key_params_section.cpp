@@ -8,6 +8,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/keytools/selected_part.h"
 #include "kavel/keytools/tcb_controls.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -47,6 +48,7 @@ TCBParams* CurrentValues(KavMaster& master) {
 bool MayPlace(KavMaster& master, int axis) {
     enum { LIMBS = 3, VERTICAL = 4, HORIZONTAL = 5, PROP = 7 };
     const KeyInfoSelection& shown = keyInfoSelection;
+    if (!MayKeyPart(master, shown.selectedPart, GetCOREInterface()->GetTime(), false)) return false;
     switch (shown.keyInfoMode) {
         case VERTICAL:
             return axis == 2;

@@ -15,6 +15,8 @@
 #include "kavel/keytools/ik_keys.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -73,10 +75,7 @@ void Anchor(KavMaster& master, LimbRecord& limb, int part, int link) {
     limb.heldTime = now;
     limb.holdFlag = 0;  // the key takes the posture of now
     SetIKKeyKindAtTime(master, now, SlidingKey, part, link);
-    limb.holdFlag = limb.keys.track->HasKeyAtTime(now);
-    if (limb.holdFlag) return;
-    GiveBackPivot(limb);
-    ShowAnchorButton(part, false);
+    limb.holdFlag = 1;
 }
 
 void Release(KavMaster& master, LimbRecord& limb, int part) {
@@ -111,6 +110,10 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     SkeletonRecord& record = *rig.records.record;
     if (IsArmGroupPartId(part) && record.armCount == 0) return;
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    if (limb.holdFlag && (IsMovedByMixer(rig) || !MayKeyPart(rig, part, GetCOREInterface()->GetTime(), true))) {
+        limb.holdFlag = 0;  // an anchor is a key
+        return ShowAnchorButton(part, false);
+    }
     const HiddenTrajectories hidden(rig);
 
     // Undo brings back the limb as it was before its anchor was switched.

@@ -205,6 +205,8 @@ class Baking {
 
     void KeyPosture(SkeletonRecord& keyed, int time, bool keysAll) {
         MarkLimbs(keysAll);
+        if (master.evaluation.subAnimsScaled)
+            CopyParts(keyed, source);  // it is keyed for where parts begin now
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
         keyed.rootMatrix = Matrix();
         RunForwardKinematics(keyed, false);
@@ -286,7 +288,7 @@ class Baking {
 bool HoldMarkedKey(SkeletonRecord& record, LimbRecord& limb, const LimbKeyRecord& key, int time,
                    bool takeHandRotation) {
     constexpr float kStays = 0.003f;  // of the limb's length
-    EvaluatePosture(record, time, 1);
+    EvaluatePostureFor(limb, record, time);
     RunForwardKinematics(record, true);
     if (takeHandRotation) TakeEndOrientation(limb);
     LimbKeyRecord& pose = limb.current;

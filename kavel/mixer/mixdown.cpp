@@ -21,6 +21,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -151,13 +152,11 @@ void AddLayersOf(const SkeletonRecord& motion, SkeletonRecord& base) {
 }
 
 // The rig moves as the motion does, on its own figure: the other may have been made for one with other parts.
-void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, bool withPlace) {
+void TakeMotion(KavMaster& rig, const SkeletonRecord& motion, const Matrix& place) {
     SkeletonRecord rest(true, false);
     CopyOwnStart(rig, rest);
-    SkeletonRecord& base = GetBaseLayer(*GetOwnRecord(rig));
-    // Layers would add what they have for the former motion.
-    for (SkeletonRecord& layer : LayersAbove(base)) layer.layerActive = 0;
-    if (withPlace) base.rootMatrix = motion.rootMatrix;
+    SkeletonRecord& base = SetLayersAside(rig);
+    base.rootMatrix = place;
     base.freeForm = motion.freeForm;
     base.gravity = motion.gravity;
     base.dynamicsType = motion.dynamicsType;
@@ -176,7 +175,8 @@ void Mixer::CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* sou
     if (!master) return;
     {
         const RigEdit step(*master, text::CopyUndo);
-        TakeMotion(*master, motion, !source);
+        if (!master->modes.mixerMode) GoAlongWithRig();
+        TakeMotion(*master, motion, (source ? MixAnim() : MixdownAnim()).rootMatrix);
         if (subAnimClipMaster)
             source ? subAnimClipMaster->KeepClipInTracks(source->source->HostClipIndex())
                    : subAnimClipMaster->KeepMixInTracks();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -228,10 +229,22 @@ const SkeletonRecord* Mixer::Figure() const {
 
 void Mixer::CopyFigureFrom(const SkeletonRecord& record) {
     for (SkeletonRecord* own : {&MixAnim(), &MixdownAnim()}) {
-        CopyStructureAndPosture(*own, record, true);
+        CopyStructureAndPosture(*own, record, false);
         own->freeForm = own->footsteps.allFreeForm = 1;
     }
     dirty = 1;
+}
+
+void Mixer::GoAlongWithRig() {
+    const Matrix& place = GetBaseLayer(*GetOwnRecord(*master)).rootMatrix;
+    const Matrix former = ownPlace;
+    for (Matrix* own : Places())
+        if (*own == former) *own = place;
+}
+
+void Mixer::ScalePlace(float factor) {
+    for (Matrix* place : Places())
+        for (int axis = 0; axis < 3; ++axis) place->origin[axis] *= factor;
 }
 
 void Mixer::RefitSourcesToFigure() {

@@ -1,10 +1,12 @@
 // A mix of motion clips on tracks and trackgroups: that of a rig, or of host objects.
 #pragma once
 
+#include <array>
 #include <bitset>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/trackgroup.h"
 #include "kavel/mixer/window/mixer_manager.h"
 #include "platform/host/base/interval.h"
@@ -156,6 +158,11 @@ class Mixer : public BaseMixer {
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
+    // A mix lies where the rig's own motion does, until it is moved itself. For whoever shows the other of the two.
+    void GoAlongWithRig();
+    void ScalePlace(float factor);
+    // Of mix and mixdown, and that of the rig's own motion when they were last compared with it.
+    std::array<Matrix*, 3> Places() { return {&MixAnim().rootMatrix, &MixdownAnim().rootMatrix, &ownPlace}; }
     void RefitSourcesToFigure();  // each clip takes the source that fits best
 
     enum Mode { RawMix = 1, MixdownMode = 2 };
@@ -198,7 +205,7 @@ class Mixer : public BaseMixer {
     MasterTavoClip& SubAnimClipMaster();  // made on first use; of extra tracks that clips brought
 
   private:
-    void CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* source);  // null: of the mix, with its place
+    void CopyAnimationToKavel(const SkeletonRecord& motion, const MXclip* source);  // null: of the mix
 
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
@@ -213,6 +220,7 @@ class Mixer : public BaseMixer {
     SkeletonRecord& MixAnim();
     std::unique_ptr<SkeletonRecord> mixAnim, mixdownAnim;
     std::unique_ptr<SkeletonRecord> rest;  // how parts stand that no track drives
+    Matrix ownPlace;
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 

@@ -41,6 +41,11 @@ class FullWeight {
     WeightCurve weights;
 };
 
+// Feet are kept in place as long as an entered clip is held, which may begin after the transition.
+int GetHoldEnd(int transitionEnd, const MXclip& entered) {
+    return std::max(transitionEnd, entered.globstart);
+}
+
 SharedMotion MotionOf(const MXclip& clip) {
     const auto source = std::dynamic_pointer_cast<RsvrClip>(clip.source);
     return source ? source->motion : nullptr;
@@ -174,7 +179,7 @@ class PathBuilding {
     void HoldFeet(PathStretch& stretch) {
         TransitionFeet feet;
         feet.start = into;
-        feet.end = into + length;
+        feet.end = GetHoldEnd(into + length, *entered);
         feet.focus = left->transFocus;
         for (int k = first; k < entering; ++k) {
             const BlendedClips at = ClipsAt(TimeOf(k));
@@ -269,7 +274,7 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
         const ClipTransitionTimes times(from, to);
         TransitionFeet& feet = transitions.emplace_back();
         feet.start = times.start;
-        feet.end = times.start + times.length;
+        feet.end = GetHoldEnd(times.start + times.length, to);
         std::copy_n(from.footPlantStart, 2, feet.plantStart);
         std::copy_n(from.footPlantEnd, 2, feet.plantEnd);
         feet.focus = from.transFocus;

@@ -22,7 +22,6 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -90,10 +89,7 @@ void StandAsInSecondFrame(SkeletonRecord& record, const FootprintTrack& footstep
         EvaluatePosture(record, frame, 1);
         GetLinkTransform(record, part, foot, place);
         EvaluatePosture(record, 0, 1);
-        const Point3 ankle = place.Translation();
-        SetLimbEndTarget(record, part, {ankle.x, ankle.y, ankle.z});
-        RunForwardKinematics(record, true);
-        SetLinkTransform(record, part, foot, place);
+        PutLimbEnd(record, part, place);
         SetPartKeyAtTime(record, part, 0, SetKeyOnly, GetPartAllLinkTracksMask(record, part));
     }
 }
@@ -313,7 +309,7 @@ class Conversion {
         }
         ApplyActiveFootstepBlends(*source);
         RefitComKeysToFootsteps(*source);
-        StoreVerticalKeyHeights(*source, 0, int(source->verticalKeys.records.size()) - 1);
+        StoreVerticalKeyHeights(*source);
         return true;
     }
 
@@ -351,7 +347,7 @@ class Conversion {
         UpdateLegKeysFromFootsteps(rig, first, last);
         UpdateAnimationAfterFootstepEdit(rig, import, false);
         if (import.fsUseFlatten) {
-            StoreVerticalKeyHeights(rig, 0, int(rig.verticalKeys.records.size()) - 1);
+            StoreVerticalKeyHeights(rig);
             for (Point& position : rig.footsteps.positions) position.y = import.fsZLevel;
             rig.footsteps.UnwrapHeadings();
             RebuildFootstepMatrices(rig.footsteps);

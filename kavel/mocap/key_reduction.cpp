@@ -48,7 +48,7 @@ class HorizontalKeys : public PartKeys<HorizontalKeyList> {
         if (!HasSurroundings(time) || IsRecent(time, lastKept)) return false;
         return IsWayBack(Near(time, -2).position, Near(time, 0).position, Near(time, 2).position);
     }
-    float Error(int time, int) override {
+    float Difference(int time, int) override {
         const Point& wanted = Reference(time).position;
         Point found = wanted;  // with its height
         EvaluateHorizontalAtTime(list, float(list.track->GetEasedKeyParameter(time, true)), found);
@@ -88,7 +88,7 @@ class VerticalKeys : public PartKeys<VerticalKeyList> {
         return IsExtremum(height(-1), height(0), height(1)) && IsExtremum(height(-2), height(0), height(2)) &&
                goesOn(-2, -1, 0) && goesOn(0, 1, 2);
     }
-    float Error(int time, int) override {
+    float Difference(int time, int) override {
         float comHeight = 0, height = 0;
         EvaluateVerticalPair(list, float(list.track->GetEasedKeyParameter(time, true)), &comHeight, &height);
         return std::abs(comHeight - Reference(time).comHeight);
@@ -109,7 +109,7 @@ class TurnKeys : public PartKeys<TurnKeyList> {
         return HasFootstepKey(TurnTrack, time) ||
                Turns(time, [](const TurnKeyRecord& turn) -> const float* { return turn.rotation.Floats(); });
     }
-    float Error(int time, int) override {
+    float Difference(int time, int) override {
         TurnKeyRecord found;
         InterpolateRotationList(list, float(list.track->GetEasedKeyParameter(time, true)), found, true);
         return AngleBetween(found.rotation, Reference(time).rotation);
@@ -127,7 +127,7 @@ class PelvisKeys : public PartKeys<PelvisKeyList> {
         : PartKeys(target, target.pelvisKeys, reference.pelvisKeys, part::Pelvis) {}
 
     bool IsSignificant(int, int) override { return false; }
-    float Error(int time, int) override {
+    float Difference(int time, int) override {
         EvaluatePelvisKeys(target, time);
         return AngleBetween(target.pelvisCurrent.rotation, Reference(time).rotation);
     }
@@ -148,8 +148,8 @@ class ChainKeys : public PartKeys<ChainKeyList> {
             time, [&](const ChainKeyRecord& pose) -> const float* { return pose.rotations[link].Floats(); });
     }
     int LinkTracks() const override { return chain.entryCount / 3; }
-    float Error(int time, int linkTrack) override {
-        InterpolateChainKeys(chain, time, false);
+    void Pose(int time, int) override { InterpolateChainKeys(chain, time, false); }
+    float Difference(int time, int linkTrack) override {
         return AngleBetween(chain.current.rotations[linkTrack], Reference(time).rotations[linkTrack]);
     }
     void PutBack(int time, int linkTrack) override {
@@ -179,9 +179,11 @@ class HeadKeys : public PartKeys<HeadKeyList> {
     }
     // The neck's links, and then the head.
     int LinkTracks() const override { return neckLinks + 1; }
-    float Error(int time, int linkTrack) override {
-        HeadKeyRecord found = target.headCurrent;
+    void Pose(int time, int) override {
+        found = target.headCurrent;
         EvaluateHeadKeysAtTime(list, time, found, 3 * neckLinks);
+    }
+    float Difference(int time, int linkTrack) override {
         const HeadKeyRecord& wanted = Reference(time);
         if (linkTrack == neckLinks) return AngleBetween(found.rotation, wanted.rotation);
         return AngleBetween(found.neck.rotations[linkTrack], wanted.neck.rotations[linkTrack]);
@@ -204,6 +206,7 @@ class HeadKeys : public PartKeys<HeadKeyList> {
 
   private:
     const int neckLinks;
+    HeadKeyRecord found;
 };
 
 // ---- Props.
@@ -225,7 +228,7 @@ class PropKeys : public PartKeys<PropKeyList> {
                });
     }
     // A place counts like an angle: a whole turn for the figure's height.
-    float Error(int time, int) override {
+    float Difference(int time, int) override {
         PropKeyRecord found;
         EvaluatePropAtTime(list, time, found);
         const PropKeyRecord& wanted = Reference(time);

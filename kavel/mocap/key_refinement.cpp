@@ -43,11 +43,11 @@ class Refinement {
     }
 
     // A key of all links bends the way of each: they are looked at together.
-    int PutBackWhatWasMissed(int first, int end) { return end - first + PutBackWhatWasMissed(first, end, ALL_LINKS); }
+    int PutBackWhatWasMissed(int first, int end) {
+        return end - first + PutBackWhatWasMissed(first, end, ReducedKeys::ALL_LINKS);
+    }
 
   private:
-    static constexpr int ALL_LINKS = -1;
-
     Worst FindWorst(int first, int end, int linkTrack) {
         KeyTrack& track = keys.Track();
         Worst worst;
@@ -84,7 +84,7 @@ class Refinement {
                 if (!IsNear(added, key)) continue;
                 Worst worst{tolerance, 0};
                 for (int time = track.keys[key].time + gap; time <= next - gap; time += frame) {
-                    const float error = ErrorAt(time, linkTrack);
+                    const float error = keys.Error(time, linkTrack);
                     if (error > worst.error) worst = {error, time};
                 }
                 if (worst.error > tolerance) missed.push_back(worst.time);
@@ -93,13 +93,6 @@ class Refinement {
             for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
             keys.MakeContinuous();
         }
-    }
-
-    float ErrorAt(int time, int linkTrack) {
-        if (linkTrack != ALL_LINKS) return keys.Error(time, linkTrack);
-        float error = 0;
-        for (int link = 0; link < keys.LinkTracks(); ++link) error = std::max(error, keys.Error(time, link));
-        return error;
     }
 
     // Two keys on each side shape a segment: what lies farther from those that were put back is as it was.

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/keys/rotation_curves.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/hand_foot_evaluation.h"
@@ -57,23 +58,27 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     }
 
     int LinkTracks() const override { return isLeg ? 3 : 4; }
-    float Error(int time, int linkTrack) override {
-        if (keepsHeld && MayBeHeld(time)) return linkTrack == 0 ? ErrorOfPlace(time) : 0;
-        LimbKeyRecord& found = limb.current;
-        const LimbKeyRecord& wanted = Reference(time);
+    void Pose(int time, int linkTrack) override {
+        isHeld = keepsHeld && MayBeHeld(time);
+        if (isHeld) return EvaluatePostureFor(limb, target, time);
+        const auto isAsked = [&](int measure) { return linkTrack == ALL_LINKS || linkTrack + isLeg == measure; };
+        if (!isLeg && isAsked(Clavicle)) InterpolateLimbKeyScalars(list, time, limb.current.clavicle);
+        RotationCurves curves;
+        if (isAsked(UpperLink) || isAsked(Bend)) EvaluateLimbAtTime(target, limb, time, curves);
+        if (isAsked(End)) EvaluateHandOrFootAtTime(target, limb, time, curves);
+    }
+    float Difference(int time, int linkTrack) override {
+        if (isHeld) return linkTrack == 0 ? ErrorOfPlace(time) : 0;
+        const LimbKeyRecord &found = limb.current, &wanted = Reference(time);
         switch (linkTrack + isLeg) {
             case Clavicle:
-                InterpolateLimbKeyScalars(list, time, found.clavicle);
                 return std::max(std::abs(found.clavicle[0] - wanted.clavicle[0]),
                                 std::abs(found.clavicle[1] - wanted.clavicle[1]));
             case UpperLink:
-                EvaluateLimbAtTime(target, limb, time);
                 return AngleBetween(found.upperRotation, wanted.upperRotation);
             case Bend:
-                EvaluateLimbAtTime(target, limb, time);
                 return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
-                EvaluateHandOrFootAtTime(target, list, time, found, !isLeg, limb.hasExtraLink);
                 return AngleBetween(found.pose.rotation, wanted.pose.rotation);
         }
     }
@@ -98,7 +103,6 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     // A percent of the limb's length counts like a degree. The joint of a straight limb swings with the least
     // move of the body.
     float ErrorOfPlace(int time) {
-        isLeg ? EvaluateLegsAndComHeight(target, time, 1) : EvaluatePosture(target, time, 1);
         const LimbKeyRecord& wanted = Reference(time);
         const Point end = limb.baseWorld * limb.current.endPosition;
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
@@ -137,6 +141,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     LimbRecord& limb;
     const bool isLeg, keepsHeld;
+    bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.
     LimbRecord* const otherLeg;
     SharedList<LimbKeyRecord> otherKeys;

@@ -22,9 +22,16 @@ class ReducedKeys {
     // before.
     virtual bool IsSignificant(int key, int lastKept) = 0;
 
-    // How far the motion is from the reference, in the link track.
+    // How far the motion is from the reference, in a link track or in the worst of them.
+    static constexpr int ALL_LINKS = -1;
     virtual int LinkTracks() const { return 1; }
-    virtual float Error(int time, int linkTrack) = 0;
+    float Error(int time, int linkTrack) {
+        Pose(time, linkTrack);
+        if (linkTrack != ALL_LINKS) return Difference(time, linkTrack);
+        float worst = 0;
+        for (int link = 0; link < LinkTracks(); ++link) worst = std::max(worst, Difference(time, link));
+        return worst;
+    }
     virtual void PutBack(int time, int linkTrack) = 0;  // the reference's key
     virtual void MakeContinuous() {}                    // once all that were wanted are back
 
@@ -39,6 +46,10 @@ class ReducedKeys {
     // All keys as they are now, and back to them.
     virtual void Remember() = 0;
     virtual void TakeBack() = 0;
+
+  private:
+    virtual void Pose(int time, int linkTrack) {}  // whatever all of its links share, or the one that is asked for
+    virtual float Difference(int time, int linkTrack) = 0;
 };
 
 // Of one kind of list.

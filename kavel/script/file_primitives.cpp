@@ -142,7 +142,8 @@ Value* loadMocapFile(Value** args, int count) {
     rig.RefuseOnUpperLayer();
     const char* fileName = args[1]->as_file_name();
     const bool isLoaded = rig->LoadMocapFile(fileName, redraw, prompt, prompt) != 0;
-    if (!isLoaded && prompt && FileExists(fileName)) return &false_value;  // the user cancelled, or was told why
+    if (!isLoaded && prompt && FileExists(fileName))
+        return &false_value;  // the user cancelled, or was told why
     return Loaded(isLoaded, redraw, args[1]);
 }
 

@@ -204,7 +204,8 @@ RigPrimitive primitives[] = {
     {"convertFromBuffer", "kavel", convertFromBuffer, 0, "rig",
      "Converts the capture that was loaded last once more, with the settings of `mocap` as they are now."},
     {"pasteFromBuffer", "kavel", pasteFromBuffer, 0, "rig",
-     "Pastes the recorded posture of the script's time onto the selected parts, within `animate:true` with keys."},
+     "Pastes the recorded posture of the script's time onto the selected parts, within `animate:true` with "
+     "keys."},
     {"numLayers", "kavel", numLayers, Primitive::READS_ONLY, "rig", "How many layers lie above the base."},
     {"createLayer", "kavel", createLayer, 0, "rig number \"name\"",
      "Adds a layer, which becomes the current one: keys that are set from now on lie there and add to what "

@@ -77,7 +77,7 @@ void StandOnNewFootsteps(SkeletonRecord& record) {
     GetKeyRange(record, &first, &last);
     UpdateLegKeysFromFootsteps(record, first, last);
     RefitComKeysToFootsteps(record);
-    StoreVerticalKeyHeights(record, 0, static_cast<int>(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
 
     if (modeSwitches.flattenToZ) {
         for (Point& position : track.positions) position.y = 0;

@@ -26,7 +26,7 @@ struct IconList {
     const char* file;
     int width, height, count;
     int strip, masks;  // 0: the resource library has none
-    HIMAGELIST images = nullptr;
+    HIMAGELIST images = nullptr;  // made on first use
 };
 
 std::array<IconList, 30>& Lists() {
@@ -78,16 +78,9 @@ void AddImageStrip(HIMAGELIST list, int strip, int masks) {
     DeleteObject(mask);
 }
 
-void LoadToolbarIcons() {
-    for (IconList& list : Lists()) {
-        if (list.images) continue;
-        list.images = ImageList_Create(list.width, list.height, ILC_MASK | ILC_COLOR24, list.count, 0);
-        Fill(list);
-    }
-}
-
 void ReloadToolbarIcons(void* parameter, NotifyRecord*) {
     for (const IconList& list : Lists()) {
+        if (!list.images) continue;
         ImageList_RemoveAll(list.images);
         Fill(list);
     }
@@ -97,7 +90,10 @@ void ReloadToolbarIcons(void* parameter, NotifyRecord*) {
 HIMAGELIST FindToolbarIcons(int strip) {
     const auto list = std::ranges::find(Lists(), strip, &IconList::strip);
     if (list == Lists().end()) return nullptr;
-    LoadToolbarIcons();
+    if (!list->images) {
+        list->images = ImageList_Create(list->width, list->height, ILC_MASK | ILC_COLOR24, list->count, 0);
+        Fill(*list);
+    }
     return list->images;
 }
 

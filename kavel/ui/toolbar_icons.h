@@ -8,7 +8,6 @@ struct NotifyRecord;
 
 namespace kavel {
 
-void LoadToolbarIcons();                                      // once
 void ReloadToolbarIcons(void* master, NotifyRecord* record);  // into the same lists, when the host says so
 
 // The list whose images are those of a strip of the resource library; null when no icon file has them.

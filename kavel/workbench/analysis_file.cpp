@@ -63,8 +63,8 @@ std::optional<std::vector<int>> ReadMarks(CTokenLine& line) {
 
 using MarksOfTracks = std::vector<std::pair<KavSlaveControl*, std::vector<int>>>;
 
-// Nothing when the file can't be read or is cut short, or neither names a track nor has any marks. A last line
-// without an end may have lost some of its last number.
+// Nothing when the file can't be read or is cut short, or neither names a track nor has any marks. A last
+// line without an end may have lost some of its last number.
 std::optional<MarksOfTracks> ReadMarksOfTracks(const std::string& path,
                                                const std::vector<KavSlaveControl*>& tracks) {
     std::ifstream file(path);
@@ -144,8 +144,8 @@ bool ReadAnalysisFile(const std::string& path, const std::vector<KavSlaveControl
 }
 
 bool HasMarksToSave(const std::vector<NamedMarks>& tracks) {
-    const bool hasMarks =
-        std::any_of(tracks.begin(), tracks.end(), [](const NamedMarks& track) { return !track.times.empty(); });
+    const bool hasMarks = std::any_of(tracks.begin(), tracks.end(),
+                                      [](const NamedMarks& track) { return !track.times.empty(); });
     if (!hasMarks) TellOfFile(GetText(text::NoMarks));
     return hasMarks;
 }

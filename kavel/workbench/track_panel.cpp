@@ -170,7 +170,7 @@ void FillTrackList() {
     SendMessage(List(), LB_RESETCONTENT, 0, 0);
     for (const WorkbenchNode& found : GetWorkbenchRigs().nodes) {
         const int depth = trackListOptions.indentsByHierarchy ? std::min(found.depth, kDeepest) : 0;
-        const std::string line = std::string(2 * depth, ' ') + found.Node()->Name();
+        const std::string line = std::string(2 * depth, ' ') + found.name;
         SendMessage(List(), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
     }
     GetWorkbenchRigs().areNodesListed = true;

@@ -42,7 +42,7 @@ void ListNodes(WorkbenchRig& rig) {
     if (IsMasterGone(rig.master)) rig.master = nullptr;
     if (!rig.master) return;
     for (const RigTreeNode& found : CollectRigNodesOfMaster(*rig.master))
-        nodes.push_back({WeakReference(found.node), found.depth});
+        nodes.push_back({WeakReference(found.node), found.node->Name(), found.depth});
 }
 
 // The track views that show them draw them again.
@@ -129,8 +129,10 @@ void CollectWorkbenchNodes() {
                });
     });
     std::erase_if(known.shownTracks, [](const WeakReference& track) { return !track.Get(); });
-    if (!std::ranges::equal(known.nodes, former, {}, &WorkbenchNode::Node, &WorkbenchNode::Node))
-        known.areNodesListed = false;
+    const auto isSame = [](const WorkbenchNode& a, const WorkbenchNode& b) {
+        return a.Node() == b.Node() && a.name == b.name && a.depth == b.depth;
+    };
+    if (!std::ranges::equal(known.nodes, former, isSame)) known.areNodesListed = false;
 }
 
 // Whether the table has a rig's nodes as they are now.

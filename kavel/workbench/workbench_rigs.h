@@ -36,6 +36,7 @@ struct WorkbenchNode {
     INode* Node() const;  // null when it is gone: changed figures lose nodes
 
     WeakReference reference;
+    std::string name;
     int depth;
 };
 

@@ -44,9 +44,11 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
         if (std::regex_search(line, std::regex("\\b" + std::string(name) + "\\b")))
             if (KavMaster* rig = RigNamed(name)) names.insert(rig->GetRootName());
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
-    // Footsteps are edited of one rig at a time.
-    const bool showsFootsteps = line.find("footstepMode = true") != std::string::npos || line.rfind("walk ", 0) == 0 ||
-                                line.find("step ") < 9 || line.rfind("tread ", 0) == 0 || line.rfind("stride ", 0) == 0;
+    // Footsteps are edited of one rig at a time, and while they are selected.
+    const bool showsFootsteps =
+        line.find("footstepMode = true") != std::string::npos || line.find("step ") < 9 ||
+        std::ranges::any_of(std::array{"walk ", "tread ", "stride ", "filter ", "repair "},
+                            [&line](const char* word) { return line.rfind(word, 0) == 0; });
     const bool movesBall =
         std::ranges::any_of(std::array{"Ball", "Crate", "TavoMixer", "stage()"},
                             [&line](const char* word) { return line.find(word) != std::string::npos; });
@@ -308,6 +310,7 @@ TEST_F(RandomEdits, BreakNoRule) {
             line.erase(0, line.find_first_not_of(" "));
             if (!line.empty() && line[0] != '=') lines.push_back(line);
         }
+        const auto findings = RunLines(lines, true, true);  // first: files that the lines write may change what they do
         InChild("answers", [&] {
             for (const std::string& line : lines) {
                 const unsigned made = theHold.StepsMade();
@@ -324,7 +327,6 @@ TEST_F(RandomEdits, BreakNoRule) {
             }
             fflush(stdout);
         });
-        const auto findings = RunLines(lines, true, true);
         for (const Finding& finding : findings)
             tell(finding, {lines.begin(), lines.begin() + finding.line + 1});
         EXPECT_TRUE(findings.empty());

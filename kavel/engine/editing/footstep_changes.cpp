@@ -56,7 +56,7 @@ void StoreHeightsWithinReach(SkeletonRecord& record) {
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
     for (const VerticalKeyRecord& key : keys) highest.push_back(std::max(key.heightFraction, 1.0f));
-    UpdateVerticalKeyHeights(record, 0, int(keys.size()) - 1);
+    UpdateVerticalKeyHeights(record);
     for (std::size_t i = 0; i < keys.size(); ++i) {
         float& height = keys.Edit(i).heightFraction;
         height = std::min(height, std::max(highest[i], kDeepest * height));

@@ -194,7 +194,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     MakeRotationsContinuous(record);
     BuildAirbornePeriods(record);
     FlipLegKeysToKneeDirection(record);
-    StoreVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
     FlattenSummits(record.verticalKeys);
     FitLegKeysToFootsteps(record, false, true, false);
     UpdateLegKeysFromFootsteps(record, 0, end);
@@ -203,6 +203,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
     ReapplyVerticalKeyHeights(record, 0, end, HeightOf::LegLengths);
     BuildAirbornePeriods(record);
     RecomputeFootstepMotion(record, true, 0, end);
+    LowerSnappingKnees(record, 0, end);
     WalkUprightWherePossible(record);
     EvaluatePosture(record, 0, 0);
     for (int i = 0; i < track.count; ++i) {

@@ -90,6 +90,34 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
     return weight;
 }
 
+// A foot that leaves the ground rolls on over its toes, or backwards over its heel, as far as a stretched leg
+// needs it to.
+void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
+    constexpr float kFarthest = 1;
+    constexpr double kStretched = 0.985, kLonger = 0.01;  // of the leg's length; than it was keyed
+    constexpr int kHalvings = 6;
+    const LimbKeyRecord keyed = leg.current;
+    const double longest = std::max(kStretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
+    const bool isOnHeel = !keyed.digitPivot && keyed.solePivot <= 3;
+    const auto reaches = [&](float angle) {
+        leg.current = keyed;
+        HandFootPose& pose = leg.current.pose;
+        pose.rotation =
+            MatrixMultiplyQuat(QuatToMatrix(pose.rotation), EulerToQuat({0, 0, isOnHeel ? angle : -angle}));
+        pose.orientation = MatrixMultiplyQuat(record.comMatrix, pose.rotation);
+        LimbForwardKinematics(leg);
+        SetLimbPivotFromKey(record, leg, time);
+        return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
+    };
+    if (reaches(0) || (!reaches(kFarthest) && !reaches(0))) return;
+    float low = 0, high = kFarthest;
+    for (int i = 0; i < kHalvings; ++i) {
+        const float middle = (low + high) / 2;
+        (reaches(middle) ? high : low) = middle;
+    }
+    reaches(high);
+}
+
 // Holds the foot where its footstep now has it.
 void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     LimbKeyRecord& key = leg.keys.records.Edit(k);
@@ -101,7 +129,10 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
     key.ikTarget = leg.baseWorld * key.endPosition;
     key.ikBlend = blend;
     leg.current = key;
-    SetLimbPivotFromKey(record, leg, time);
+    if (key.footstepPhase == LiftOff)
+        RollToReach(record, leg, time);
+    else
+        SetLimbPivotFromKey(record, leg, time);
     ComputeLimbPivotAtTime(record, leg, time);
     key = leg.current;
 }
@@ -319,8 +350,8 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
     }
 }
 
-void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
-                     const FootprintTrack& former) {
+void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
+                   const FootprintTrack& former) {
     const FootprintTrack& track = record.footsteps;
     const auto isSameSwing = [&](int side, int time) {
         int was[4], is[4];  // its start and end, and the footsteps there
@@ -335,16 +366,19 @@ void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& f
         const float legLength = record.legs[side].totalLength;
         for (int k = 0; k < int(keys.records.size()); ++k) {
             const int time = keys.track->keys[k].time;
-            if (keys.records[k].footstepPhase != InAir || !keyed.track->HasKeyAtTime(time)) continue;
+            if (!keyed.track->HasKeyAtTime(time)) continue;
             const LimbKeyRecord& formerKey = keyed.records[keyed.track->FindKeyAtOrBeforeTime(time)];
-            if (formerKey.footstepPhase != InAir || !isSameSwing(side, time)) continue;
+            const bool isInAir = keys.records[k].footstepPhase == InAir;
+            if (isInAir != (formerKey.footstepPhase == InAir) || (isInAir && !isSameSwing(side, time)))
+                continue;
             LimbKeyRecord place = formerKey;
             FootstepKeyToWorld(place, former, side, legLength, time);
             place.ikTarget = place.firstPivot;
             FootstepKeyFromWorld(place, track, side, legLength, time);
             LimbKeyRecord& key = keys.records.Edit(k);
-            key.footstepPoint = place.footstepPoint;
             key.pose.footstepRotation = place.pose.footstepRotation;
+            if (!isInAir) continue;
+            key.footstepPoint = place.footstepPoint;
             key.keyedPosition = formerKey.keyedPosition;
         }
     }

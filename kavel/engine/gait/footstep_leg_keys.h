@@ -36,10 +36,10 @@ void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the 
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
 void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
 
-// After other footsteps came or went, which the footsteps' frames depend on: where a swing was keyed on the
-// former ones stays its place, whatever the foot and the body do meanwhile.
-void KeepKeyedSwings(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
-                     const FootprintTrack& former);
+// After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
+// on the former ones stays its place, however it was lifted or rolled to fit the body's motion.
+void KeepKeyedFeet(SkeletonRecord& record, const std::array<LimbKeyList, 2>& formerKeys,
+                   const FootprintTrack& former);
 
 // Feet in the air that don't reach as far as they were keyed to go, or that were lifted off the ground there.
 // All keys are stored on their footsteps as they are shown, to be made anew from that, and learn in the end

@@ -43,14 +43,6 @@ void StoreVerticalKeyHeightsBetween(SkeletonRecord& record, int from, int to) {
     StoreVerticalKeyHeights(record, first, last);
 }
 
-void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
-    constexpr int kMostTimes = 12;
-    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
-        BuildAirbornePeriods(record);
-        AdaptMotionToFootsteps(record, from, to);
-    }
-}
-
 // A footstep also turns the body on its way there: wherever that goes otherwise now, the feet have to follow.
 class MovedBody {
   public:
@@ -59,7 +51,8 @@ class MovedBody {
 
     void Include(const SkeletonRecord& record, int* from, int* to) const {
         const float near = kNear * record.legs[0].totalLength;
-        const auto include = [=](const KeyTrack& track, const auto& former, const auto& now, const auto& isMoved) {
+        const auto include = [=](const KeyTrack& track, const auto& former, const auto& now,
+                                 const auto& isMoved) {
             for (size_t k = 0; k < std::min(former.size(), now.size()); ++k) {
                 if (!isMoved(former[k], now[k])) continue;
                 *from = std::min(*from, track.keys[k].time);
@@ -81,6 +74,14 @@ class MovedBody {
 };
 
 }  // namespace
+
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
+    constexpr int kMostTimes = 12;
+    for (int i = 0; i < kMostTimes && LowerBodyOverSnappingKnees(record, from, to); ++i) {
+        BuildAirbornePeriods(record);
+        AdaptMotionToFootsteps(record, from, to);
+    }
+}
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
@@ -133,7 +134,7 @@ void UpdateAllFootstepMotion(SkeletonRecord& record) {
     FixLegFootstepKeys(record);
     FitLegKeysToFootsteps(record, true, false, false);
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    UpdateVerticalKeyHeights(record);
     GetWidenedKeyRange(record, from, to, &from, &to);
     RecomputeFootstepMotion(record, false, from, to);
 }

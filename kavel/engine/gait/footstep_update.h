@@ -8,9 +8,12 @@ struct SkeletonRecord;
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep);
 void UpdateAllFootstepMotion(SkeletonRecord& record);
-// After the body's rotations changed while there were no angles. It may turn right over between two keys, whatever
-// its footsteps do.
+// After the body's rotations changed while there were no angles. It may turn right over between two keys,
+// whatever its footsteps do.
 void RefreshTurnAngles(SkeletonRecord& record);
+
+// Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
+void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

@@ -87,7 +87,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     UpdateKeyFootstepPhases(record);
     RecordKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
-    StoreVerticalKeyHeights(record, 0, int(record.verticalKeys.records.size()) - 1);
+    StoreVerticalKeyHeights(record);
     KeepFeetOnGround(record);
     RegenerateLegFootstepKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);

@@ -33,10 +33,10 @@ namespace kavel {
 
 namespace {
 
-constexpr int kSwingSamples = 40;        // between two keys, at most
+constexpr int kSwingSamples = 40;  // between two keys, at most
 constexpr int kRoomFrames = 4;
 constexpr float kSwingClearance = 0.05f;  // in leg lengths, of a foot that would touch the ground
-constexpr int kLiftedWithFrames = 6;      // keys so close to a lifted one are lifted with it
+constexpr int kLiftedWithFrames = 4;      // keys so close to a lifted one are lifted with it
 constexpr int kNearbyFrames = 3;          // a key that close needs no other beside it
 
 // A blend of two keys in the leg's current posture, with the toes straight.

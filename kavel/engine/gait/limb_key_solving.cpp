@@ -29,7 +29,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
     const bool isLeg = IsLegLimb(limb);
     for (int k = 0; k < int(list.records.size()); ++k) {
         const int time = list.track->keys[k].time;
-        EvaluatePosture(record, time, 1);
+        EvaluatePostureFor(limb, record, time);
         if (!isLeg) RunForwardKinematics(record, true);
         const LimbKeyRecord& key = list.records[k];
         if (IsHeldInObjectSpace(key)) {

@@ -233,14 +233,15 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         float depth = 0;
         for (int side = 0; side < 2; ++side) {
             const int phase = list.records[k].phase[side];
-            if (phase != TouchDown && phase != LiftOff) continue;
-            const int way = phase == TouchDown ? 1 : -1;
-            float knee = kneesAt(time)[side];
-            for (int away = step; away <= kBeside; away += step) {
-                const float next = kneesAt(time + way * away)[side];
-                depth = std::max(
-                    depth, FindLowering(record.legs[side], knee, next, kFastest * float(step) / kGaitFrame));
-                knee = next;
+            for (int way : {-1, 1}) {  // over the step that the foot stands on
+                if (phase == InAir || phase == (way < 0 ? TouchDown : LiftOff)) continue;
+                float knee = kneesAt(time)[side];
+                for (int away = step; away <= kBeside; away += step) {
+                    const float next = kneesAt(time + way * away)[side];
+                    depth = std::max(depth, FindLowering(record.legs[side], knee, next,
+                                                         kFastest * float(step) / kGaitFrame));
+                    knee = next;
+                }
             }
         }
         EvaluatePosture(record, time, 0);

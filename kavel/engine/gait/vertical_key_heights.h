@@ -2,6 +2,7 @@
 // the legs support, so that it can follow when legs or footsteps change.
 #pragma once
 
+#include <climits>
 #include <vector>
 
 namespace kavel {
@@ -10,10 +11,10 @@ struct SkeletonRecord;
 struct VerticalKeyList;
 
 // Stores the places from heights that are new: somebody chose them, or the generator.
-void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int lastKey = INT_MAX);
 // The same after any other change. A body that came down to where its legs reach keeps the height to which it
 // may rise again.
-void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey, int lastKey);
+void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int lastKey = INT_MAX);
 // These heights of all keys, in leg lengths, for a change that needs the present ones.
 std::vector<float> GetWantedHeights(const SkeletonRecord& record);
 // Only those of bodies that came down, times a factor: 0 for all that are as high as they want to be.

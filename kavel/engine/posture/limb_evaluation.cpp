@@ -176,32 +176,6 @@ unsigned GetToesOnGround(const SkeletonRecord& record, const LimbRecord& leg, in
     return toes;
 }
 
-bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time) {
-    KeySegment s;
-    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(limb);
-    const auto isHeld = [&limb](int key) { return limb.keys.records[key].ikSpace == kObjectSpace; };
-    return isHeld(s.first) && (isHeld(s.second) || limb.keys.track->keys[s.first].time == time);
-}
-
-// The arm or leg that moves what the limb follows; -1: none does.
-int FindLimbUnderObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
-    const int carrier = limb.limbMatrix.carrier;
-    if (IsPropPartId(carrier)) {
-        const PropRecord& prop = GetBaseLayer(record).props[carrier - part::Prop1];
-        const PropKeyRecord& pose =
-            prop.keys.records.empty()
-                ? prop.current
-                : prop.keys.records[prop.keys.track->GetLinkTrackSegment(time, 0).first];
-        for (const int hand : {pose.posSpace, pose.rotSpace}) {
-            if (hand == PropOnRightHand) return part::RightArm;
-            if (hand == PropOnLeftHand) return part::LeftArm;
-        }
-        return -1;
-    }
-    int part = -1, digits = -1;
-    return GetLimbGroupParts(carrier, &part, &digits) ? part : -1;
-}
-
 // Poses a limb that is held in object space: its hand or foot stays at the target of the keys. Leaves the
 // matrices of the rest of the rig as they are.
 void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
@@ -288,11 +262,35 @@ void PoseArms(SkeletonRecord& record, int time, LimbPass pass) {
 
 }  // namespace
 
+bool IsHeldByKeys(const SkeletonRecord& record, const LimbRecord& limb, int time) {
+    KeySegment s;
+    if (!GetLimbKeySegment(record, GetLimbPartId(record, limb), time, &s)) return IsHeldInObjectSpace(limb);
+    const auto isHeld = [&limb](int key) { return limb.keys.records[key].ikSpace == kObjectSpace; };
+    return isHeld(s.first) && (isHeld(s.second) || limb.keys.track->keys[s.first].time == time);
+}
+
+int FindLimbThatMoves(const SkeletonRecord& record, int moved, int time) {
+    if (IsPropPartId(moved)) {
+        const PropRecord& prop = GetBaseLayer(record).props[moved - part::Prop1];
+        const PropKeyRecord& pose =
+            prop.keys.records.empty()
+                ? prop.current
+                : prop.keys.records[prop.keys.track->GetLinkTrackSegment(time, 0).first];
+        for (const int hand : {pose.posSpace, pose.rotSpace}) {
+            if (hand == PropOnRightHand) return part::RightArm;
+            if (hand == PropOnLeftHand) return part::LeftArm;
+        }
+        return -1;
+    }
+    int part = -1, digits = -1;
+    return GetLimbGroupParts(moved, &part, &digits) ? part : -1;
+}
+
 bool CarriesItsObject(const SkeletonRecord& record, const LimbRecord& limb, int time) {
     const int self = GetLimbPartId(record, limb);
     const LimbRecord* under = &limb;
     for (std::size_t i = 0; i < kLimbs.size(); ++i) {  // limbs may hold on to each other in a row
-        const int part = FindLimbUnderObject(record, *under, time);
+        const int part = FindLimbThatMoves(record, under->limbMatrix.carrier, time);
         if (part < 0 || part == self) return part == self;
         under = GetLimbRecordOfPart(record, part);
         if (!under || !IsHeldByKeys(record, *under, time)) return false;

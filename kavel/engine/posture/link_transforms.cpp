@@ -5,6 +5,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -160,9 +161,9 @@ Matrix FootstepsNode(const SkeletonRecord& record) {
 // False, and nothing written, for a node that the rig does not have.
 bool GetNodeTransform(const SkeletonRecord& record, int id, int link, Matrix3& out) {
     if (const Matrix* found = FindNodeMatrix(record, id, link)) {
-        Matrix node = *found;
-        if (IsMirroredNode(record, id, link)) MirrorNode(node);
-        MatrixToHostMatrix3(node, out);
+        MatrixToHostMatrix3(*found, out);
+        if (IsMirroredNode(record, id, link))
+            for (float& component : out.m[2]) component = -component;
         return true;
     }
     if (const Matrix* found = FindEndMatrix(record, id, link)) {
@@ -294,6 +295,13 @@ void SetLimbEndTarget(SkeletonRecord& record, int id, const Vec& point) {
     SolveLimbIK(limb);
 }
 
+void PutLimbEnd(SkeletonRecord& record, int id, const Matrix3& end) {
+    const Point3 place = end.Translation();
+    SetLimbEndTarget(record, id, {place.x, place.y, place.z});
+    RunForwardKinematics(record, true);
+    SetLinkTransform(record, id, GetLinkCount(record, id) - 1, end);
+}
+
 void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& out) {
     if (!record.scaledDisplay) {
         float x = 1, y = 1, z = 1;
@@ -353,8 +361,8 @@ void ComputeGroundLevel(SkeletonRecord& record, int time) {
 }
 
 void MatrixToHostMatrix3(const Matrix& m, Matrix3& host) {
-    host = Matrix3({m.x.x, m.x.y, m.x.z}, {m.y.x, m.y.y, m.y.z}, {m.z.x, m.z.y, m.z.z},
-                   {m.origin.x, m.origin.y, m.origin.z});
+    for (int row = 0; row < 4; ++row) Store(m.Column(row), host.m[row]);
+    host.flags = 0;
 }
 
 Matrix HostMatrix3ToMatrix(const Matrix3& host) {

@@ -23,6 +23,8 @@ void SetLinkTransform(SkeletonRecord& record, int part, int link, const Matrix3&
 void SetLinkRotation(SkeletonRecord& record, int part, int link, const Rotation& rotation);  // in host axes
 // Holds a wrist or ankle at a point in host axes. Other parts than arms and legs do nothing.
 void SetLimbEndTarget(SkeletonRecord& record, int part, const Vec& point);
+// Puts the whole hand or foot there, as far as the limb reaches.
+void PutLimbEnd(SkeletonRecord& record, int part, const Matrix3& end);
 
 // For drawing a unit box in place of the link.
 void GetLinkDrawMatrix(const SkeletonRecord& record, int part, int link, Matrix& out);

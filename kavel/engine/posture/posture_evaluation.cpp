@@ -298,6 +298,10 @@ void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode) {
     EvaluateLegs(record, time, mode, LimbPass::BeforeLayerSum);
 }
 
+void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time) {
+    IsLegLimb(limb) ? EvaluateLegsAndComHeight(record, time, 1) : EvaluatePosture(record, time, 1);
+}
+
 void EvaluateComTracks(SkeletonRecord& record, int time) {
     for (int i = 0; i < 2; ++i) record.horizontalCurrent.legStates[i] = record.legStates[i];
     EvaluateHorizontalPosition(record, time);

@@ -9,6 +9,7 @@ namespace kavel {
 
 class KavMaster;
 class RotationCurves;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // The whole posture. Mode 1, the usual one, holds planted feet by their pivots; with mode 0 the legs are as
@@ -27,6 +28,7 @@ void SolveHeldLimbs(SkeletonRecord& record, int time);
 // Parts of it, for editing.
 void EvaluateComAndSpine(SkeletonRecord& record, int time);
 void EvaluateLegsAndComHeight(SkeletonRecord& record, int time, int mode);
+void EvaluatePostureFor(const LimbRecord& limb, SkeletonRecord& record, int time);  // of a base: what poses the limb
 void EvaluateComTracks(SkeletonRecord& record, int time);  // place on the ground, heading and support
 float EvaluateComHeight(SkeletonRecord& record, int time);  // and returns it
 void EvaluatePelvisKeys(SkeletonRecord& record, int time);

@@ -13,7 +13,10 @@
 namespace kavel {
 namespace {
 
-// ---- Values. Bits that differ without a meaning only cost time.
+// ---- Values, bit by bit. Who is told of a change drops a pose without keys: records must not differ by bits that have
+// no meaning.
+
+bool Same(const KeyTangents& a, const KeyTangents& b);  // which has a gap
 
 template <typename T>
 bool Same(const T& a, const T& b) {
@@ -39,6 +42,11 @@ bool Same(const HeadKeyRecord& a, const HeadKeyRecord& b) {
 template <typename Owner, typename... Members>
 bool SameIn(const Owner& a, const Owner& b, Members... members) {
     return (Same(a.*members, b.*members) && ...);
+}
+
+bool Same(const KeyTangents& a, const KeyTangents& b) {
+    return SameIn(a, b, &KeyTangents::inHandle, &KeyTangents::outHandle, &KeyTangents::componentType,
+                  &KeyTangents::inType, &KeyTangents::outType);
 }
 
 // What is selected and where a drag has led moves nothing.

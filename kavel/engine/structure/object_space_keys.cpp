@@ -53,9 +53,9 @@ void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
 
 // A key knows where the hand or foot is from the body, too. In the world both are the same place, or the limb
 // is stretched towards what it holds.
-void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part, bool hasExtraTracks) {
+void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part,
+                         const std::function<float(int time)>& wayOfExtraTracks) {
     constexpr float kSamePlace = 0.25f, kSameWay = 0.02f;  // in limb lengths
-    constexpr float kMovedByTracks = 1;
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     const LimbRecord* made = GetLimbRecordOfPart(maker, part);
     if (!limb || !made) return;
@@ -64,10 +64,11 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
         LimbKeyRecord& key = limb->keys.records.Edit(k);
         if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
-        EvaluatePosture(maker, limb->keys.track->keys[k].time, 1);
+        const int time = limb->keys.track->keys[k].time;
+        EvaluatePosture(maker, time, 1);
         const Matrix& base = made->baseWorld;
         const Point held = base * key.endPosition;
-        if (Distance(held, key.ikTarget) <= (hasExtraTracks ? kMovedByTracks * length : samePlace)) continue;
+        if (Distance(held, key.ikTarget) <= std::max(wayOfExtraTracks(time), samePlace)) continue;
         const Point way = key.ikTarget - base.origin;  // from the shoulder or hip
         const float distance = float(Length(way));
         const bool isStretched =

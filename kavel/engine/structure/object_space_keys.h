@@ -2,15 +2,18 @@
 // with the object.
 #pragma once
 
+#include <functional>
+
 namespace kavel {
 
 struct SkeletonRecord;
 
 void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part);  // they become free ones
 // Of a limb that follows nothing: only the keys that were made on an object. Those that hold a place in the
-// world stay. The maker has the same motion, and the figure that it was made for. Extra tracks, which it knows nothing
-// of, may have moved its body.
-void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part, bool hasExtraTracks);
+// world stay. The maker has the same motion, and the figure that it was made for. It knows nothing of extra tracks:
+// how far these may have taken the limb at a time is asked.
+void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part,
+                         const std::function<float(int time)>& wayOfExtraTracks);
 bool LimbHasObjectSpaceKeys(const SkeletonRecord& record, int part);
 bool LimbHasPivotObjectKeys(const SkeletonRecord& record, int part);  // held by a finger or toe
 void FreeUnkeyedLimbs(SkeletonRecord& record);  // a limb without keys is held by nothing

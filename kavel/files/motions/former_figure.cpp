@@ -52,13 +52,16 @@ void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
 }
 
+Point GetHeel(const LimbRecord& leg) {
+    return {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
+}
+
 Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
     ClampPivot(leg, key);
     DigitChain toe = leg.hand.digits[key.pivotDigit];
     toe.worldBase = toe.base;
     toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
-    const Point heel = {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
-    return toe.linkEnd.origin - heel;
+    return toe.linkEnd.origin - GetHeel(leg);
 }
 
 // Whether feet roll about other places now. ratio: from the old leg's length to the new one's.

@@ -11,6 +11,8 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -39,7 +41,7 @@
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/keytools/separate_tracks.h"
 #include "kavel/keytools/twist_poses.h"
-#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -79,8 +81,8 @@ bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) 
 
 // Layers
 
-// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do so, but
-// what the file of a layer would add takes it off its object.
+// A limb that follows an object is posed on top of all layers. Those that have moved it so far go on to do
+// so, but what the file of a layer would add takes it off its object.
 class FollowersOnLayers {
   public:
     FollowersOnLayers(KavMaster& master, SkeletonRecord& base, int loaded) : master(master) {
@@ -127,22 +129,36 @@ void FinishUpperLayer(KavMaster& master, SkeletonRecord& layer, const FollowersO
 
 // Fitting
 
-void ScaleGround(KavMaster& master, SkeletonRecord& record, float ratio) {
-    Matrix rise;
-    rise.origin.y = WhereItStands(record).y * (ratio - 1);
-    MoveMotion(record, rise);
-    ResetFollowersKeys(record, master, true);
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
-}
+// As far from the scene's origin as the rig is large. Fitted motion is where it was.
+class ScaledStart {
+  public:
+    explicit ScaledStart(const SkeletonRecord& record) : formerLeg(record.footsteps.refLegLength) {
+        const auto& path = record.horizontalKeys.records;
+        if (!path.empty()) start = path[0].position;
+    }
+    void Apply(KavMaster& master, SkeletonRecord& record) {
+        const float ratio = RatioTo(formerLeg, record.footsteps.refLegLength);
+        if (ratio == 1) return;
+        start.y = WhereItStands(record).y;
+        Matrix way;
+        way.origin = start * (ratio - 1);
+        MoveMotion(record, way);
+        ResetFollowersKeys(record, master, true);
+        if (!record.freeForm) RefitComKeysToFootsteps(record);
+    }
+
+  private:
+    const float formerLeg;
+    Vec start = {0, 0, 0};
+};
 
 void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
-    const float formerLeg = record.footsteps.refLegLength;
+    ScaledStart start(record);
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
-    const float ratio = formerLeg > 0 ? record.footsteps.refLegLength / formerLeg : 1;
-    if (load.scalesGround && ratio != 1) ScaleGround(master, record, ratio);
+    if (load.scalesStart) start.Apply(master, record);
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.
@@ -170,22 +186,28 @@ std::unique_ptr<SkeletonRecord> CopyOfMaker(const SkeletonRecord& record) {
     return maker;
 }
 
+bool IsObjectBrought(const HostObjectAnims& table, int limb) {
+    return table.BringsObjects() &&
+           std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
+               const FollowerRole* role = FindRole(object.record.kind);
+               return role && role->part == kLimbs[limb];
+           });
+}
+
 // Without what they followed, hands and feet would reach for the same place around the middle of the world.
 // What the file brings itself is only there in the end.
 void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
     SkeletonRecord& record = *master.records.record;
     const HostObjectAnims& table = *master.sources.hostObjects;
     const std::unique_ptr<SkeletonRecord> maker = inTheEnd ? nullptr : CopyOfMaker(record);
-    const bool hasExtraTracks = HasExtraTracks(master) || !table.subAnims.empty();
     for (int limb = 0; limb < 4; ++limb) {
-        const bool isBrought =
-            table.BringsObjects() &&
-            std::any_of(table.objects.begin(), table.objects.end(), [limb](const auto& object) {
-                const FollowerRole* role = FindRole(object.record.kind);
-                return role && role->part == kLimbs[limb];
+        if (!master.ik.ikObjects[limb] && IsObjectBrought(table, limb) == inTheEnd)
+            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], [&](int time) {
+                const float unknown =
+                    GetLimbRecordOfPart(record, kLimbs[limb])->totalLength;  // that of the file's
+                return std::max(GetWayOfExtraTracks(master, kLimbs[limb], time),
+                                table.subAnims.empty() ? 0 : unknown);
             });
-        if (!master.ik.ikObjects[limb] && isBrought == inTheEnd)
-            ClearLostObjectKeys(record, maker ? *maker : record, kLimbs[limb], hasExtraTracks);
     }
 }
 
@@ -194,21 +216,34 @@ void LetGoOfLostObjects(KavMaster& master, bool inTheEnd = false) {
 class KeptGrips {
   public:
     explicit KeptGrips(const SkeletonRecord& record) {
+        if (fileReading.FileVersion >= kFigureVersion)
+            maker = std::make_shared<const FormerFigure>(GetFileFigureRecord());
         for (int limb = 0; limb < 4; ++limb) {
             const LimbKeyList& keys = GetLimbRecordOfPart(record, kLimbs[limb])->keys;
             for (std::size_t k = 0; k < keys.records.size(); ++k)
-                if (keys.records[k].ikSpace == kObjectSpace)
-                    grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
+                grips[limb].push_back({keys.track->keys[k].time, keys.records[k]});
         }
     }
-    // The limbs reach for the objects that they have now.
+    // The limbs reach for the objects that they have now, and only where they did so in the file: feet that
+    // were fitted to other legs stand on their footsteps.
     void Restore(KavMaster& master) const {
-        for (int limb = 0; limb < 4; ++limb) {
-            if (!master.ik.ikObjects[limb]) continue;
-            LimbKeyList& keys = GetLimbRecordOfPart(*master.records.record, kLimbs[limb])->keys;
-            for (const Grip& grip : grips[limb])
-                if (keys.track->HasKeyAtTime(grip.time))
-                    keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time)) = grip.key;
+        for (int i = 0; i < 4; ++i) {
+            if (!master.ik.ikObjects[i]) continue;
+            LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, kLimbs[i]);
+            const LimbRecord* former = nullptr;
+            if (maker && IsLegLimb(limb)) former = &maker->legs[kLimbs[i] == part::LeftLeg];
+            for (const Grip& grip : grips[i]) {
+                if (!limb.keys.track->HasKeyAtTime(grip.time)) continue;
+                LimbKeyRecord& key =
+                    limb.keys.records.Edit(limb.keys.track->FindKeyAtOrBeforeTime(grip.time));
+                if (!grip.IsHeld()) {
+                    key.ikSpace = grip.key.ikSpace;
+                    key.ikBlend = grip.key.ikBlend;
+                    continue;
+                }
+                key = grip.key;
+                if (former && key.digitPivot && limb.hand.digitCount > 0) HoldByOwnToe(limb, *former, key);
+            }
         }
     }
 
@@ -221,7 +256,7 @@ class KeptGrips {
                 LimbKeyList& keys = KeysOf(limb);
                 held[limb] = keys.records;
                 for (const Grip& grip : grips.grips[limb]) {
-                    if (!keys.track->HasKeyAtTime(grip.time)) continue;
+                    if (!grip.IsHeld() || !keys.track->HasKeyAtTime(grip.time)) continue;
                     LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(grip.time));
                     key = grip.key;
                     key.ikBlend = 0;
@@ -248,11 +283,27 @@ class KeptGrips {
     };
 
   private:
+    // The same toe may be elsewhere on the foot. Where it was the key knows: the file may have more of them.
+    static void HoldByOwnToe(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
+        const Matrix turn = QuatToMatrix(key.pose.orientation);
+        Point formerWay = InverseRigid(turn) * (key.firstPivot - key.ikTarget);
+        formerWay -= GetHeel(former);
+        formerWay *= RatioTo(former.totalLength, leg.totalLength);
+        Point shift = WayToToePivot(leg, key) - formerWay;
+        shift.w = 0;  // a direction
+        shift = turn * shift;
+        key.firstPivot += shift;
+        key.secondPivot += shift;
+    }
+
     struct Grip {
+        bool IsHeld() const { return key.ikSpace == kObjectSpace; }
+
         int time;
         LimbKeyRecord key;
     };
     std::vector<Grip> grips[4];
+    std::shared_ptr<const FormerFigure> maker;  // null for older files
 };
 
 // Once more, with a part for everything that the file has, and that its limbs follow.
@@ -328,8 +379,11 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
         ResizeAllTracksToStructure(base);
         SyncLinkTrackCounts(base);
         LetGoOfLostObjects(master);
-        // What the limbs follow takes over the file's animation only later.
+        // What the limbs follow takes over the file's animation only later. Until then they are as they are
+        // bent.
         if (table.BringsObjects()) following.emplace(master, true);
+        for (int limb = 0; limb < 4; ++limb)
+            if (IsObjectBrought(table, limb)) ClearLimbObjectSpaceKeys(base, kLimbs[limb]);
         FitToFigure(master, load, isOld);
     }
     AfterMotionLoadUpdate(master);

@@ -19,7 +19,7 @@ struct MotionLoad {
     bool hasHostObjects =
         true;  // else nothing of the host's: neither objects nor extra tracks, nor what limbs follow
     bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // the rig covers more ground on longer legs
-    bool scalesGround = false;  // what feet stand on is as much higher or lower; else it stays where it is
+    bool scalesStart = false;  // as far from the scene's origin as the rig is large; else it begins where it did
     int layer = kAllLayers;                                 // or the one that a layer file goes into
     int promptMode = AskUser;
     bool waitCursor = true;  // and all that shows the rig is brought up to date

@@ -45,14 +45,16 @@ void PlaceClip(MXclip& clip, const ScriptSegment& played, MXclip* left, const Tr
     if (!left) clip.trimstart = std::clamp(played.start, clip.orgstart, clip.orgend - 1);
     if (!played.next) clip.trimend = std::clamp(played.clip->end, clip.trimstart + 1, clip.orgend);
     const int join = left ? left->GlobalInpoint() : played.sceneTime;
-    // A held frame is left when the transition is over.
-    clip.globstart = left ? join + (before->destState ? 0 : before->length) - (before->destStart - clip.trimstart) : join;
+    // A held frame is the clip's first: it begins when the transition is over.
+    const bool isHeld = left && !before->destState;
+    if (isHeld) clip.trimstart = std::clamp(before->destStart, clip.orgstart, clip.trimend - 1);
+    clip.globstart = left ? join + (isHeld ? before->length : 0) - (before->destStart - clip.trimstart) : join;
     clip.globend = clip.globstart + std::max(clip.trimend - clip.trimstart, 1);
     clip.SetDefaultTransitions();
     if (left) {
         // The last frame of a script's transition shows the next clip alone.
-        const int last = before->destState ? std::min(before->length, KavGetTicksPerFrame()) : 0;
-        clip.prevTransOutpt = std::max(join + before->length - last - clip.globstart, 0);
+        const int last = std::min(before->length, KavGetTicksPerFrame());
+        clip.prevTransOutpt = join + before->length - last - clip.globstart;
         clip.prevTransRolling = before->destState;
     }
     const TranInfo* after = played.next;

@@ -39,10 +39,10 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
                                                {source ? source->name : group.file.FileName()}));
     const SkeletonRecord* target = source ? source->motion.get() : group.figure.get();
     OwnedMotion motion = target ? CopyOfFigure(*target) : OwnedMotion(new SkeletonRecord(true, false));
-    // Clips are read anew for a figure in other units, where every height is another number.
+    // All of a clip grows with the figure, which may be in other units: so does the way from one clip to the next.
     const MotionLoad load{.options = {.ZeroFootHeight = group.loadOption1},
                           .scaleStrides = true,
-                          .scalesGround = !group.loadOption1,
+                          .scalesStart = true,
                           .promptMode = promptMode};
     if (!LoadClipMotion(*motion, path, load)) return false;
     group.figure = CopyOfFigure(GetFileFigureRecord());

@@ -1,5 +1,7 @@
 // The extra tracks of a whole rig, as scripts use them.
 #include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/rig_tracks.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -135,6 +137,23 @@ void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
     SaveUndo(*this, 0);
     ScaleValue value = scale;
     SetEntry(*entry, t, &value);
+}
+
+float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
+    if (!HasExtraTracks(rig)) return 0;
+    const SkeletonRecord& record = *rig.records.record;
+    float way = GetLimbRecordOfPart(record, limb)->totalLength;  // they may turn it
+    INode* end = rig.GetNode(limb, GetLinkCount(record, limb) - 1);
+    for (const KavSlaveControl* control : CollectRigPartControllers(rig)) {
+        Control* track = control->subAnims ? control->subAnims->positionTrack : nullptr;
+        INode* node = rig.GetNode(control->part, control->link);
+        if (!track || !node || !end || (node != end && !end->IsBelow(node))) continue;
+        Point3 move(0, 0, 0);
+        Interval valid = Interval::AllTime();
+        track->GetValue(t, &move, valid, METHOD_ABSOLUTE);
+        way += Length(move);
+    }
+    return way;
 }
 
 void ClearAllSubAnimKeys(KavMaster& rig) {

@@ -6,5 +6,7 @@ namespace kavel {
 class KavMaster;
 
 void ClearAllSubAnimKeys(KavMaster& rig);
+// How far they may take the end of a limb at a time: 0 without any.
+float GetWayOfExtraTracks(KavMaster& rig, int limb, int t);
 
 }  // namespace kavel

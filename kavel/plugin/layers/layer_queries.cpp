@@ -26,4 +26,12 @@ void LeaveLayer(KavMaster& rig) {
         RestoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record, rig);
 }
 
+SkeletonRecord& SetLayersAside(KavMaster& rig) {
+    RigRecords& records = rig.records;
+    SkeletonRecord*& current = records.ownRecord ? records.ownRecord : records.record;
+    current = &GetBaseLayer(*current);
+    for (SkeletonRecord& layer : LayersAbove(*current)) layer.layerActive = 0;
+    return *current;
+}
+
 }  // namespace kavel

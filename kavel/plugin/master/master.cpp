@@ -25,7 +25,6 @@
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
-#include "kavel/ui/toolbar_icons.h"
 #include "platform/host/scene/cloning.h"
 #include "platform/host/scene/node.h"
 #include "platform/host/scene/param_block.h"
@@ -95,7 +94,6 @@ KavMaster::KavMaster(int loading) {
     evaluation.savedTicksPerFrame = GetTicksPerFrame();
 
     RegisterExitCallback(0);
-    LoadToolbarIcons();
     ClassDescriptor(PluginClass::Master)->MakeAutoParamBlocks(this);
     ReadSettingsOnce();
     GetFootstepCopy().placementBoxStale = 0;

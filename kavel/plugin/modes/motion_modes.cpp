@@ -75,6 +75,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         rig.modes.mixerMode = 1;
         SwitchSubAnimsForModes(rig);
         rig.sources.mixer->CopyFigureFrom(*rig.records.record);
+        rig.sources.mixer->GoAlongWithRig();
         rig.records.ownRecord = rig.records.record;
         if (SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation()) rig.records.record = mix;
         rig.sources.mixer->dirty = 1;
@@ -96,6 +97,7 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
             base.inPlace = rig.records.record->inPlace;
             base.inPlaceKind = rig.records.record->inPlaceKind;
             rig.records.record = own;
+            rig.sources.mixer->GoAlongWithRig();
         }
         GetFootstepRange(rig, rig.footsteps.footstepRange);  // the mix has none
         SwitchSubAnimsForModes(rig);

@@ -351,11 +351,10 @@ void RigRepair::Run() {
 }  // namespace
 
 // This redraws the scene: all of its rigs are whole by then.
-static void ShowMix(KavMaster& master, bool isInMixerMode, const std::optional<Matrix>& placement) {
+static void ShowMix(KavMaster& master, bool isInMixerMode) {
     MixerMain& editor = GetMixerMain();
     if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
     if (isInMixerMode) EnterMixerMode(master, false);
-    if (isInMixerMode && placement) master.records.record->rootMatrix = *placement;
     FitViewToRange(editor);
 }
 
@@ -371,7 +370,7 @@ void KavelPostLoad::proc(ILoad* load) {
     const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
     if (std::exchange(damaged, false)) ReportDamage();
     if (!isRig) return;
-    if (isRepaired) return ShowMix(*rig, showsMix, mixPlacement);
+    if (isRepaired) return ShowMix(*rig, showsMix);
     RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
     isRepaired = true;
     load->AddPostLoad(self.release());

@@ -2,9 +2,6 @@
 // older versions get what they lack.
 #pragma once
 
-#include <optional>
-
-#include "kavel/engine/math/values.h"
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/references.h"
 
@@ -25,10 +22,9 @@ class KavelPostLoad : public PostLoadCallback {
     void proc(ILoad* load) override;  // deletes the object in the end
 
     int sceneVersion = 0;
-    INode* oldHeadDummy = nullptr;       // of the first version, which had no neck
-    bool showsMix = false;               // again, once it has its own motion
-    std::optional<Matrix> mixPlacement;  // none in former scenes: there the rig and its mix lie in one place
-    bool damaged = false;                // the rig could not be read
+    INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
+    bool showsMix = false;          // again, once it has its own motion
+    bool damaged = false;           // the rig could not be read
 
   private:
     WeakReference master;

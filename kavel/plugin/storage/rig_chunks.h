@@ -36,7 +36,7 @@ enum RigChunk : std::uint16_t {
     CHUNK_NODE_MONITORS = 0x204,
     CHUNK_XTRA_NODES = 0x205,
     CHUNK_CHOICES = 0x600,        // of the user, only where there are any. Former versions skip it
-    CHUNK_MIX_PLACEMENT = 0x601,  // while the rig shows its mix. Former versions skip it
+    CHUNK_MIX_PLACEMENT = 0x601,  // where the mix and its mixdown were moved to. Former versions skip it
 };
 
 constexpr int SCENE_VERSION = 10;

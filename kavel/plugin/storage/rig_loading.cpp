@@ -222,7 +222,7 @@ void RigReader::ReadChunk() {
             ReadMatrix(base->rootMatrix);
             break;
         case CHUNK_MIX_PLACEMENT:
-            ReadMatrix(repair.mixPlacement.emplace());
+            for (Matrix* place : master.sources.mixer->Places()) ReadMatrix(*place);
             break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();

@@ -164,7 +164,13 @@ void RigWriter::WriteMotion() {
     Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
 
     master.sources.moflow->SaveToScene(save);
-    SaveMixerToScene(*master.sources.mixer, save);
+    Mixer& mixer = *master.sources.mixer;
+    SaveMixerToScene(mixer, save);
+    const auto [mix, mixdown, own] = mixer.Places();
+    if (*mix == *own && *mixdown == *own) return;
+    Chunk(CHUNK_MIX_PLACEMENT, [&] {
+        for (const Matrix* place : {mix, mixdown, own}) WriteMatrix(*place);
+    });
 }
 
 void RigWriter::WriteModes(int mixerMode) {
@@ -206,7 +212,6 @@ void RigWriter::WriteSelection() {
 
 // Of what the rig shows, which may be a mix.
 void RigWriter::WriteShownState() {
-    if (master.modes.mixerMode) Chunk(CHUNK_MIX_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
     Chunk(CHUNK_SAVED_PLACEMENT, [&] {
         WriteMatrix(master.records.savedPlacement);
         Check(save.WriteBytes(master.records.reservedBlock, sizeof master.records.reservedBlock));

@@ -50,6 +50,7 @@ namespace kavel {
 namespace {
 
 constexpr Class_ID CONSTRAINT_CLASS_ID(0x873FE764, 0xAABE8601);
+constexpr int MOST_CARRIERS = 8;  // of each other; rigs may also hang from one another in a circle
 
 // What a rig asks for: what its limbs follow, in the order of kLimbs, and its head; or all of it.
 constexpr unsigned kHeadTarget = 1u << kLimbs.size(), kAll = kHeadTarget << 1;
@@ -160,7 +161,6 @@ class ExtraTracksCount {
 // Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
 // that hold on to that would be damaged if they went along.
 Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
-    constexpr int MOST_CARRIERS = 8;  // of each other; rigs may also hang from one another in a circle
     Matrix3 place = node.WorldMatrix(t);
     KavMaster* carrier = FindRigMasterAbove(&node);
     for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
@@ -174,11 +174,24 @@ Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
     return place;
 }
 
-// The part of the rig that moves the node; -1: none does.
-int FindOwnPartAbove(KavMaster& master, INode* node) {
-    int part = -1, link = 0;
-    while (node && !GetNodePartLink(master, node, part, link)) node = node->Parent();
-    return node ? part : -1;
+// The part of the rig that moves the node, also by way of limbs of others that hold on to it; -1: none does.
+int FindOwnPartAbove(KavMaster& master, INode* node, int t) {
+    int holds = 0;
+    while (node && holds < MOST_CARRIERS) {
+        int part = -1, link = -1;
+        KavMaster* const rig = GetMasterPartLink(node, &part, &link);
+        if (rig == &master) return part;
+        INode* object = nullptr;
+        if (rig && rig->records.record) {
+            const SkeletonRecord& motion = GetBaseLayer(*rig->records.record);
+            const int limb = FindLimbThatMoves(motion, part, t);
+            object = GetIKObject(*rig, limb);
+            if (object && !IsHeldByKeys(motion, *GetLimbRecordOfPart(motion, limb), t)) object = nullptr;
+        }
+        holds += object != nullptr;
+        node = object ? object : node->Parent();
+    }
+    return -1;
 }
 
 // The head's target as the rig sees it. False when it is where it was.
@@ -342,7 +355,7 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const ReadingScene reading(rig, 1u << limb);
     Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
-    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb])};
+    const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb], t)};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {
         IKObjectMatrix& known = GetLimbRecordOfPart(layer, part)->limbMatrix;
         if (known.exists && known.carrier == matrix.carrier && IsSame(known, matrix)) continue;

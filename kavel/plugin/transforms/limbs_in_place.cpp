@@ -76,10 +76,7 @@ static void PutEnd(SkeletonRecord& record, int part, float hold, Matrix3 end) {
         GetLinkTransform(record, part, GetLinkCount(record, part) - 1, now);
         end = Between(now, end, hold);
     }
-    const Point3 place = end.Translation();
-    SetLimbEndTarget(record, part, {place.x, place.y, place.z});
-    RunForwardKinematics(record, true);
-    SetLinkTransform(record, part, GetLinkCount(record, part) - 1, end);
+    PutLimbEnd(record, part, end);
 }
 
 PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(record) {

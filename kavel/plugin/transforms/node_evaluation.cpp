@@ -2,7 +2,6 @@
 // rig; the others read their matrices.
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <functional>
 
 #include "kavel/engine/keys/limb_parts.h"
@@ -30,7 +29,8 @@ namespace {
 
 void SetRigFrame(RigPlacement& placement, const Matrix3& frame) {
     const Matrix3& known = placement.rigFrame;  // mostly the same: it is set for each node that is asked
-    if (frame.flags == known.flags && std::memcmp(frame.m, known.m, sizeof frame.m) == 0) return;
+    const auto isSame = [&](int row) { return frame.Row(row) == known.Row(row); };
+    if (frame.flags == known.flags && isSame(0) && isSame(1) && isSame(2) && isSame(3)) return;
     placement.rigFrame = frame;
     placement.rigFrameInverse = Inverse(frame);
 }
@@ -74,35 +74,28 @@ void Fetch(const void* object, size_t field) {
 // Keeps the compiler from leaving out a function that only fetches.
 void KeepFetching() { asm volatile(""); }
 
-template <typename Action>
-void ForEachNode(const RigNodes& nodes, Action action) {
-    const auto visit = [&action](const auto& parts) {
-        for (const auto& part : parts)
-            for (const INode* node : part) {
-                if (!node) break;
-                action(node);
-            }
-    };
-    visit(nodes.partNodes);
-    visit(nodes.dummyNodes);
-    KeepFetching();
-}
+constexpr size_t kLine = 64;
 
-void FetchNodes(const RigNodes& nodes) {
-    ForEachNode(nodes, [](const INode* node) {
-        Fetch(node, sizeof(ReferenceTarget));
-        Fetch(node, sizeof(ReferenceTarget) + 2 * sizeof(void*));
-    });
+void FetchPosture(const SkeletonRecord& record) {
+    for (size_t at = 0; at < sizeof record; at += kLine) Fetch(&record, at);
+    KeepFetching();
 }
 
 void FetchControllers(const RigNodes& nodes) {
     constexpr size_t kLink = sizeof(Control) + sizeof(IKeyControl) + sizeof(ISoftSelect);  // which one it drives
-    ForEachNode(nodes, [](const INode* node) {
-        const Control* control = node->Controller();
-        Fetch(control, 0);
-        Fetch(control, kLink);
-        Fetch(control, kLink + sizeof(void*));
-    });
+    const auto fetch = [](const auto& parts) {
+        for (const auto& part : parts)
+            for (const INode* node : part) {
+                if (!node) break;
+                const Control* control = node->Controller();
+                Fetch(control, 0);
+                Fetch(control, kLink);
+                Fetch(control, kLink + sizeof(void*));
+            }
+    };
+    fetch(nodes.partNodes);
+    fetch(nodes.dummyNodes);
+    KeepFetching();
 }
 
 template <typename Action>
@@ -120,7 +113,6 @@ void ForEachKeyList(const SkeletonRecord& record, Action action) {
 
 // Those around the key that was found last.
 void FetchKeys(const SkeletonRecord& record) {
-    constexpr size_t kLine = 64;
     ForEachKeyList(record, [](const auto& list) {
         Fetch(list.track.get(), 0);
         Fetch(list.track.get(), kLine);
@@ -138,7 +130,7 @@ void FetchKeys(const SkeletonRecord& record) {
 
 void PoseRig(KavMaster& master, int t, int part, bool follows) {
     EvaluationState& evaluation = master.evaluation;
-    FetchNodes(master.nodes);
+    FetchPosture(*master.records.record);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
     bool isWhole = !IsAskingForPlaces(master);
@@ -192,7 +184,8 @@ Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link
     if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
     if (record.clipEditActive) SetRigFrame(master.placement, GetClipEditFrame(record));
     const Matrix3& frame = master.placement.rigFrame;
-    return method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity() ? place * frame : place;
+    if (method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity()) return place * frame;
+    return place;
 }
 
 // In scaled display the links' matrices have it already.

@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/motion_placement.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/shared_flow.h"
 #include "kavel/plugin/keying/key_checks.h"
@@ -108,16 +109,10 @@ static Point GetStart(SkeletonRecord& record, int time) {
 
 namespace {
 
-// While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure, and the mix where it
-// was moved to.
+// While it lives, the rig shows its own motion. Afterwards flow and mix play on the new figure.
 class OwnMotion {
   public:
-    OwnMotion(KavMaster& rig, float factor)
-        : rig(rig),
-          flows(rig.modes.motionFlowMode),
-          mixes(rig.modes.mixerMode),
-          placement(GetPlacement(*rig.records.record)) {
-        placement.SetTranslation(placement.Translation() * factor);
+    explicit OwnMotion(KavMaster& rig) : rig(rig), flows(rig.modes.motionFlowMode), mixes(rig.modes.mixerMode) {
         const SuspendedHold noStep;
         if (flows) ExitMotionFlowMode(rig);
         if (mixes) ExitMixerMode(rig, false);
@@ -125,10 +120,7 @@ class OwnMotion {
     ~OwnMotion() {
         const SuspendedHold noStep;
         if (flows) EnterMotionFlowMode(rig);
-        if (!mixes) return;
-        EnterMixerMode(rig, false);
-        PlaceRecord(*rig.records.record, placement);
-        ForgetPose(rig);
+        if (mixes) EnterMixerMode(rig, false);
     }
     OwnMotion(const OwnMotion&) = delete;
     OwnMotion& operator=(const OwnMotion&) = delete;
@@ -136,7 +128,6 @@ class OwnMotion {
   private:
     KavMaster& rig;
     const bool flows, mixes;
-    Matrix3 placement;
 };
 
 }  // namespace
@@ -144,7 +135,8 @@ class OwnMotion {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
-    const OwnMotion own(*this, factor);
+    const OwnMotion own(*this);
+    sources.mixer->ScalePlace(factor);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;
     // The figure of a shared flow grows with the first of the rigs that it is the figure of.
     GlobalMoFlow* const shared = sources.moflow->sharedFlow;

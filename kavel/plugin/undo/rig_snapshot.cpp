@@ -177,6 +177,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       presentPose(master.evaluation.presentPose),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
+    for (const Matrix* place : master.sources.mixer->Places()) mixPlaces.push_back(*place);
     if (const SkeletonRecord* record = OwnRecord(master.records)) own = std::make_unique<LayersCopy>(*record);
     if (ShowsOther(master.records)) shown = std::make_unique<LayersCopy>(*master.records.record);
     for (const int* value : ListSwitches(master)) switches.push_back(*value);
@@ -214,6 +215,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     if (own && ownRecord) ownRecord = &CopyAllLayers(*ownRecord, *own->current);
     if (!showsOther) records.record = ownRecord;
     if (shown && showsOther) CopyAllLayers(*records.record, *shown->current);
+    for (size_t i = 0; i < mixPlaces.size(); ++i) *master.sources.mixer->Places()[i] = mixPlaces[i];
     master.sources.mixer->dirty = 1;  // what no track drives follows the rig's own motion
     *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;

@@ -68,6 +68,7 @@ struct RigSnapshot {
     // The records may hold sizes with the extra tracks in them.
     std::unique_ptr<const PostMatManager> ownDimensions;
     Matrix savedPlacement;
+    std::vector<Matrix> mixPlaces;
     std::shared_ptr<const SkeletonRecord> ownPosture;
     Matrix3 axisMatrix;
     Interval ikObjectValidity[4];

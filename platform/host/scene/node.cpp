@@ -237,7 +237,8 @@ Matrix3 INode::WorldMatrix(int t, Interval* valid) {
     Interval unused;
     Interval& all = valid ? *valid : unused;
     all = Interval::AllTime();
-    if (IsRoot()) return Matrix3();
+    Matrix3 world;
+    if (IsRoot()) return world;
 
     std::vector<INode*>& path = EvaluationPath();
     const size_t first = path.size();
@@ -249,7 +250,6 @@ Matrix3 INode::WorldMatrix(int t, Interval* valid) {
 
     PluginCall call;
     unsigned before = changes;
-    Matrix3 world;
     bool steady = true;
     for (INode* node = this; node && !node->IsRoot(); node = node->parent) {
         if (node->place.Answers(t)) {

@@ -221,6 +221,9 @@ TEST_F(WalkingRig, SinksIntoLungesAndStandsUpAgain) {
         return low / standing;
     };
     Select(5, 5);
+    Drag(Interface::TOOL_MOVE, {70, 0, 0});
+    ExpectSoundGait(*rig.records.record);
+    theHold.Undo();
     Drag(Interface::TOOL_MOVE, {60, 0, 0});
     EXPECT_LT(lowest(0.07f), 0.75f);
     HostUser::DragKeys(&Control(), {-4 * FRAME});  // it leaves the ground before the next one comes down

@@ -3,6 +3,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
@@ -285,6 +286,29 @@ TEST_F(HeldLimbs, HoldOnToEachOtherInARowThroughTwoRigs) {
     const std::vector<Matrix3> lifted = pose(0);
     for (KavMaster* rig : {&ann, &ben}) rig->ResetAllLimbKeys();
     EXPECT_LT(Farthest(lifted, pose(0)), 0.01f) << "solved anew";
+}
+
+// A hand holds another rig's hand, which holds what the first one carries: neither can hold the other.
+TEST_F(HeldLimbs, MoveByTheirKeysWhereTheyHoldThemselves) {
+    KavMaster &rig = MakeMovingRig({.props = {1, 0, 0}}), &other = MakeMovingRig();
+    for (PropKeyRecord& key : rig.records.record->props[0].keys.records.EditAll())
+        key.posSpace = key.rotSpace = PropOnRightHand;
+    const std::pair<KavMaster*, INode*> holds[] = {{&other, rig.GetNode(part::Prop1, 0)},
+                                                   {&rig, other.GetNode(part::RightArm, 3)}};
+    for (const auto& [holder, object] : holds) {
+        INode* hand = holder->GetNode(part::RightArm, 3);
+        core->Select(hand);
+        holder->SetOsObject(object);
+        ASSERT_EQ(holder->GetOsObject(), object);
+        for (int time : {0, TicksPerSecond}) holder->SetPlantedKey(time, hand);
+    }
+    std::vector<Matrix3> first;
+    for (int time : {0, 1600, 0, TicksPerSecond, 3200, 0}) {
+        const std::vector<Matrix3> later = Pose(other, time), pose = Pose(rig, time);
+        if (time != 0) continue;
+        if (first.empty()) first = pose;
+        EXPECT_LT(Farthest(first, pose), 0.001f);
+    }
 }
 
 TEST_F(HeldLimbs, TurnTheirToesWithThem) {

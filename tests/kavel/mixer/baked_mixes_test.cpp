@@ -134,6 +134,7 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
         EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
         ExitMixerMode(rig, true);
         mixer.CopyMixdownToKavel();
+        EXPECT_FALSE(rig.IsUpperLayerActive()) << "keys in the former layers would not be seen";
         mixer.SetMode(Mixer::RawMix);
         EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
         theHold.Undo();
@@ -277,6 +278,7 @@ TEST_F(BakedMixes, ScriptsOfClipsPlayTheSameAsKeys) {
             GetUnifyMotionParams().fixTransitionLegs = GetUnifyMotionParams().fixKnees = 0;
             ASSERT_TRUE(UnifyMotion(rig, range.Start(), range.End(), true));
             ExitMotionFlowMode(rig);
+            EXPECT_FALSE(rig.IsUpperLayerActive());
             EXPECT_LT(Farthest(played, SeeAll(rig, range)), keyAllParts ? 0.01f : 2);
         }
     }

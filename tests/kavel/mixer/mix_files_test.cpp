@@ -188,6 +188,8 @@ TEST_F(MixFiles, GoWithTheScene) {
     EXPECT_LT(Length(shoulder(*rigs[0], 4800) - place), 0.05f);
     ExitMixerMode(*rigs[0], false);
     EXPECT_LT(Length(shoulder(*rigs[0], 4800) - ownPlace), 0.05f);
+    EnterMixerMode(*rigs[0], true);
+    EXPECT_LT(Length(shoulder(*rigs[0], 4800) - place), 0.05f);
 }
 
 TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {

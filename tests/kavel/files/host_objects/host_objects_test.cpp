@@ -177,23 +177,30 @@ TEST_F(HostObjects, ThatStayBehindAreLetGoInAWalk) {
     }
 }
 
-TEST_F(HostObjects, HoldFeetWithTheToesOfTheirFile) {
+// The rig may take the file's figure, too.
+TEST_F(HostObjects, HoldFeetOfOtherBuildsAsBefore) {
+    constexpr int kWalk[] = {0, 1600, 4800, 7200, 9600};
     KavMaster& actor = MakeWalkingRig(6, {.toes = 3});
-    core->Select(actor.GetNode(part::RightLeg, 0));
+    core->Select(actor.GetNode(part::LeftLeg, 0));
     actor.SetOsObject(AddBox("Board", {40, 30, 110}));
-    for (int t : {0, 9600}) actor.SetPlantedKey(t, actor.GetNode(part::RightLeg, 0));
+    for (int t : {0, 9600}) actor.SetPlantedKey(t, actor.GetNode(part::LeftLeg, 0));
     std::vector<Point3> feet;
     const auto footAt = [](KavMaster& rig, int t) {
-        return rig.GetNode(part::RightLeg, 2)->WorldMatrix(t).Translation();
+        return rig.GetNode(part::LeftLeg, rig.GetNumLinks(part::LeftLeg) - 1)->WorldMatrix(t).Translation();
     };
-    for (int t : {0, 1600, 9600}) feet.push_back(footAt(actor, t));
+    for (int t : kWalk) feet.push_back(footAt(actor, t));
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
-    core->ResetScene();
-    KavMaster& rig = MakeRig({.toes = 1});
-    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, true, false, true, false, false, false, false, false,
-                                nullptr, nullptr));
-    int i = 0;
-    for (int t : {0, 1600, 9600}) EXPECT_LT(Length(footAt(rig, t) - feet[i++]), 0.1f) << t;
+    for (const bool takesFigure : {true, false}) {
+        for (const RigStructure& build : {RigStructure{.toes = 1}, RigStructure{.legLinks = 4, .toes = 3}}) {
+            SCOPED_TRACE(testing::Message() << takesFigure << " " << build.toes);
+            core->ResetScene();
+            KavMaster& rig = MakeRig(build);
+            ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, takesFigure, false, true, false, false, false,
+                                        false, false, nullptr, nullptr));
+            for (int i = 0; i < 5; ++i)
+                EXPECT_LT(Length(footAt(rig, kWalk[i]) - feet[i]), takesFigure ? 0.1f : 1) << kWalk[i];
+        }
+    }
 }
 
 TEST_F(HostObjects, LeaveOtherPlacesOnTheRig) {

@@ -46,6 +46,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         flow.activeScript->AddSnippet(&clip);
     }
     flow.ActivateTransitions();
+    flow.activeScript->GetTransitionFrom(0)->tranInfos[0].destState = 0;  // held meanwhile
     theHold.Accept("Make the script");  // flows leave that to their callers
     EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);

@@ -4,11 +4,11 @@
 
 #include "kavel/plugin/controllers/part_controls.h"
 
-#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -60,6 +60,13 @@ TEST_F(SubAnims, ResizeTheLimbsOfAllLayers) {
     EXPECT_LT(Length(Place(part::LeftLeg, 2) - foot), 0.1f);
 }
 
+void SaveAndLoad(KavMaster& rig) {
+    const std::string file = testing::TempDir() + "own.kav";
+    ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, false,
+                                nullptr, nullptr));
+}
+
 TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     KavMaster& walker = MakeWalkingRig();
     walker.CreateRotSubAnims(rotation.get(), true);
@@ -67,10 +74,7 @@ TEST_F(SubAnims, BendAWalkAlikeFromFilesAndBelowLayers) {
     for (const int frame : {20, 30})
         walker.SetPlantedKey(frame * GetTicksPerFrame(), walker.GetNode(part::LeftArm, 3));
     const SeenMotion before(walker);
-    const std::string file = testing::TempDir() + "bent.kav";
-    ASSERT_TRUE(walker.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
-    ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false,
-                                   false, nullptr, nullptr));
+    SaveAndLoad(walker);
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
     walker.CreateLayer(1, "above");
     ExpectScaled(SeenMotion(walker), before, 1, 0.1f);
@@ -86,6 +90,15 @@ TEST_F(SubAnims, MoveHeldLegsAtOnceAndNotAtTheNextEdit) {
     ExpectScaled(SeenMotion(walker), before, 1, 0.01f);
 }
 
+// Farther away than an arm reaches.
+TEST_F(SubAnims, LeaveHandsHeldInFiles) {
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(90, 0, 120), 0, rig.GetNode(part::Spine, 0), false);
+    rig.SetPlantedKey(0, rig.GetNode(part::LeftArm, 3));
+    SaveAndLoad(rig);
+    EXPECT_TRUE(rig.GetIKActive(0, part::LeftArm));
+}
+
 // The keys of a foot on the ground are solved for where its leg begins with the track, those of one in the
 // air without.
 TEST_F(SubAnims, MoveALegAsBeforeWhateverMakesItsKeysAnew) {
@@ -95,10 +108,10 @@ TEST_F(SubAnims, MoveALegAsBeforeWhateverMakesItsKeysAnew) {
         ExitFigureMode(walker, false);
     };
     const auto moveFootstep = [](KavMaster& walker, float way) {
-        SkeletonRecord& record = *walker.records.record;
-        record.footsteps.positions[4].x += way;
-        RebuildFootstepMatrices(record.footsteps);
-        UpdateFootstepMotion(record, 4, 4);
+        FootprintTrack& footsteps = walker.records.record->footsteps;
+        footsteps.positions[4].x += way;
+        RebuildFootstepMatrices(footsteps);
+        FollowFootsteps(walker, 4, 4);
         TellRigChanged(walker, RigChange::Motion);
     };
     const std::function<void(KavMaster&)> edits[] = {

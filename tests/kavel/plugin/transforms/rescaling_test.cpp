@@ -82,7 +82,7 @@ TEST_F(SceneUnits, ChangeOnlyTheNumbers) {
          }},
         {"in its mix",
          [&]() -> KavMaster& {
-             KavMaster& onTable = MakeRig({}, {0, 0, 85});
+             KavMaster& onTable = MakeRig({}, {400, -300, 85});
              onTable.AddMultipleFootprints(*GetMultFprintParams(Walking));
              onTable.NewFootprintKeys();
              onTable.ConvertToFreeForm(false);
