@@ -139,7 +139,7 @@ class ScaledStart {
     void Apply(KavMaster& master, SkeletonRecord& record, bool isOnGround) {
         const float ratio = RatioTo(formerLeg, record.footsteps.refLegLength);
         if (ratio == 1) return;
-        if (!isOnGround) start.y = WhereItStands(record).y;
+        start.y = isOnGround ? 0 : WhereItStands(record).y;
         Matrix way;
         way.origin = start * (ratio - 1);
         MoveMotion(record, way);
