@@ -84,7 +84,7 @@ inline std::string CommonModes() {
     std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
                        std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(IsInPlaceMode(*rig));
+        text += std::to_string(IsInPlaceMode(*rig)) + (rig->sources.moflow->sharedFlow ? "shared" : "");
     return text;
 }
 
