@@ -27,6 +27,7 @@
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -192,6 +193,7 @@ void Mixer::EvaluatePosture(int t) {
 
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
+    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
     const MXtrack* soloTrack = nullptr;
     ForEachTrack([&](const MXtrack& track) {
@@ -248,7 +250,7 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
+    if (places.WereKnown()) SetUpToDate();
 }
 
 void Mixer::FindRest() {
