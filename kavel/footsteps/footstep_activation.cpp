@@ -78,7 +78,6 @@ FootprintTrack GetKeyedFootsteps(const SkeletonRecord& record) {
 // Of the footsteps from a to b, behind which others have motion: it is made anew there and joined to theirs.
 NewKeys GenerateBetweenActive(SkeletonRecord& record, int a, int b) {
     FootprintTrack& track = record.footsteps;
-    KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
     SkeletonRecord& merged = GetWorkRecord(WorkRecord::FootstepMerge);
     SkeletonRecord& regenerated = GetWorkRecord(WorkRecord::FootstepKeys);
     FootstepChangeRange range;
@@ -261,6 +260,7 @@ void KavMaster::NewFootprintKeys() {
     NewKeys newKeys;
     {
         const QuaternionsOnly quaternions(record);
+        KeepKeyedFeet(record, GetLegKeys(record), GetKeyedFootsteps(record));
         newKeys = nextActive == last ? GenerateToEnd(record, first)
                                      : GenerateBetweenActive(record, first, nextActive - 1);
     }

@@ -122,10 +122,13 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
             if (keys.Error(t, link) > tolerance) return true;
         return false;
     };
-    for (int link = 0; link < keys.LinkTracks(); ++link) {
-        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) keys.PutBack(first, link);
-        if (strays(track.GetLastKeyTime() + 1, last, link)) keys.PutBack(last, link);
+    const auto putBack = [&](int time, int link) {
+        keys.PutBack(time, link);
         keys.MakeContinuous();
+    };
+    for (int link = 0; link < keys.LinkTracks(); ++link) {
+        if (track.keys.empty() || strays(first, track.GetFirstKeyTime() - 1, link)) putBack(first, link);
+        if (strays(track.GetLastKeyTime() + 1, last, link)) putBack(last, link);
     }
 }
 

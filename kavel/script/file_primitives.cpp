@@ -30,6 +30,7 @@ Value* displayPrefsDlg(Value** args, int count) {
 Value* loadKavFileDlg(Value** args, int count) {
     ExpectAtLeast(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeMotionFlow);
     rig.RefuseWhenLocked();
     rig->LoadFileDlg();
     return &ok;

@@ -309,7 +309,9 @@ inline void ExamineFiles(const Scene& scene) {
         if (subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims)
             return;  // modes begin without extra tracks
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
+        const int scaleStrides = modeSwitches.ScaleStrideMode;  // clips are read as it says
         core->ResetScene();
+        modeSwitches.ScaleStrideMode = scaleStrides;
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");
         core->RedrawAll();
         TellFiles("8 scene", Compare(scene, Scene(), OnlyWhatShows));

@@ -8,6 +8,7 @@
 #include <random>
 #include <set>
 
+#include "kavel/ui/resources.h"
 #include "tests/random_edits/controls.h"
 #include "tests/random_edits/edits.h"
 #include "tests/random_edits/looks.h"
@@ -104,7 +105,8 @@ inline void ListControls() {
                 lines.insert("choose " + place + " $0..3" + " -- " + control.title);
             } else {
                 lines.insert("press " + place + name);
-                if (control.kind == UsableControl::Flyoff) lines.insert("flyoff " + place + " $0..2" + name);
+                const bool isDisplay = control.id == main_page::Body || control.id == main_page::Footsteps;
+                if (control.kind == UsableControl::Flyoff && !isDisplay) lines.insert("flyoff " + place + " $0..2" + name);
             }
         }
     };

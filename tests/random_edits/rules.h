@@ -32,6 +32,7 @@
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/panel_refresh.h"
+#include "kavel/ui/pivot_selection.h"
 #include "kavel/workbench/curve_display.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -83,7 +84,7 @@ inline std::string CommonModes() {
     std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
                        std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(IsInPlaceMode(*rig));
+        text += std::to_string(IsInPlaceMode(*rig)) + (rig->sources.moflow->sharedFlow ? "shared" : "");
     return text;
 }
 
@@ -520,7 +521,8 @@ inline std::string ComparePanelOpenedAgain() {
     // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
     // whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||
-        modeSwitches.moveAllMode || GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK)
+        modeSwitches.moveAllMode || IsPivotSelectionActive() ||
+        GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK)
         return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one

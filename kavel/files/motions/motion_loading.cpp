@@ -136,10 +136,10 @@ class ScaledStart {
         const auto& path = record.horizontalKeys.records;
         if (!path.empty()) start = path[0].position;
     }
-    void Apply(KavMaster& master, SkeletonRecord& record) {
+    void Apply(KavMaster& master, SkeletonRecord& record, bool isOnGround) {
         const float ratio = RatioTo(formerLeg, record.footsteps.refLegLength);
         if (ratio == 1) return;
-        start.y = WhereItStands(record).y;
+        start.y = isOnGround ? 0 : WhereItStands(record).y;
         Matrix way;
         way.origin = start * (ratio - 1);
         MoveMotion(record, way);
@@ -158,7 +158,7 @@ void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
     FitLegKeysToLinks(record);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
-    if (load.scalesStart) start.Apply(master, record);
+    if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
 }
 
 // The file's figure goes through a file of its own, as one that the user loads.

@@ -323,6 +323,14 @@ TEST_F(WalkingRig, WalksAsBeforeOnADeletedFootstepThatIsPutBack) {
     ASSERT_EQ(Track().count, 10);
     const std::vector<Point3> after = path();
     for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(Length(after[i] - before[i]), 1) << i / 2;
+
+    // Nor do others behind the last one change how the feet got there.
+    const size_t lastSteps = 2 * size_t(Track().EntryOf(8).start / FRAME);
+    SetFSAddSide(1 - Track().sides[9]);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const std::vector<Point3> goingOn = path();
+    for (size_t i = 0; i < lastSteps; ++i) EXPECT_LT(Length(goingOn[i] - after[i]), 1) << i / 2;
 }
 
 // While some footsteps have no motion yet, the others can be moved too: the rig catches up with all of them

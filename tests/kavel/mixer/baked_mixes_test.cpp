@@ -285,4 +285,22 @@ TEST_F(BakedMixes, ScriptsOfClipsPlayTheSameAsKeys) {
     GetUnifyMotionParams() = {};
 }
 
+// Also one that was made for a smaller rig, whose legs were bent.
+TEST_F(BakedMixes, StandOnTheSameGroundAsScripts) {
+    const std::string motion = SaveMotion(MakeMovingRig({.height = 150}));
+    KavMaster& rig = MakeRig();
+    const Interval range(0, 4800);
+    rig.sources.mixer->InsertTrackgroup(0);
+    ASSERT_TRUE(rig.sources.mixer->trackgroups[0]->tracks[0]->AppendClip(motion.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    const Places mix = SeeAll(rig, range);
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("clip", 1);
+    flow.activeScript->AddSnippet(flow.NewSnippet(motion.c_str(), 0, 0, 1, 0));
+    EnterMotionFlowMode(rig);
+    const Places script = SeeAll(rig, range);
+    ASSERT_EQ(mix.size(), script.size());
+    for (std::size_t i = 0; i < mix.size(); ++i) EXPECT_NEAR(mix[i].z, script[i].z, 0.01f) << i;
+}
+
 }  // namespace

@@ -261,6 +261,7 @@ TEST_F(Layers, AreEditedByCommands) {
     const std::string step = theHold.UndoName();
     for (auto* impossible : {DeleteLayer, CollapseLayer, GoToNextLayer, GoToPreviousLayer})
         impossible(rig);
+    rig.SetSnapKey(0, nullptr);
     EXPECT_EQ(theHold.UndoName(), step) << "the base is alone";
     expectStep(InsertLayer, 1, 1);
     expectStep(InsertLayer, 2, 2);
@@ -302,6 +303,10 @@ TEST_F(Layers, GiveWayToTheMotionBelow) {
     core->Select(rig.GetNode(part::Head, 0));
     rig.SetSnapKey(0, nullptr);
     ExpectSame(Places(), own);
+    rig.SetLimbRetargetState(part::LeftLeg, true);
+    const unsigned steps = theHold.StepsMade();
+    rig.SetSnapKey(0, rig.GetNode(part::LeftLeg, 0));
+    EXPECT_EQ(theHold.StepsMade(), steps) << "what is refused is no step";
 }
 
 }  // namespace
