@@ -109,6 +109,7 @@ class RigReader {
     void ReadSelection();
     void ReadKeySelection(KeyTrack& track);
     void ReadCentreOfMass();
+    void ReadMixPlacement();
     void ReadSavedPlacement();
     void ReadChoices();
     void ReadOthersChunk();
@@ -222,7 +223,7 @@ void RigReader::ReadChunk() {
             ReadMatrix(base->rootMatrix);
             break;
         case CHUNK_MIX_PLACEMENT:
-            for (Matrix* place : master.sources.mixer->Places()) ReadMatrix(*place);
+            ReadMixPlacement();
             break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();
@@ -403,6 +404,16 @@ void RigReader::ReadCentreOfMass() {
     if (!good) return;
     RunForwardKinematics(*base, false);
     ComputeGroundLevel(*base, 0);
+}
+
+void RigReader::ReadMixPlacement() {
+    const auto [mix, mixdown, own] = master.sources.mixer->Places();
+    ReadMatrix(*mix);
+    *mixdown = *mix;
+    *own = base->rootMatrix;
+    if (load.BytesLeft() == 0) return;  // the first scenes with it had only the mix that was shown
+    ReadMatrix(*mixdown);
+    ReadMatrix(*own);
 }
 
 void RigReader::ReadSavedPlacement() {
