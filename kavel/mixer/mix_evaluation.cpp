@@ -27,6 +27,7 @@
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -201,6 +202,7 @@ bool BaseMixer::IsPlayed(const MXtrack& track) const {
 
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
+    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
     const MXtrack* const soloTrack = FindSoloTrack();
     const bool isStale = IsStale();
@@ -251,7 +253,7 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
+    if (places.WereKnown()) SetUpToDate();
 }
 
 void Mixer::FindRest() {
