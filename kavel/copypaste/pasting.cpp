@@ -395,6 +395,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
 }
 
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
+    parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);
