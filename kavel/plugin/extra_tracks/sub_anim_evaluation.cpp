@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -522,17 +523,10 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
     rig.evaluation.beingPosed = wasBeingPosed;
 }
 
-void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const bool keepsItsPlace = KeepsItsPlace(*master.records.record, part, t);
-    const bool isOnLayer = master.records.record->layerBelow;
-    const auto isConcerned = [part, keepsItsPlace, isOnLayer](const ExtraTrackEffect& effect) {
-        const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
-        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) ||
-               (keepsItsPlace && DoKeysMoveBody(effect.part));
-    };
+// The last one first: what turned a chain has turned the tracks of what hangs from it, too.
+static void TakeOff(KavMaster& master, int t, const std::function<bool(const ExtraTrackEffect&)>& isConcerned) {
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
-    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
+    if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
     for (size_t i = effects.size(); i-- > 0;) {
@@ -540,6 +534,24 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     }
     std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
+}
+
+void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t) {
+    const bool isOnLayer = master.records.record->layerBelow;
+    const bool keepsItsPlace = std::ranges::any_of(
+        parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
+    TakeOff(master, t, [&](const ExtraTrackEffect& effect) {
+        const auto isOfPart = [&](int part) {
+            const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
+            const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
+            return isCentre || isBalanced || IsSamePartGroup(effect.part, part);
+        };
+        return std::ranges::any_of(parts, isOfPart) || (keepsItsPlace && DoKeysMoveBody(effect.part));
+    });
+}
+
+void TakeAllExtraTracksOff(KavMaster& master, int t) {
+    TakeOff(master, t, [](const ExtraTrackEffect&) { return true; });
 }
 
 static OnlyExtraTrack* onlyTrack = nullptr;
@@ -582,7 +594,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
             EvaluateSubAnims(master, t);
             if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
         } else {
-            for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
+            TakeAllExtraTracksOff(master, t);
         }
         evaluation.beingPosed = wasBeingPosed;
         evaluation.evalValid = posed;  // both count as edits

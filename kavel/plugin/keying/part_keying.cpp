@@ -75,8 +75,10 @@ bool MayRemoveKeys(KavMaster& master) {
 }
 
 void TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
+    std::vector<int> ids;
     for (int part = -1; NextPartId(*master.records.record, part);)
-        if (parts.Has(part)) kavel::TakeExtraTracksOff(master, part, t);
+        if (parts.Has(part)) ids.push_back(part);
+    kavel::TakeExtraTracksOff(master, ids, t);
 }
 
 // A limb that is solved when the layers are summed is keyed as it stands.
