@@ -372,7 +372,7 @@ class SubAnimApplication {
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
         SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
@@ -380,7 +380,7 @@ class SubAnimApplication {
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
