@@ -176,6 +176,21 @@ TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
     }
 }
 
+// What leaps belongs to no frame but its own, however far apart keys are wanted.
+TEST_F(Recordings, BeginWithAPoseApartInOneFrameOnly) {
+    RecordedPerson person;
+    person.beginsAtRest = true;
+    Record(person);
+    GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (int frame = 1; frame < 5; ++frame) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::LeftArm, 3, frame, joints.arms[1].end, 10);
+        ExpectAt(rig, part::RightLeg, 2, frame, joints.legs[0].end, 10);
+    }
+}
+
 TEST_F(Recordings, PointTheToesAsThePersonDid) {
     std::string text = RecordedPerson().Bvh(10, 1.0 / RATE);
     const std::string straight = "0.00000 -8.00000 14.00000";
