@@ -201,6 +201,7 @@ void Mixer::EvaluateMix(int t) {
         return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
     };
     const bool isStale = IsStale();
+    SetUpToDate();  // but for a rest that can't be known yet
     if (isStale || !rest) FindRest();
     const auto isDriven = [&](int part) {
         return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
@@ -248,12 +249,11 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
 }
 
 void Mixer::FindRest() {
     if (!rest) rest = std::make_unique<SkeletonRecord>(true, false);
-    CopyOwnStart(*master, *rest);
+    if (!CopyOwnStart(*master, *rest)) dirty = 1;
 }
 
 void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance) {

@@ -207,7 +207,7 @@ void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
     if (std::exchange(posedFor, ownPosture) == ownPosture) return;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
-    CopyOwnStart(*master, *start);
+    if (!CopyOwnStart(*master, *start)) posedFor.reset();  // once more, later
     ownStart = start;
     if (sharedFlow) return;
     for (const auto& clip : ownClips) {
