@@ -51,17 +51,16 @@ void TakeOwnPosture(KavMaster& master) {
     RunForwardKinematics(record, true);
 }
 
-bool PoseOwnStart(KavMaster& master) {
+void PoseOwnStart(KavMaster& master) {
     SkeletonRecord& own = *GetOwnRecord(master);
     const OtherRecord posed(master, own);
     if (master.modes.motionFlowMode) TakeOwnPosture(master);
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     const Matrix3 placement = GetPlacement(own);
-    const bool isWhole = ReadFollowedNodes(master, 0);
+    ReadFollowedNodes(master, 0);
     EvaluatePosture(own, 0, 1);
     PlaceRecord(own, placement);
     master.evaluation.beingPosed = wasBeingPosed;
-    return isWhole;
 }
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
@@ -69,15 +68,14 @@ void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
 }
 
-bool CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
+void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
     RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
-    const bool isWhole = PoseOwnStart(master);
+    PoseOwnStart(master);
     CopyOwnFigure(master, copy);
     CopyStructureAndPosture(own, shown, true);
-    return isWhole;
 }
 
 }  // namespace kavel

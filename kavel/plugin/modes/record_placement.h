@@ -17,8 +17,8 @@ void TakeOwnPosture(KavMaster& master);
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy);
 
 // How the rig stands as its own motion begins. So stands whatever no flow, mix or clip drives: frames don't
-// depend on those that were shown before. False as long as what the rig follows waits for it.
-bool PoseOwnStart(KavMaster& master);
-bool CopyOwnStart(KavMaster& master, SkeletonRecord& copy);  // the rig keeps its posture
+// depend on those that were shown before.
+void PoseOwnStart(KavMaster& master);
+void CopyOwnStart(KavMaster& master, SkeletonRecord& copy);  // the rig keeps its posture
 
 }  // namespace kavel
