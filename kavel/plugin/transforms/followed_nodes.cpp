@@ -299,6 +299,14 @@ bool IsAskedByRig() {
     return places.depth > 0;
 }
 
+unsigned CountUnknownPlaces() {
+    return places.unanswered;
+}
+
+void NoteUnknownPlace() {
+    ++places.unanswered;
+}
+
 bool IsMovedByLimb(int part, int limb) {
     return part == limb || (IsPropPartId(part) && IsArmGroupPartId(limb));
 }
@@ -333,13 +341,11 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
         if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
 }
 
-bool ReadFollowedNodes(KavMaster& master, int t) {
-    const unsigned before = places.unanswered;
+void ReadFollowedNodes(KavMaster& master, int t) {
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
     std::ranges::fill(master.ik.limbMoved, false);
-    return places.depth == 1 || places.unanswered == before;
 }
 
 void ReadNodesFollowedBy(KavMaster& master, int t, int part) {

@@ -44,12 +44,14 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
 bool IsAskingForPlaces(const KavMaster& master);
 bool IsAskedByRig();  // some rig does: whatever rig is asked now is asked by it
 bool IsMovedByLimb(int part, int limb);
+// Places that couldn't be known, since who has them waits for the rig that asks.
+unsigned CountUnknownPlaces();
+void NoteUnknownPlace();
 
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
-// All of it, before the rig is posed. False when a place couldn't be known, since who has it waits for this rig.
-bool ReadFollowedNodes(KavMaster& master, int t);
+void ReadFollowedNodes(KavMaster& master, int t);  // all of it, before the rig is posed
 // The same for what moves a part.
 void ReadNodesFollowedBy(KavMaster& master, int t, int part);
 
