@@ -38,6 +38,8 @@ class BaseMixer : public IMixer8 {
     bool IsStale() const;     // its transitions and paths are those of another mix, or of other frames
     void SetUpToDate();
     void ComputeInterval(Interval& range, bool includeSelected) const;
+    const MXtrack* FindSoloTrack() const;        // which plays alone
+    bool IsPlayed(const MXtrack& track) const;  // neither muted nor without clips
     template <class Action>
     void ForEachTrack(Action action) const {
         for (const auto& group : trackgroups)

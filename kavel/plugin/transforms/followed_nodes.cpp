@@ -299,14 +299,6 @@ bool IsAskedByRig() {
     return places.depth > 0;
 }
 
-unsigned CountUnknownPlaces() {
-    return places.unanswered;
-}
-
-void NoteUnknownPlace() {
-    ++places.unanswered;
-}
-
 bool IsMovedByLimb(int part, int limb) {
     return part == limb || (IsPropPartId(part) && IsArmGroupPartId(limb));
 }
@@ -339,6 +331,12 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
     if (link != 0) return;
     for (int limb : kLimbs)
         if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
+}
+
+AskedPlaces::AskedPlaces() : unanswered(places.unanswered) {}
+
+bool AskedPlaces::WereKnown() const {
+    return !IsAskedByRig() || places.unanswered == unanswered;
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {

@@ -44,9 +44,16 @@ bool GetPlaceOfLinkAlone(KavMaster& master, int t, INode* node, Matrix3& world, 
 bool IsAskingForPlaces(const KavMaster& master);
 bool IsAskedByRig();  // some rig does: whatever rig is asked now is asked by it
 bool IsMovedByLimb(int part, int limb);
-// Places that couldn't be known, since who has them waits for the rig that asks.
-unsigned CountUnknownPlaces();
-void NoteUnknownPlace();
+
+// A rig that waits for who asks can't tell a place. What was worked out without it must not be kept.
+class AskedPlaces {
+  public:
+    AskedPlaces();
+    bool WereKnown() const;  // all since then
+
+  private:
+    unsigned unanswered;
+};
 
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.

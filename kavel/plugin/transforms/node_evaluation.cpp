@@ -133,9 +133,9 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     FetchPosture(*master.records.record);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
-    const bool isAsking = IsAskingForPlaces(master);
-    const unsigned unknown = CountUnknownPlaces();
-    if (follows && !isAsking)
+    const AskedPlaces places;
+    const bool isWhole = !IsAskingForPlaces(master);
+    if (follows && isWhole)
         ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
     else if (follows)
         ReadNodesFollowedBy(master, t, part);
@@ -145,8 +145,7 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.isEdited = 0;
-    const bool isWhole = !isAsking && (!IsAskedByRig() || CountUnknownPlaces() == unknown);
-    evaluation.evalValid = isWhole ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
+    evaluation.evalValid = isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
 
@@ -162,7 +161,6 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (record.figureMode || evaluation.beingPosed) {
         if (t != evaluation.evalTime) record.evaluatedAtTime = 0;
-        if (evaluation.beingPosed) NoteUnknownPlace();
         return;
     }
     const PresentPose* const kept = evaluation.presentPose.get();
