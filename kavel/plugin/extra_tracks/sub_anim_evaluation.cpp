@@ -375,7 +375,7 @@ class SubAnimApplication {
         const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .tells = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {

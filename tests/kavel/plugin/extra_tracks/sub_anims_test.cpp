@@ -370,6 +370,14 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
 
+    // What a script moves goes there, with a key or without one.
+    for (int withKey : {0, 1}) {
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        const Point3 goal = foot->WorldMatrix(0).Translation() + Point3(2, -1, 4);
+        rig.SetKavelPosition(goal, 0, foot, withKey);
+        EXPECT_NEAR(Length(foot->WorldMatrix(0).Translation() - goal), 0, 0.01f) << withKey;
+    }
+
     // What the user drags stays where it was dropped.
     for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
         SCOPED_TRACE(dragged.part);
