@@ -3,6 +3,7 @@
 
 #include <array>
 #include <bitset>
+#include <functional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
@@ -230,8 +231,10 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
-// Those that no key can hold, with keys as the clip plays them: sizes, and where limbs begin.
-std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip);
+// Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and where
+// limbs begin.
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
+                                               int firstKey, const std::function<TransitionState(int t)>& playedAt);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.
