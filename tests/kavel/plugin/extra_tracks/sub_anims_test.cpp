@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -522,11 +523,13 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
     control->subAnims->positionTrack->SetValue(0, &offset);
+    comTrackSelection.trackMask = COMTurn;
     for (int again : {1, 2}) {
         rig.evaluation.evalValid = 0;
         EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
         EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
     }
+    EXPECT_EQ(comTrackSelection.trackMask, COMTurn);  // as the user chose
 }
 
 // They neither sink into the ground nor jump where they lift off.
