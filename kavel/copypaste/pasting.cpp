@@ -33,6 +33,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -542,7 +543,11 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     if (!all.IncludeAny(parts)) return false;
     PasteStep step(beginHold);
     SaveUndo(rig, 0);
-    Paste(rig, all).Posture(capture, parts, nullptr);
+    // The person may be of another size and build.
+    SkeletonRecord posture(true, false);
+    CopyStructureAndPosture(posture, capture, true);
+    FitLegsAndHeight(posture, *rig.records.record);
+    Paste(rig, all).Posture(posture, parts, nullptr);
     step.Accept(text::PasteCapture);
     return true;
 }

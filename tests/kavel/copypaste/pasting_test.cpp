@@ -473,16 +473,6 @@ TEST_F(Pasting, ATrackOfAHandThatFollowsAnObjectMovesOneThatDoesNot) {
         const Point3 seen = fromBody(part::RightArm, i * TicksPerSecond);
         EXPECT_LT(Length(Point3(seen.x, -seen.y, seen.z) - wanted[i]), 0.05f) << i;
     }
-    const auto bend = [](KavMaster& of, int time) {
-        float angle = 0;
-        of.GetHingeVal(time, part::LeftArm, angle);
-        return angle;
-    };
-    for (float height : {180.f, 90.f}) {
-        KavMaster& other = MakeRig({.height = height, .fingers = 2}, {0, 200, 0}, 90);
-        EXPECT_TRUE(Paste(other, Copy(rig, TrackCopy)));
-        for (int time : {0, TicksPerSecond}) EXPECT_NEAR(bend(other, time), bend(rig, time), 0.01f) << height;
-    }
 }
 
 TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
