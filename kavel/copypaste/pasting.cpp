@@ -179,7 +179,7 @@ void Paste::ReleaseLimbs(const CopyInfo& copy) {
 
 void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
     parts = std::move(pasted);
-    for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
+    TakeAllExtraTracksOff(master, now);
     if (copy) ReleaseLimbs(*copy);
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
@@ -395,6 +395,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
 }
 
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
+    parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);

@@ -27,6 +27,7 @@
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -108,13 +109,6 @@ class LentSpine {
     const bool isLent;
 };
 
-bool HasMotion(const MXtrack& track) {
-    const auto hasMotion = [](const ClipRow& row) {
-        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
-    };
-    return hasMotion(track.rowA) || hasMotion(track.rowB);
-}
-
 // The clip whose end a layer track has reached last, or else its first one.
 MXclip* FindHeldClip(MXtrack& track, int t) {
     MXclip* held = nullptr;
@@ -190,30 +184,41 @@ void Mixer::EvaluatePosture(int t) {
     RunForwardKinematics(MixdownAnim(), true);
 }
 
+const MXtrack* BaseMixer::FindSoloTrack() const {
+    const MXtrack* solo = nullptr;
+    ForEachTrack([&](const MXtrack& track) {
+        if (track.solo) solo = &track;
+    });
+    return solo;
+}
+
+bool BaseMixer::IsPlayed(const MXtrack& track) const {
+    const MXtrack* const solo = FindSoloTrack();
+    const auto hasMotion = [](const ClipRow& row) {
+        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
+    };
+    return !track.mute && (!solo || solo == &track) && (hasMotion(track.rowA) || hasMotion(track.rowB));
+}
+
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
+    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
-    const MXtrack* soloTrack = nullptr;
-    ForEachTrack([&](const MXtrack& track) {
-        if (track.solo) soloTrack = &track;
-    });
-    const auto isPlayed = [&](const MXtrack& track) {
-        return !track.mute && (!soloTrack || soloTrack == &track) && HasMotion(track);
-    };
+    const MXtrack* const soloTrack = FindSoloTrack();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
     const auto isDriven = [&](int part) {
         return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
             return group->filter.Get(part) &&
                    std::any_of(group->tracks.begin(), group->tracks.end(),
-                               [&](const auto& track) { return isPlayed(*track); });
+                               [&](const auto& track) { return IsPlayed(*track); });
         });
     };
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
     for (const auto& group : trackgroups)  // this poses the mix at other times
         for (const auto& track : group->tracks) {
-            if (!isStale || !isPlayed(*track)) continue;
+            if (!isStale || !IsPlayed(*track)) continue;
             track->FindTransitions(false, true);
             if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
             const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
@@ -226,7 +231,7 @@ void Mixer::EvaluateMix(int t) {
     Balance balance;
     for (const auto& group : trackgroups)
         for (const auto& track : group->tracks) {
-            if (!isPlayed(*track)) continue;
+            if (!IsPlayed(*track)) continue;
             const bool hasTurn = group->filter.Get(part::Turn) != 0;
             const LentSpine spine(group->filter, balance.LendSpine(*group));
             if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
@@ -248,7 +253,7 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
+    if (places.WereKnown()) SetUpToDate();
 }
 
 void Mixer::FindRest() {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <bitset>
+#include <functional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
@@ -38,6 +39,8 @@ class BaseMixer : public IMixer8 {
     bool IsStale() const;     // its transitions and paths are those of another mix, or of other frames
     void SetUpToDate();
     void ComputeInterval(Interval& range, bool includeSelected) const;
+    const MXtrack* FindSoloTrack() const;        // which plays alone
+    bool IsPlayed(const MXtrack& track) const;  // neither muted nor without clips
     template <class Action>
     void ForEachTrack(Action action) const {
         for (const auto& group : trackgroups)
@@ -228,8 +231,10 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
-// Those that no key can hold, with keys as the clip plays them: sizes, and where limbs begin.
-std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip);
+// Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and where
+// limbs begin.
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
+                                               int firstKey, const std::function<TransitionState(int t)>& playedAt);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.

@@ -51,8 +51,9 @@ bool MXtrack::ResolveRowOverlaps(ClipRow& row) {
         const int wanted = hasBefore ? nextPlace[-1].clip->GlobalInpoint() : next.globstart;
         if (needed >= wanted) continue;
         const int margin = (wanted - needed) / 3;
-        clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(SnapTimeToFrame(needed + margin)));
-        next.SetTrimTimes(next.GlobalToLocal(SnapTimeToFrame(wanted - margin)), next.trimend);
+        const int end = SnapTimeToFrame(needed + margin), start = SnapTimeToFrame(wanted - margin);
+        if (clip.globend > end) clip.SetTrimTimes(clip.trimstart, clip.GlobalToLocal(end));
+        if (next.globstart < start) next.SetTrimTimes(next.GlobalToLocal(start), next.trimend);
         isCut = true;
     }
     return isCut;

@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -205,9 +206,11 @@ bool MoFlow::IsPathCurrent() const {
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
-    if (std::exchange(posedFor, ownPosture) == ownPosture) return;
+    if (posedFor == ownPosture) return;
+    const AskedPlaces places;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *start);
+    if (places.WereKnown()) posedFor = ownPosture;
     ownStart = start;
     if (sharedFlow) return;
     for (const auto& clip : ownClips) {

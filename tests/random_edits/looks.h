@@ -306,10 +306,10 @@ inline void ExamineFiles(const Scene& scene) {
             return rig.second.master->modes.footstepMode != 0;
         });
         if (showsFootsteps) return;  // as long as they are selected
-        if (subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims)
-            return;  // modes begin without extra tracks
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
+        const int scaleStrides = modeSwitches.ScaleStrideMode;  // clips are read as it says
         core->ResetScene();
+        modeSwitches.ScaleStrideMode = scaleStrides;
         if (!core->OpenScene("saved.scene")) return Tell("8 scene", "end", "can't be opened");
         core->RedrawAll();
         TellFiles("8 scene", Compare(scene, Scene(), OnlyWhatShows));

@@ -109,7 +109,8 @@ void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
         SetLimbPivotFromKey(record, leg, time);
         return Distance(leg.current.ikTarget, leg.baseWorld.origin) <= longest;
     };
-    if (reaches(0) || (!reaches(kFarthest) && !reaches(0))) return;
+    if (reaches(0)) return;
+    if (!reaches(kFarthest)) return void(reaches(0));  // it stays as it was keyed
     float low = 0, high = kFarthest;
     for (int i = 0; i < kHalvings; ++i) {
         const float middle = (low + high) / 2;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -331,8 +332,9 @@ class SubAnimApplication {
         if (effect.move != Point3(0, 0, 0))
             MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
         if (IsIdentity(effect.turn)) return;
-        const Quat parent = GetParentRotation(master, effect.part, *node, t);
-        SetRotation(effect.part, effect.link, GetTurn(effect.part, *node) * Inverse(effect.turn) * parent);
+        SetRotation(effect.part, effect.link,
+                    GetOwnTurn(effect.part, effect.link) * Inverse(effect.turn) *
+                        GetCarrierRotation(effect.part, effect.link));
     }
 
   private:
@@ -350,16 +352,27 @@ class SubAnimApplication {
         return position;
     }
 
-    // Against what the node turns with.
-    Quat GetTurn(int part, INode& node) {
+    Quat GetRotation(INode& node) {
         Quat rotation;
         GetNodeLinkRotation(master, rotation, t, &node);
-        return rotation * Inverse(GetParentRotation(master, part, node, t));
+        return rotation;
+    }
+    // Against its parent, in whose axes tracks turn it.
+    Quat GetTurn(int part, INode& node) {
+        return GetRotation(node) * Inverse(GetParentRotation(master, part, node, t));
+    }
+    // Against what takes it along when it turns. A thigh may hang from the spine, whose tracks come later.
+    Quat GetCarrierRotation(int part, int link) {
+        INode* carrier = master.GetRotParentNode(part, link);
+        return carrier ? GetRotation(*carrier) : Quat();
+    }
+    Quat GetOwnTurn(int part, int link) {
+        return GetRotation(*master.GetNode(part, link)) * Inverse(GetCarrierRotation(part, link));
     }
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
         SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
@@ -367,7 +380,7 @@ class SubAnimApplication {
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
@@ -384,8 +397,8 @@ class SubAnimApplication {
         RemapAxes(*master.records.record, control.part, control.link, extra.value);
         if (!extra.isAnimated && IsIdentity(extra.value)) return;
         const int part = control.part, link = control.link;
-        const Quat parent = GetParentRotation(master, part, node, t), before = GetTurn(part, node);
-        Quat rotation = before * extra.value * parent;
+        const Quat parent = GetParentRotation(master, part, node, t), before = GetOwnTurn(part, link);
+        Quat rotation = GetTurn(part, node) * extra.value * parent;
         if (HasSubAnimOfListedClass(&track)) {
             Matrix3 place(parent);
             place.SetTranslation(GetPosition(node));
@@ -394,11 +407,12 @@ class SubAnimApplication {
             rotation = Quat(place);
         }
         // An elbow or knee that can't turn so far takes the link above along.
-        INode* above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
-        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat();
+        const bool hasAbove = IsLimbPartId(part) && link > 0;
+        const Quat aboveBefore = hasAbove ? GetOwnTurn(part, link - 1) : Quat();
         SetRotation(part, link, rotation);
-        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
-        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
+        if (hasAbove)
+            Note(part, link - 1, Inverse(aboveBefore) * GetOwnTurn(part, link - 1), Point3(0, 0, 0));
+        Note(part, link, Inverse(before) * GetOwnTurn(part, link), Point3(0, 0, 0));
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -414,12 +428,12 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
-        const Quat turnBefore = GetTurn(control.part, node);
+        const Quat turnBefore = GetOwnTurn(control.part, control.link);
         MoveBy(control.part, control.link, offset);
         // An upper arm swings about its shoulder.
         const bool swings = IsLimbPartId(control.part) &&
                             GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
-        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetTurn(control.part, node) : Quat(),
+        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetOwnTurn(control.part, control.link) : Quat(),
              GetPosition(node) - before);
     }
 
@@ -522,17 +536,10 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
     rig.evaluation.beingPosed = wasBeingPosed;
 }
 
-void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const bool keepsItsPlace = KeepsItsPlace(*master.records.record, part, t);
-    const bool isOnLayer = master.records.record->layerBelow;
-    const auto isConcerned = [part, keepsItsPlace, isOnLayer](const ExtraTrackEffect& effect) {
-        const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
-        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) ||
-               (keepsItsPlace && DoKeysMoveBody(effect.part));
-    };
+// The last one first: what turned a chain has turned the tracks of what hangs from it, too.
+static void TakeOff(KavMaster& master, int t, const std::function<bool(const ExtraTrackEffect&)>& isConcerned) {
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
-    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
+    if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
     for (size_t i = effects.size(); i-- > 0;) {
@@ -540,6 +547,24 @@ void TakeExtraTracksOff(KavMaster& master, int part, int t) {
     }
     std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
+}
+
+void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t) {
+    const bool isOnLayer = master.records.record->layerBelow;
+    const bool keepsItsPlace = std::ranges::any_of(
+        parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
+    TakeOff(master, t, [&](const ExtraTrackEffect& effect) {
+        const auto isOfPart = [&](int part) {
+            const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
+            const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
+            return isCentre || isBalanced || IsSamePartGroup(effect.part, part);
+        };
+        return std::ranges::any_of(parts, isOfPart) || (keepsItsPlace && DoKeysMoveBody(effect.part));
+    });
+}
+
+void TakeAllExtraTracksOff(KavMaster& master, int t) {
+    TakeOff(master, t, [](const ExtraTrackEffect&) { return true; });
 }
 
 static OnlyExtraTrack* onlyTrack = nullptr;
@@ -582,7 +607,7 @@ void ShowExtraTracks(KavMaster& master, bool on) {
             EvaluateSubAnims(master, t);
             if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
         } else {
-            for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
+            TakeAllExtraTracksOff(master, t);
         }
         evaluation.beingPosed = wasBeingPosed;
         evaluation.evalValid = posed;  // both count as edits

@@ -109,6 +109,7 @@ class RigReader {
     void ReadSelection();
     void ReadKeySelection(KeyTrack& track);
     void ReadCentreOfMass();
+    void ReadMixPlacement();
     void ReadSavedPlacement();
     void ReadChoices();
     void ReadOthersChunk();
@@ -222,7 +223,7 @@ void RigReader::ReadChunk() {
             ReadMatrix(base->rootMatrix);
             break;
         case CHUNK_MIX_PLACEMENT:
-            for (Matrix* place : master.sources.mixer->Places()) ReadMatrix(*place);
+            ReadMixPlacement();
             break;
         case CHUNK_SAVED_PLACEMENT:
             ReadSavedPlacement();
@@ -240,8 +241,9 @@ void RigReader::ReadChunk() {
             break;
         case CHUNK_SUB_ANIM_OPTION:
             if (load.BytesLeft() == sizeof(std::int32_t)) {
-                subAnimOptions.enableSubAnims = ReadInt();
-                modeSwitches.resumeSubAnims = 0;
+                const int choice = ReadInt();
+                subAnimOptions.enableSubAnims = choice != EXTRA_TRACKS_OFF;
+                modeSwitches.resumeSubAnims = choice == EXTRA_TRACKS_ON_IN_ANY_MODE;
                 break;
             }
             [[fallthrough]];  // a prop's
@@ -402,6 +404,16 @@ void RigReader::ReadCentreOfMass() {
     if (!good) return;
     RunForwardKinematics(*base, false);
     ComputeGroundLevel(*base, 0);
+}
+
+void RigReader::ReadMixPlacement() {
+    const auto [mix, mixdown, own] = master.sources.mixer->Places();
+    ReadMatrix(*mix);
+    *mixdown = *mix;
+    *own = base->rootMatrix;
+    if (load.BytesLeft() == 0) return;  // the first scenes with it had only the mix that was shown
+    ReadMatrix(*mixdown);
+    ReadMatrix(*own);
 }
 
 void RigReader::ReadSavedPlacement() {

@@ -333,13 +333,17 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
         if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
 }
 
-bool ReadFollowedNodes(KavMaster& master, int t) {
-    const unsigned before = places.unanswered;
+AskedPlaces::AskedPlaces() : unanswered(places.unanswered) {}
+
+bool AskedPlaces::WereKnown() const {
+    return !IsAskedByRig() || places.unanswered == unanswered;
+}
+
+void ReadFollowedNodes(KavMaster& master, int t) {
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
     std::ranges::fill(master.ik.limbMoved, false);
-    return places.depth == 1 || places.unanswered == before;
 }
 
 void ReadNodesFollowedBy(KavMaster& master, int t, int part) {

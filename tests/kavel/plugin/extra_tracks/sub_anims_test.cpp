@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -301,6 +302,7 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
 
 // However a key is made from the posture that the rig shows, the rig then shows the same.
 TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
+    rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(1, 0, 0)), 0, rig.GetNode(part::Pelvis, 0), true);
     KeyAllParts(*rig.records.record, 1600);
     rig.CreateRotSubAnims(rotation.get(), false);
     rig.CreatePosSubAnims(position.get(), false);
@@ -308,7 +310,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
         int part, link;
     };
     constexpr Link LINKS[] = {{part::LeftArm, 1},  {part::LeftArm, 2},     {part::LeftArm, 3},
-                              {part::RightLeg, 0}, {part::RightLeg, 2},    {part::Spine, 2},
+                              {part::RightLeg, 0}, {part::RightLeg, 2},    {part::Spine, 0},
                               {part::Head, 0},     {part::LeftFingers, 4}, {part::Pelvis, 0}};
     for (const Link& link : LINKS) {
         const Quat turn = QFromAngAxis(0.2f, Normalize(Point3(1, -2, 3)));
@@ -321,15 +323,16 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     }
     rig.SetPosSubAnim(Point3(1, 1, 2), 0, rig.GetNode(part::RightArm, 3), false);
     rig.evaluation.evalValid = 0;
-    const auto places = [this] {
+    int time = 0;
+    const auto places = [&] {
         std::vector<Matrix3> all;
         for (int part = -1; NextPartId(*rig.records.record, part);) {
             for (int link = 0; rig.GetNode(part, link); ++link)
-                all.push_back(rig.GetNode(part, link)->WorldMatrix(0));
+                all.push_back(rig.GetNode(part, link)->WorldMatrix(time));
         }
         return all;
     };
-    const std::vector<Matrix3> shown = places();
+    std::vector<Matrix3> shown = places();
     const auto expectSame = [&](const char* what) {
         for (const char* when : {"at once", "posed again"}) {
             const std::vector<Matrix3> now = places();
@@ -355,8 +358,15 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("selection");
+    time = 800;
+    shown = places();
+    for (const Link& end : {Link{part::LeftArm, 3}, {part::RightLeg, 2}}) {
+        rig.SetSlidingKey(time, rig.GetNode(end.part, end.link));
+        expectSame("a limb held from now on");
+    }
+    time = 0;
+    shown = places();
     AnimateScope animate(true);
-    places();
     rig.edits.editedDuringDrag = 1;
     KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
@@ -513,11 +523,13 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
     control->subAnims->positionTrack->SetValue(0, &offset);
+    comTrackSelection.trackMask = COMTurn;
     for (int again : {1, 2}) {
         rig.evaluation.evalValid = 0;
         EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
         EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
     }
+    EXPECT_EQ(comTrackSelection.trackMask, COMTurn);  // as the user chose
 }
 
 // They neither sink into the ground nor jump where they lift off.

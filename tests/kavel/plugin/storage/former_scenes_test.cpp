@@ -1,8 +1,12 @@
 // Scenes of former versions: the rig comes back as it was, in the form of today.
+#include <algorithm>
+
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"
 #include "tests/fixtures/figure.h"
@@ -163,6 +167,29 @@ TEST_F(FormerScene, FollowedObjectsMoveToTheFirstLink) {
     EXPECT_EQ(opened.ik.ikObjects[0], box);
     EXPECT_EQ(opened.GetNode(part::LeftArm, 0)->Controller()->GetReference(1), box);
     EXPECT_EQ(opened.GetNode(part::LeftArm, 3)->Controller()->GetReference(1), nullptr);
+}
+
+// They stored the place of the mix alone.
+TEST_F(FormerScene, MovedMixesStayInTheirPlace) {
+    KavMaster& rig = MakeMovingRig();
+    EnterMixerMode(rig, true);
+    MoveWholeRig(rig, {200, 100, 30});
+    const Places mix = WherePlaced();
+    ASSERT_TRUE(core->SaveScene(path.c_str())) << SceneFileError();
+    const std::string bytes = Bytes();
+    SceneContents contents = ContentsOf(bytes);
+    const auto stored = std::ranges::find(contents.objects, rig.ClassID(), [](const StoredObject& object) {
+        return object.type.id;
+    });
+    std::vector<std::uint8_t> data(stored->data.begin(), stored->data.end());
+    const std::vector<std::uint8_t> today = {0x01, 0x06, 192, 0, 0, 0}, former = {0x01, 0x06, 64, 0, 0, 0};
+    const auto chunk = std::ranges::search(data, today).begin();
+    ASSERT_NE(chunk, data.end());
+    data.erase(std::ranges::copy(former, chunk).out + 64, chunk + 6 + 192);
+    stored->data = data;
+    Write(contents);
+    ASSERT_TRUE(core->OpenScene(path.c_str())) << SceneFileError();
+    ExpectSamePlaces(mix, WherePlaced());
 }
 
 }  // namespace
