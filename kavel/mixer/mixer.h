@@ -155,6 +155,17 @@ class Mixer : public BaseMixer {
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
                                  bool withExtraTracks, float tilt[4] = nullptr, const PosedParts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks);
+    // In the order in which they cover each other, without muted ones; of those that play solo the last one alone.
+    template <class Action>
+    void ForEachPlayedTrack(Action action) const {
+        const MXtrack* solo = nullptr;
+        ForEachTrack([&](const MXtrack& track) {
+            if (track.solo) solo = &track;
+        });
+        for (const auto& group : trackgroups)
+            for (const auto& track : group->tracks)
+                if (!track->mute && (!solo || solo == track.get()) && track->HasMotion()) action(*group, *track);
+    }
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
@@ -224,7 +235,7 @@ class Mixer : public BaseMixer {
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 
-std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
+std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);  // without those that later tracks cover
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
