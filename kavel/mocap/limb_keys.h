@@ -119,11 +119,11 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             const DigitRecord &digit = found.pose.digits[d], &other = wanted.pose.digits[d];
             const int links = isLeg ? 1 : limb.hand.digits[d].linkCount;
             for (int l = 0; l < links; ++l)
-                least = std::min<double>(least, std::abs(Dot(digit.links[l].rotation, other.links[l].rotation)));
+                least = std::min(least, Likeness(digit.links[l].rotation, other.links[l].rotation));
             for (int l = 1; isLeg && l < limb.hand.digits[d].linkCount; ++l)
                 bend = std::max(bend, std::abs(digit.GetBendAngle(l) - other.GetBendAngle(l)));
         }
-        return kShare * std::max(bend, least < 1 ? 2 * float(std::acos(least)) : 0);
+        return kShare * std::max(bend, AngleOfLikeness(least));
     }
 
     // What of a limb moves by itself; a leg has no clavicle.
