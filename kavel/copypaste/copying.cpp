@@ -61,7 +61,7 @@ std::shared_ptr<const SkeletonRecord> CopyRig(KavMaster& master, bool withKeys, 
     const bool hasExtraTracks = !record.extraTrackEffects.empty();
     if (hasExtraTracks) {
         CopyStructureAndPosture(shown, record, true);
-        for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
+        TakeAllExtraTracksOff(master, now);
     }
     auto copy = std::make_shared<SkeletonRecord>(true, false);
     CopyStructureAndPosture(*copy, record, true);

@@ -13,10 +13,8 @@ class CopyInfo;
 struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig);
 std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig);  // with its keys
-
-// The same bend on chains whose keys are those of a figure with other numbers of links.
-void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former);
 
 // Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose
 // holds all parts, and gives those that the copied rig didn't have nothing.

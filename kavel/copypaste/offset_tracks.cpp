@@ -1,5 +1,6 @@
 #include "kavel/copypaste/offset_tracks.h"
 
+#include <algorithm>
 #include <map>
 #include <utility>
 
@@ -126,6 +127,22 @@ class OffsetKeys {
 };
 
 }  // namespace
+
+std::vector<PastedPart> FindWholeTracks(const SkeletonRecord& layer, const SkeletonRecord& motion,
+                                        const std::vector<PastedPart>& parts, bool mirrors) {
+    std::vector<PastedPart> whole;
+    for (const PastedPart& part : parts) {
+        for (int source = -1; NextPartId(motion, source);) {
+            if (GetPartKeyTrack(motion, source) != GetPartKeyTrack(motion, part.source)) continue;
+            const int target = source == part.source ? part.target
+                               : mirrors             ? GetMirrorPart(layer, source, -1)
+                                                     : source;
+            if (std::ranges::find(whole, target, &PastedPart::target) == whole.end())
+                whole.push_back({source, target, GetPartLinkMask(layer, target)});
+        }
+    }
+    return whole;
+}
 
 void KeyOffsets(SkeletonRecord& layer, const SkeletonRecord& motion, const std::vector<PastedPart>& parts,
                 const std::function<void(int time)>& pose) {

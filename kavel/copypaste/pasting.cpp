@@ -33,6 +33,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -179,7 +180,7 @@ void Paste::ReleaseLimbs(const CopyInfo& copy) {
 
 void Paste::Posture(const SkeletonRecord& source, std::vector<PastedPart> pasted, const CopyInfo* copy) {
     parts = std::move(pasted);
-    for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, now);
+    TakeAllExtraTracksOff(master, now);
     if (copy) ReleaseLimbs(*copy);
     if (!record.figureMode) SetExtraTracks(copy);
     // What hangs from others is placed again when these are in their new place.
@@ -395,6 +396,7 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
 }
 
 void Paste::TakeAsOffsets(SkeletonRecord& motion) {
+    parts = FindWholeTracks(record, motion, parts, options.Mirrors());
     KeyOffsets(record, motion, parts, [&](int time) {
         EvaluatePosture(motion, time, 1);
         RunForwardKinematics(motion, false);
@@ -533,7 +535,11 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     if (!all.IncludeAny(parts)) return false;
     PasteStep step(beginHold);
     SaveUndo(rig, 0);
-    Paste(rig, all).Posture(capture, parts, nullptr);
+    // The person may be of another size and build.
+    SkeletonRecord posture(true, false);
+    CopyStructureAndPosture(posture, capture, true);
+    FitLegsAndHeight(posture, *rig.records.record);
+    Paste(rig, all).Posture(posture, parts, nullptr);
     step.Accept(text::PasteCapture);
     return true;
 }

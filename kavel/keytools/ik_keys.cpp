@@ -85,6 +85,7 @@ void SetKindAt(KavMaster& master, int t, int kind, int part, int link) {
         SetPartKey(master, t, {part, link});
         limb.newKeyKindSet = 0;
         if (!track->HasKeyAtTime(t)) return;  // it was refused
+        PoseRigAt(master, t);                 // with its extra tracks, which were taken off for the key
     }
     const int formerKey = keyInfoSelection.currentKey;
     const int i = keyInfoSelection.currentKey = track->FindKeyAtOrBeforeTime(t);

@@ -70,7 +70,7 @@ int KavMaster::SetMultipleKeys() {
                 PartTransformRecord again = last;
                 SetPartValue(*this, part, link, time, again, 0, METHOD_RELATIVE, nullptr);
             }
-            TakeExtraTracksOff(*this, part, time);
+            TakeExtraTracksOff(*this, {part}, time);
             if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
             SetPartKeyAtTime(record, part, time, SetKeyAndUpdate, track->keys[i].linkTracks);
             anyKeyed = true;

@@ -7,6 +7,7 @@
 #include "kavel/files/host_objects/host_object_scene.h"
 #include "kavel/files/motions/motion_file.h"
 #include "kavel/hostmixer/master_clip.h"
+#include "kavel/hostmixer/value_blending.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/window/mixer_main.h"
@@ -138,17 +139,23 @@ void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime) {
     AddToPosture(rig, sourceTime, added);
 }
 
-std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip) {
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
+                                               int firstKey, const std::function<TransitionState(int t)>& playedAt) {
     std::vector<SubAnimRecord> made;
     const SuspendedHold noUndo;
     const AnimateScope animate(true);
     ForEachExtraTrack(rig, clip, [&](int part, int link, Control& track) {
-        const TrackNumbers first = ReadController(track, clip.GlobalToSourceTime(clip.globstart).time);
+        const auto valueAt = [&](int t) {
+            const TransitionState at = playedAt(t);
+            const TrackNumbers from = ReadController(track, at.fromTime.time);
+            return at.weight > 0 ? Blend(from, ReadController(track, at.toTime.time), at.weight, false) : from;
+        };
+        const TrackNumbers first = valueAt(frames.Start());
         const bool isSize = std::holds_alternative<ScaleValue>(first);
         if (!isSize && !(std::holds_alternative<Point3>(first) && MovesBase(part, link))) return;
         Control* const keys = isSize ? CreateInterpScale() : CreateInterpPosition();
-        for (int t = clip.globstart; t <= clip.globend; t += KavGetTicksPerFrame())
-            WriteController(*keys, t, ReadController(track, clip.GlobalToSourceTime(t).time));
+        for (int t = frames.Start(); t <= frames.End(); t += KavGetTicksPerFrame())
+            WriteController(*keys, t - frames.Start() + firstKey, valueAt(t));
         const std::shared_ptr<Control> list(isSize ? CreateScaleList() : CreatePositionList());
         list->AssignController(keys, list->NumSubs() - 1);
         made.push_back({"", part, link, isSize ? 2 : 4, list});

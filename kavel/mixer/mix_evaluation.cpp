@@ -27,6 +27,7 @@
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -183,53 +184,76 @@ void Mixer::EvaluatePosture(int t) {
     RunForwardKinematics(MixdownAnim(), true);
 }
 
+const MXtrack* BaseMixer::FindSoloTrack() const {
+    const MXtrack* solo = nullptr;
+    ForEachTrack([&](const MXtrack& track) {
+        if (track.solo) solo = &track;
+    });
+    return solo;
+}
+
+bool BaseMixer::IsPlayed(const MXtrack& track) const {
+    const MXtrack* const solo = FindSoloTrack();
+    const auto hasMotion = [](const ClipRow& row) {
+        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
+    };
+    return !track.mute && (!solo || solo == &track) && (hasMotion(track.rowA) || hasMotion(track.rowB));
+}
+
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
+    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
+    const MXtrack* const soloTrack = FindSoloTrack();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
+    const auto isDriven = [&](int part) {
+        return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
+            return group->filter.Get(part) &&
+                   std::any_of(group->tracks.begin(), group->tracks.end(),
+                               [&](const auto& track) { return IsPlayed(*track); });
+        });
+    };
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    std::bitset<TrackgroupFilter::kParts> driven;
-    bool hasSolo = false;
-    ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {  // this poses the mix at other times
-        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
-            if (group.filter.Get(part)) driven.set(part);
-        hasSolo |= track.solo != 0;
-        if (!isStale) return;
-        track.FindTransitions(false, true);
-        if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
-        const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
-        TakePosture(*rest, [](int) { return true; }, mix);
-        BuildTrackPath(*this, mix, group, track);
-    });
-    TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
+    for (const auto& group : trackgroups)  // this poses the mix at other times
+        for (const auto& track : group->tracks) {
+            if (!isStale || !IsPlayed(*track)) continue;
+            track->FindTransitions(false, true);
+            if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
+            const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
+            TakePosture(*rest, [](int) { return true; }, mix);
+            BuildTrackPath(*this, mix, *group, *track);
+        }
+    TakePosture(*rest, std::not_fn(isDriven), mix);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
-    ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
-        const bool hasTurn = group.filter.Get(part::Turn) != 0;
-        const LentSpine spine(group.filter, balance.LendSpine(group));
-        if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) {
-            balance.See(group);
-            const LentPath path(mix, track);
-            Rotation tilt;
-            EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
-            const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);
-            if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
-            balance.NotePosed(group);
-        } else {
-            EvaluateLayerTrack(t, group, track, balance);
+    for (const auto& group : trackgroups)
+        for (const auto& track : group->tracks) {
+            if (!IsPlayed(*track)) continue;
+            const bool hasTurn = group->filter.Get(part::Turn) != 0;
+            const LentSpine spine(group->filter, balance.LendSpine(*group));
+            if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
+                balance.See(*group);
+                const LentPath path(mix, *track);
+                Rotation tilt;
+                EvaluateTransitionTrack(t, *group, *track, mix, false, tilt.Floats(), &balance.posed);
+                const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
+                if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
+                balance.NotePosed(*group);
+            } else {
+                EvaluateLayerTrack(t, *group, *track, balance);
+            }
+            if (hasTurn) TakeLowerBody(balance);
         }
-        if (hasTurn) TakeLowerBody(balance);
-    });
     const float weight = balanceWeightCurve.GetWeightAtTime(t);
     const bool isWhole =
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
-    if (isWhole && !balanceMute && !hasSolo && weight > 0) ApplyBalance(weight, balance);
+    if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
+    if (places.WereKnown()) SetUpToDate();
 }
 
 void Mixer::FindRest() {

@@ -1,5 +1,7 @@
 // The mix becomes keys: in the mixdown, which the mixer plays in its place, and from there in the rig.
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/clips/posture_blending.h"
@@ -94,7 +96,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     MixEdit edit(*this, text::ComputeMixdown);
     PutMixdownUndo();
     UpdatePostMatrices(*master, *master->records.record);
-    const WithoutExtraTracks nodesAlone(*master);
+    std::optional<WithoutExtraTracks> nodesAlone(*master);
     if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
 
     SkeletonRecord& mixdown = MixdownAnim();
@@ -109,6 +111,15 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
         return false;
     }
     mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
+    nodesAlone.reset();
+    {
+        const OtherRecord shown(*master, MixAnim());
+        const int showsMix = std::exchange(master->modes.mixerMode, 1), shownMode = std::exchange(mode, RawMix);
+        BendLimbsForExtraTracks(mixdown, *master, 0);
+        master->modes.mixerMode = showsMix;
+        mode = shownMode;
+        ForgetPose(*master);
+    }
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <bitset>
+#include <functional>
 
 #include "kavel/engine/clips/source_time.h"
 #include "kavel/engine/clips/transition_feet.h"
@@ -38,6 +39,8 @@ class BaseMixer : public IMixer8 {
     bool IsStale() const;     // its transitions and paths are those of another mix, or of other frames
     void SetUpToDate();
     void ComputeInterval(Interval& range, bool includeSelected) const;
+    const MXtrack* FindSoloTrack() const;        // which plays alone
+    bool IsPlayed(const MXtrack& track) const;  // neither muted nor without clips
     template <class Action>
     void ForEachTrack(Action action) const {
         for (const auto& group : trackgroups)
@@ -155,17 +158,6 @@ class Mixer : public BaseMixer {
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
                                  bool withExtraTracks, float tilt[4] = nullptr, const PosedParts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks);
-    // In the order in which they cover each other, without muted ones; of those that play solo the last one alone.
-    template <class Action>
-    void ForEachPlayedTrack(Action action) const {
-        const MXtrack* solo = nullptr;
-        ForEachTrack([&](const MXtrack& track) {
-            if (track.solo) solo = &track;
-        });
-        for (const auto& group : trackgroups)
-            for (const auto& track : group->tracks)
-                if (!track->mute && (!solo || solo == track.get()) && track->HasMotion()) action(*group, *track);
-    }
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
     void CopyFigureFrom(const SkeletonRecord& record);
@@ -239,8 +231,10 @@ std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);  // with
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
-// Those that no key can hold, with keys as the clip plays them: sizes, and where limbs begin.
-std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip);
+// Those that no key can hold, with keys as the clip is played, also when it goes over into itself: sizes, and where
+// limbs begin.
+std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
+                                               int firstKey, const std::function<TransitionState(int t)>& playedAt);
 
 // Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
 // holds the limbs.

@@ -95,12 +95,6 @@ bool MXtrack::GetRange(Interval& range, bool includeSelected) const {
 
 // ---- Transitions
 
-bool MXtrack::HasMotion() const {
-    bool hasMotion = false;
-    ForEachClip([&](const MXclip& clip) { hasMotion |= clip.IsPlayable(); });
-    return hasMotion;
-}
-
 bool MXtrack::IsSeenWithin(int start, int end) const {
     const auto weightAt = [&](int t) {
         if (transitions.size() > 1) return weightCurve.GetWeightAtTime(t);

@@ -3,7 +3,6 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
@@ -27,6 +26,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -75,19 +75,8 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
             GetTransitionWeight(at)};
 }
 
-// The ground is where a foot comes down around that time: the body may be in the air.
 float GetBodyOverGround(const Snippet& clip, int time) {
-    constexpr int kFlight = 15;  // frames
-    const int frame = KavGetTicksPerFrame();
-    const int first = std::min(time, std::max(time - kFlight * frame, clip.start)),
-              last = std::max(time, std::min(time + kFlight * frame, clip.end));
-    float ground = std::numeric_limits<float>::max();
-    for (int t = first; t <= last; t += frame) {
-        Point feet[2];
-        GetFootPivotPositions(*clip.motion, t, feet);
-        ground = std::min({ground, feet[0].y, feet[1].y});
-    }
-    return GetWholeComHeight(*clip.motion, time) - ground;
+    return GetBodyOverGround(*clip.motion, time, clip.start, clip.end);
 }
 
 // The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
@@ -205,9 +194,11 @@ bool MoFlow::IsPathCurrent() const {
 // They stand as the rig's own motion begins, which may have changed since the clips were read.
 void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
-    if (std::exchange(posedFor, ownPosture) == ownPosture) return;
+    if (posedFor == ownPosture) return;
+    const AskedPlaces places;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *start);
+    if (places.WereKnown()) posedFor = ownPosture;
     ownStart = start;
     if (sharedFlow) return;
     for (const auto& clip : ownClips) {

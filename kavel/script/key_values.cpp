@@ -159,7 +159,7 @@ constexpr KeyProperty<K> keyProperties[] = {
      [](const K& k) -> Value* { return new Integer(k.payload.limb.pivot + 1); }, SetPivot, LimbKeys},
     {&names::ikNumPivots, "int", "Limbs: how many such points there are.",
      [](const K& k) -> Value* { return new Integer(k.payload.limb.pivotCount); }, nullptr, LimbKeys},
-    {&names::ikPivots, "array, read-only", "Limbs: these points, in the hand's or foot's own axes.", Pivots,
+    {&names::ikPivots, "array, read-only", "Limbs: where these points are at the key.", Pivots,
      nullptr, LimbKeys},
     {&names::headBlend, "float", "Head: how much it looks at its target (`headObject`), from 0 to 1.",
      FLOAT_FIELD(payload.head.targetBlend), HeadKeys},

@@ -25,6 +25,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -102,11 +103,19 @@ void ConvertToFreeForm(KavMaster& rig) {
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
+    SkeletonRecord walk(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(walk, record, true);
+    CopySkeletonRecord(walk, record);
+    walk.freeForm = record.freeForm;
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     {
         const KeysWithoutExtraTracks own(rig);
         WalkWithoutFootsteps(record);
+    }
+    {
+        const OtherRecord shown(rig, walk);
+        BendLimbsForExtraTracks(record, rig, 0);
     }
     ShowConvertedMotion(rig);
 }

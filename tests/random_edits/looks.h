@@ -278,8 +278,8 @@ inline void ExamineFiles(const Scene& scene) {
             if (!difference.empty()) Tell("8 panel opened", "end", difference);
         });
     }
-    if (!isKept || hasUnreadClips) return;  // by files
-    if (Wants("8 own motion") && !scene.rigs.empty()) {
+    if (!isKept || hasUnreadClips || scene.rigs.empty()) return;  // by files: rigs store the copies, too
+    if (Wants("8 own motion")) {
         InChild("end", [&] {
             for (const auto& [name, rig] : scene.rigs) {
                 KavMaster& master = *rig.master;
@@ -306,8 +306,6 @@ inline void ExamineFiles(const Scene& scene) {
             return rig.second.master->modes.footstepMode != 0;
         });
         if (showsFootsteps) return;  // as long as they are selected
-        if (subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims)
-            return;  // modes begin without extra tracks
         if (!core->SaveScene("saved.scene")) return Tell("8 scene", "end", "can't be saved");
         const int scaleStrides = modeSwitches.ScaleStrideMode;  // clips are read as it says
         core->ResetScene();

@@ -150,7 +150,7 @@ void ComputeLimbPivotAtTime(SkeletonRecord& record, LimbRecord& limb, int time) 
 }
 
 void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
-    constexpr float STAYS = 0.01f;  // of the limb's length
+    constexpr float STAYS = 0.001f;  // of the limb's length
     LimbKeyList& list = limb.keys;
     const int formerKey = GetPrevLimbKeyIndex(record, GetLimbPartId(record, limb), i);
     if (formerKey >= i || !IsHeld(list.records[i])) return;

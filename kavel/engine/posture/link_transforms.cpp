@@ -300,6 +300,7 @@ void PutLimbEnd(SkeletonRecord& record, int id, const Matrix3& end) {
     SetLimbEndTarget(record, id, {place.x, place.y, place.z});
     RunForwardKinematics(record, true);
     SetLinkTransform(record, id, GetLinkCount(record, id) - 1, end);
+    RunForwardKinematics(record, true);  // fingers and toes go along
 }
 
 void GetLinkDrawMatrix(const SkeletonRecord& record, int id, int link, Matrix& out) {

@@ -159,6 +159,8 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
     }
     segment.freeForm = segment.footsteps.allFreeForm = 1;
     segment.footsteps.Clear();
+    // Without the tracks it is for rigs that don't have them.
+    if (!rig.sources.hostObjects->subAnims.empty()) BendLimbsForExtraTracks(segment, rig, start);
     StoreMeasures(segment);
     return Write(rig, segment, path, header);
 }

@@ -77,6 +77,13 @@ void RemoveClip(MXtrack& track, const MXclip& clip) {
         std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
 }
 
+// And the one before. None when one clip follows on the other at once.
+Interval GetFramesOfTransition(MXclip& from, MXclip& to) {
+    const ClipTransitionTimes times(from, to);
+    if (times.length <= 0) return Interval();
+    return Interval(times.start - KavGetTicksPerFrame(), times.start + times.length);
+}
+
 }  // namespace
 
 // ---- As it plays
@@ -92,7 +99,10 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     if (!Bake(posed, *master, keys, clip.globstart, clip.globend, baking)) return false;
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     HostObjectAnims extraTracks(master);
-    extraTracks.subAnims = MakeUnkeyableTracks(*master, clip);
+    const Interval frames(clip.globstart, clip.globend);
+    extraTracks.subAnims = MakeUnkeyableTracks(*master, clip, frames, frames.Start(), [&clip](int t) {
+        return TransitionState{&clip, &clip, clip.GlobalToSourceTime(t), {}, 0};
+    });
     const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), &extraTracks);
     if (path.empty()) return false;
 
@@ -115,15 +125,16 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
 
 bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to,
                            SkeletonRecord& keys) {
-    const ClipTransitionTimes times(from, to);
-    if (!master || times.length <= 0) return false;
+    if (!master) return false;
+    const Interval frames = GetFramesOfTransition(from, to);
+    if (frames.IsEmpty()) return false;
     BakeOptions options;
     options.from = BakeSource::Track;
     options.trackgroup = &trackgroup;
     options.track = &track;
-    EvaluateMix(times.start);
+    EvaluateMix(frames.Start() + KavGetTicksPerFrame());
     MixAnim().flowPath = track.path;
-    return Bake(MixAnim(), *master, keys, times.start - KavGetTicksPerFrame(), times.start + times.length, options);
+    return Bake(MixAnim(), *master, keys, frames.Start(), frames.End(), options);
 }
 
 // The clip before the transition is replaced by one that ends where it begins, and the one behind it goes.
@@ -138,7 +149,10 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
         return false;
     }
     keys.freeForm = keys.footsteps.allFreeForm = 1;
-    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()));
+    HostObjectAnims extraTracks(master);
+    extraTracks.subAnims = MakeUnkeyableTracks(*master, from, GetFramesOfTransition(from, to), 0,
+                                               [&track](int t) { return track.GetTransitionStateAtTime(t); });
+    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), &extraTracks);
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::TransitionToFile, UndoSources);
@@ -168,6 +182,7 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     RemoveClip(track, to);
     (isInRowA ? track.rowA : track.rowB).push_back(std::move(before));
     (isInRowA ? track.rowB : track.rowA).push_back(std::move(after));
+    ResolveSources();
     track.FindTransitions(false, true);
     SetDirty(true);
     return true;

@@ -113,14 +113,12 @@ void KavSlaveControl::ForgetTarget() {
 void KavSlaveControl::TargetMoved() {
     const int limb = GetIKObjectIndex(part);
     if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
-    if (FindRigMasterAbove(targetNode)) {
-        // That rig tells of its keys itself, but neither of a pose without any nor of its figure. Where no clip plays,
-        // the own motion begins, which holds on to it.
-        if (IsMotionFromClips(*master)) PlayClipsAnew(*master);
-        return;
+    if (!FindRigMasterAbove(targetNode)) {  // a rig tells of its keys itself, but neither of a pose without any nor of its figure
+        kavel::SaveUndo(*master, 0);
+        if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
     }
-    kavel::SaveUndo(*master, 0);
-    if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
+    // Where no clip plays, the own motion begins, which holds on to the target.
+    if (IsMotionFromClips(*master)) PlayClipsAnew(*master);
 }
 
 }  // namespace kavel

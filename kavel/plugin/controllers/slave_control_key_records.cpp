@@ -19,6 +19,8 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -38,16 +40,20 @@ int LimbOf(int part) {
 
 // ---- Reading.
 
-void ReadLimb(KavMaster& master, int limb, const LimbKeyRecord& key, RigKeyPayload::Limb& out) {
+// With the pivots where the key has them in the world.
+void ReadLimb(KavMaster& master, int limb, const LimbKeyRecord& key, int time, RigKeyPayload::Limb& out) {
     out.ikBlend = key.ikBlend;
     out.ankleTension = key.ikAnkleTension;
     out.ikSpace = key.ikSpace;
     out.joinedPivot = key.ikJoinedPivot;
     out.pivot = GetPivotIndex(master, limb, key);
+    PoseRigAt(master, time);
+    const Matrix3 frame = GetRigFrame(master);
     Point3 pivots[MAX_PIVOTS];
     out.pivotCount = std::clamp(GetPivotPositions(master, limb, pivots), 0, MAX_PIVOTS);
     for (int i = 0; i < out.pivotCount; ++i) {
-        for (int axis = 0; axis < 3; ++axis) out.pivots[i][axis] = pivots[i][axis];
+        const Point3 place = pivots[i] * frame;
+        for (int axis = 0; axis < 3; ++axis) out.pivots[i][axis] = place[axis];
     }
 }
 
@@ -56,7 +62,7 @@ void ReadPayload(KavSlaveControl& control, const SkeletonRecord& record, int i, 
     KavMaster& master = *control.master;
     const int part = control.part;
     if (const LimbRecord* limb = GetLimbRecordOfPart(record, part))
-        return ReadLimb(master, LimbOf(part), limb->keys.records[i], out.limb);
+        return ReadLimb(master, LimbOf(part), limb->keys.records[i], time, out.limb);
     if (part == part::Head) {
         out.head.targetBlend = record.headKeys.records[i].headBlend;
     } else if (IsPropPartId(part)) {
@@ -112,7 +118,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
         if (!(std::abs(std::abs(same) - 1) <= TURNED))
-            SetLinkWorldRotation(master, turn, time, part, 0, {.withExtraTracks = false, .tells = false});
+            SetLinkWorldRotation(master, turn, time, part, 0, {.tells = false});
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);

@@ -1,11 +1,19 @@
 #include <utility>
 
+#include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/key_marks.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
@@ -45,13 +53,12 @@ class WaitingTracks {
     int count = 0;
 };
 
-}  // namespace
-
-void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
-    // The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
+// The tracks are added to the posture that is made here: whoever asks a node meanwhile gets that one.
+template <typename Pose>
+void PoseWithTracksOfOthers(SkeletonRecord& record, KavMaster& master, int time, int keyedPart, Pose pose) {
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     EvaluateSubAnims(master, time);
-    EvaluatePosture(record, time, mode);
+    pose();
     if (master.evaluation.extraTrackContribution) {
         RunForwardKinematics(record, true);
         PoseRigAt(master, time);  // only its place in the scene, now
@@ -59,6 +66,43 @@ void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int 
         ApplySubAnimsToPosture(master, time, nullptr);
     }
     master.evaluation.beingPosed = wasBeingPosed;
+}
+
+// As the rig shows it, but for the extra tracks of the limb itself.
+LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
+    UpdateIKObjectMatrices(rig, time);
+    SkeletonRecord& record = *rig.records.record;
+    PoseWithTracksOfOthers(record, rig, time, part, [&] { SelectPostureSource(rig, time); });
+    return GetLimbRecordOfPart(record, part)->current;
+}
+
+}  // namespace
+
+void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
+    PoseWithTracksOfOthers(record, master, time, keyedPart, [&] { EvaluatePosture(record, time, mode); });
+}
+
+void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) {
+    if (!HasExtraTracks(rig)) return;
+    for (int part : kLimbs) {
+        LimbRecord& limb = *GetLimbRecordOfPart(motion, part);
+        for (size_t k = 0; PartExists(motion, part) && k < limb.keys.records.size(); ++k) {
+            const Key key = limb.keys.track->keys[k];
+            const LimbKeyRecord& keyed = limb.keys.records[k];
+            if (keyed.ikSpace == kObjectSpace && keyed.ikBlend > 0) continue;  // solved anew for what moves the body
+            LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, key.time + start);
+            EvaluatePosture(motion, key.time, 1);
+            pose.footstepPhase = limb.current.footstepPhase;
+            pose.gait = limb.current.gait;
+            CarryLimbState(limb.current, pose);
+            limb.current = pose;
+            LimbForwardKinematics(limb);
+            RunForwardKinematics(motion, true);
+            SetPartKeyAtTime(motion, part, key.time, SetKeyOnly, key.linkTracks);
+        }
+        limb.keys.EnforceQuatContinuity();
+        limb.keys.EnforceLinkQuatContinuity();
+    }
 }
 
 }  // namespace kavel

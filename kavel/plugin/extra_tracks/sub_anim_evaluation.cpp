@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -325,14 +326,20 @@ class SubAnimApplication {
             MoveBy(added.part, added.link, added.move);
     }
 
-    void TakeOff(const ExtraTrackEffect& effect) {
+    // As long as it stands in the list, an effect is in the posture.
+    void TakeOff(size_t i) {
+        std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+        const ExtraTrackEffect effect = effects[i];
+        effects.erase(effects.begin() + long(i));
         INode* node = master.GetNode(effect.part, effect.link);
         if (!node) return;
         if (effect.move != Point3(0, 0, 0))
             MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
         if (IsIdentity(effect.turn)) return;
-        const Quat parent = GetParentRotation(master, effect.part, *node, t);
-        SetRotation(effect.part, effect.link, GetTurn(effect.part, *node) * Inverse(effect.turn) * parent);
+        const Quat parent = GetParentRotation(master, effect.part, *node, t), own = GetRotation(*node);
+        // Its parent may have been turned since then: a thigh can hang from the spine, whose tracks come later.
+        const Quat former = GetRotationBefore(i, node->Parent(), parent);
+        SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
 
   private:
@@ -350,24 +357,37 @@ class SubAnimApplication {
         return position;
     }
 
-    // Against what the node turns with.
-    Quat GetTurn(int part, INode& node) {
+    Quat GetRotation(INode& node) {
         Quat rotation;
         GetNodeLinkRotation(master, rotation, t, &node);
-        return rotation * Inverse(GetParentRotation(master, part, node, t));
+        return rotation;
+    }
+    // Against what the node turns with.
+    Quat GetTurn(int part, INode& node) {
+        return GetRotation(node) * Inverse(GetParentRotation(master, part, node, t));
+    }
+    // Without the effects from the i-th one on.
+    Quat GetRotationBefore(size_t i, INode* node, const Quat& rotation) {
+        const std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+        int part = 0, link = 0;
+        if (!node || !GetNodePartLink(master, node, part, link)) return rotation;
+        Quat turn = GetTurn(part, *node);
+        for (size_t later = effects.size(); later-- > i;)
+            if (effects[later].part == part && effects[later].link == link) turn = turn * Inverse(effects[later].turn);
+        return turn * GetParentRotation(master, part, *node, t);
     }
 
     void SetRotation(int part, int link, const Quat& rotation) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .tells = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
         AnimateScope animate(false);
-        const LimbsInPlace limbs(*master.records.record, part, t);
+        const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const auto move = [&](int track) {
             PartTransformRecord request;
@@ -522,24 +542,34 @@ void AddToPosture(KavMaster& rig, int t, const std::vector<ExtraTrackEffect>& ad
     rig.evaluation.beingPosed = wasBeingPosed;
 }
 
-void TakeExtraTracksOff(KavMaster& master, int part, int t) {
-    const bool keepsItsPlace = KeepsItsPlace(*master.records.record, part, t);
-    const bool isOnLayer = master.records.record->layerBelow;
-    const auto isConcerned = [part, keepsItsPlace, isOnLayer](const ExtraTrackEffect& effect) {
-        const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
-        const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
-        return isCentre || isBalanced || IsSamePartGroup(effect.part, part) ||
-               (keepsItsPlace && DoKeysMoveBody(effect.part));
-    };
+// The last one first: what turned a chain has turned the tracks of what hangs from it, too.
+static void TakeOff(KavMaster& master, int t, const std::function<bool(const ExtraTrackEffect&)>& isConcerned) {
     std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
-    if (std::none_of(effects.begin(), effects.end(), isConcerned)) return;
+    if (std::ranges::none_of(effects, isConcerned)) return;
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
     for (size_t i = effects.size(); i-- > 0;) {
-        if (isConcerned(effects[i])) application.TakeOff(effects[i]);
+        if (isConcerned(effects[i])) application.TakeOff(i);
     }
-    std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
+}
+
+void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t) {
+    const bool isOnLayer = master.records.record->layerBelow;
+    const bool keepsItsPlace = std::ranges::any_of(
+        parts, [&](int part) { return KeepsItsPlace(*master.records.record, part, t); });
+    TakeOff(master, t, [&](const ExtraTrackEffect& effect) {
+        const auto isOfPart = [&](int part) {
+            const bool isCentre = part == part::Vertical && effect.part == part::Horizontal;
+            const bool isBalanced = isOnLayer && part == part::Horizontal && DoKeysMoveBody(effect.part);
+            return isCentre || isBalanced || IsSamePartGroup(effect.part, part);
+        };
+        return std::ranges::any_of(parts, isOfPart) || (keepsItsPlace && DoKeysMoveBody(effect.part));
+    });
+}
+
+void TakeAllExtraTracksOff(KavMaster& master, int t) {
+    TakeOff(master, t, [](const ExtraTrackEffect&) { return true; });
 }
 
 static OnlyExtraTrack* onlyTrack = nullptr;
@@ -560,40 +590,6 @@ bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {
 
 bool OnlyExtraTrack::IsInForce(const KavMaster& master) {
     return onlyTrack && &onlyTrack->master == &master;
-}
-
-void ShowExtraTracks(KavMaster& master, bool on) {
-    EvaluationState& evaluation = master.evaluation;
-    SkeletonRecord& record = *master.records.record;
-    const int t = evaluation.evalTime;
-    const bool isShown = evaluation.evalValid && !record.figureMode;
-    // Switching them back brings an edited pose back as it was.
-    std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
-    if (former && former->switched) former = former->switched;
-    if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
-        const auto edited = std::make_shared<PresentPose>(master);
-        edited->withExtraTracks = !on;
-        former = edited;
-    }
-    if (isShown && !evaluation.subAnimsScaled) {
-        const int posed = evaluation.evalValid;
-        const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
-        if (on) {
-            EvaluateSubAnims(master, t);
-            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
-        } else {
-            for (int part = -1; NextPartId(record, part);) TakeExtraTracksOff(master, part, t);
-        }
-        evaluation.beingPosed = wasBeingPosed;
-        evaluation.evalValid = posed;  // both count as edits
-    }
-    if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
-    if (!former) return;
-    if (isShown) PoseRigAt(master, t);  // an invalid pose would be an edit, which drops it
-    if (isShown && former->CanBeShown() && former->time == t)
-        former->Show(master);
-    else
-        evaluation.presentPose = former;
 }
 
 }  // namespace kavel

@@ -12,6 +12,7 @@ namespace kavel {
 class KavMaster;
 class KavSlaveControl;
 struct ExtraTrackEffect;
+struct SkeletonRecord;
 
 // Whether extra tracks have, or may have, a part in how the rig is posed.
 bool HasExtraTracks(KavMaster& master);
@@ -24,9 +25,14 @@ bool MovesBase(int part, int link);
 // The value that gives the node a rotation in the world. The rig is posed for that time, without the track.
 Quat GetExtraRotation(KavSlaveControl& control, INode& node, const Quat& world, int t);
 
-// Before a part is keyed from the posture: its tracks come on top of its keys. With an edit on top of them
+// Before parts are keyed from the posture: their tracks come on top of their keys. With an edit on top of them
 // the edit stays.
-void TakeExtraTracksOff(KavMaster& master, int part, int t);
+void TakeExtraTracksOff(KavMaster& master, const std::vector<int>& parts, int t);
+void TakeAllExtraTracksOff(KavMaster& master, int t);
+
+// Limbs in free form go along with the body, wherever extra tracks take it: their keys are bent for that. A motion
+// that becomes one in free form has yet to learn it, from what the rig shows. Time 0 of its keys is the start.
+void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start);
 
 // As long as this lives, no other extra track turns or moves a node of the rig.
 class OnlyExtraTrack {
@@ -44,10 +50,6 @@ class OnlyExtraTrack {
     const Control* track;
     OnlyExtraTrack* former;
 };
-
-// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without
-// a key stays, unless tracks change the rig's sizes.
-void ShowExtraTracks(KavMaster& master, bool on);
 
 // A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateSubAnims(KavMaster& rig, int t);

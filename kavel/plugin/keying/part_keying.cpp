@@ -52,14 +52,17 @@ bool IsChainModeActive() {
 bool CollectRequest(KavMaster& master, const KeyCommand& command, KeyRequest& request) {
     const int part = command.part, link = command.link;
     if (part < 0 && !CollectSelectedParts(master, request.parts)) return false;
-    if (part >= 0) {
-        if (int* flag = request.parts.Of(part)) *flag = 1;
-    }
     if (part < 0 || link < 0)
         BuildSelectedLinkMasks(master, request.masks, command.wholeChains || IsLinkSpreadModeActive());
-    else if (LinkTrackSet* mask = request.masks.Of(part))
-        *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, part, link, true)) |
-                GetAlsoEditedLinkTracks(*master.records.record, part, link);
+    const auto add = [&](int id) {
+        if (int* flag = request.parts.Of(id)) *flag = 1;
+        LinkTrackSet* mask = link < 0 ? nullptr : request.masks.Of(id);
+        if (mask)
+            *mask = LinkTrackBit(GetLinkTrackIndex(*master.records.record, id, link, true)) |
+                    GetAlsoEditedLinkTracks(*master.records.record, id, link);
+    };
+    if (part >= 0) add(part);
+    for (int other : command.others) add(other);
     return true;
 }
 
@@ -75,8 +78,10 @@ bool MayRemoveKeys(KavMaster& master) {
 }
 
 void TakeExtraTracksOff(KavMaster& master, const PartFlags& parts, int t) {
+    std::vector<int> ids;
     for (int part = -1; NextPartId(*master.records.record, part);)
-        if (parts.Has(part)) kavel::TakeExtraTracksOff(master, part, t);
+        if (parts.Has(part)) ids.push_back(part);
+    kavel::TakeExtraTracksOff(master, ids, t);
 }
 
 // A limb that is solved when the layers are summed is keyed as it stands.
@@ -194,19 +199,17 @@ bool KeySelectedParts(KavMaster& rig, int part, int link) {
 int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn) {
     if (IsMovedByMixer(*this)) return 0;
     if (MayKeyAtTimeWithFootsteps(*this, t, false)) PoseRigAt(*this, t);
-    const auto setKey = [&](int part, int link) {
-        return SetPartKey(*this, t, {.part = part, .link = link, .withUndo = true});
-    };
-    if (!node) return setKey(-1, -1);
-    int part = 0, link = 0;
-    if (!GetNodePartLink(*this, node, part, link)) return 0;
-    if (!IsBodyTrackPartId(part)) return setKey(part, link);
-    const OneStep step;
-    int result = 0;
-    if (horizontal) result = setKey(part::Horizontal, 0);
-    if (vertical) result = setKey(part::Vertical, 0);
-    if (turn) result = setKey(part::Turn, 0);
-    return result;
+    KeyCommand command{.withUndo = true};
+    if (node && !GetNodePartLink(*this, node, command.part, command.link)) return 0;
+    if (IsBodyTrackPartId(command.part)) {
+        std::vector<int>& tracks = command.others;
+        if (horizontal) tracks.push_back(part::Horizontal);
+        if (vertical) tracks.push_back(part::Vertical);
+        if (turn) tracks.push_back(part::Turn);
+        if (tracks.empty()) return 0;
+        command.part = tracks[0];
+    }
+    return SetPartKey(*this, t, command);
 }
 
 void KavMaster::SetSnapKey(int, INode* node) {

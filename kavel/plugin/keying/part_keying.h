@@ -1,6 +1,8 @@
 // Sets and removes keys of parts, and of the selection where part or link is negative.
 #pragma once
 
+#include <vector>
+
 #include "kavel/engine/keys/number_set.h"
 #include "kavel/engine/keys/part_ids.h"
 
@@ -13,6 +15,7 @@ class KavMaster;
 struct KeyCommand {
     int part = -1;  // negative: the selected ones
     int link = -1;  // negative: the chosen ones
+    std::vector<int> others = {};  // tracks of the same node, keyed from the same posture
     bool removes = false;
     bool wholeChains = false;  // all links of a chain, from one posture, as in the link modes
     bool snaps = false;        // on an upper layer: the key adds nothing to the layers below

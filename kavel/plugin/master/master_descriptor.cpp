@@ -62,6 +62,7 @@ void KavMasterClassDesc::ResetClassParams(int) {
     modeSwitches.chainLinkMode = 0;
     modeSwitches.moveAllMode = 0;
     modeSwitches.ScaleStrideMode = 1;
+    modeSwitches.resumeSubAnims = modeSwitches.resumeManipulation = 0;
     GetMotionPanel().footstepsSelected = 0;
     keyToolOptions.keyParentLinks = 0;
     notificationState.notifying = 0;

@@ -30,6 +30,7 @@
 #include "kavel/plugin/controllers/body_control.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -336,8 +337,10 @@ void RigRepair::Run() {
     ReadDisplayFromNodes();
     for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
 
+    const bool hasExtraTracksInAnyMode = subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims;
     if (figureMode) EnterFigureMode();
     SwitchSubAnimsForModes(master);
+    if (hasExtraTracksInAnyMode) master.SetEnableSubAnims(true);
     RebuildNodeRefs(master);
 
     AddRigToWorkbench(master, true);

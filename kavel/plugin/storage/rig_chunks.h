@@ -41,6 +41,10 @@ enum RigChunk : std::uint16_t {
 
 constexpr int SCENE_VERSION = 10;
 
+// Whether extra tracks count, as the user wants it: modes that can't do with them switch them off only as long as they
+// last. Who knows but off and on takes the third for on.
+enum ExtraTracksChoice : std::int32_t { EXTRA_TRACKS_OFF, EXTRA_TRACKS_ON, EXTRA_TRACKS_ON_IN_ANY_MODE };
+
 // What of a rig's display goes with the scene, besides what its nodes tell.
 inline std::array<int*, 4> FiledDisplay(DisplaySettings& display) {
     return {&display.showFootsteps, &display.showFootstepNumbers, &display.displayLegStates,

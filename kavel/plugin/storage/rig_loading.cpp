@@ -241,8 +241,9 @@ void RigReader::ReadChunk() {
             break;
         case CHUNK_SUB_ANIM_OPTION:
             if (load.BytesLeft() == sizeof(std::int32_t)) {
-                subAnimOptions.enableSubAnims = ReadInt();
-                modeSwitches.resumeSubAnims = 0;
+                const int choice = ReadInt();
+                subAnimOptions.enableSubAnims = choice != EXTRA_TRACKS_OFF;
+                modeSwitches.resumeSubAnims = choice == EXTRA_TRACKS_ON_IN_ANY_MODE;
                 break;
             }
             [[fallthrough]];  // a prop's

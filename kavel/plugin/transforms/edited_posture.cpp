@@ -160,7 +160,7 @@ void KeyEditedPart(KavMaster& master, int part, int t, LinkTrackSet linkTracks) 
     }
     SkeletonRecord& shown = GetWorkRecord(WorkRecord::ShownPosture);
     CopyStructureAndPosture(shown, record, true);
-    TakeExtraTracksOff(master, part, t);
+    TakeExtraTracksOff(master, {part}, t);
     const bool isSolvedOnLayer =
         GetIKObject(master, part) && GetLimbRecordOfPart(record, part)->retargetState;
     if (record.layerBelow && !isSolvedOnLayer) DiffSkeletonPostures(record, *record.layerBelow, record);

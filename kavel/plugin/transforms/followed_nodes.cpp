@@ -165,6 +165,7 @@ Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
     KavMaster* carrier = FindRigMasterAbove(&node);
     for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
         const SkeletonRecord& record = *carrier->records.record;
+        places.unanswered += carrier->evaluation.beingPosed;  // it answers with its former pose
         if (IsInPlaceMode(*carrier) && !record.figureMode && !record.clipEditActive)
             place = place * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
         const INode* centre = carrier->GetNode(part::Horizontal, 0);
@@ -334,13 +335,17 @@ void FollowMovedNodes(KavMaster& master, int t, int part, int link) {
         if (part == limb || (isInPart && IsMovedByLimb(part, limb))) FollowMovedObject(master, t, limb);
 }
 
-bool ReadFollowedNodes(KavMaster& master, int t) {
-    const unsigned before = places.unanswered;
+AskedPlaces::AskedPlaces() : unanswered(places.unanswered) {}
+
+bool AskedPlaces::WereKnown() const {
+    return !IsAskedByRig() || places.unanswered == unanswered;
+}
+
+void ReadFollowedNodes(KavMaster& master, int t) {
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);
     std::ranges::fill(master.ik.limbMoved, false);
-    return places.depth == 1 || places.unanswered == before;
 }
 
 void ReadNodesFollowedBy(KavMaster& master, int t, int part) {

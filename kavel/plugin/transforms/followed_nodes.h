@@ -45,11 +45,20 @@ bool IsAskingForPlaces(const KavMaster& master);
 bool IsAskedByRig();  // some rig does: whatever rig is asked now is asked by it
 bool IsMovedByLimb(int part, int limb);
 
+// A rig that waits for who asks can't tell a place. What was worked out without it must not be kept.
+class AskedPlaces {
+  public:
+    AskedPlaces();
+    bool WereKnown() const;  // all since then
+
+  private:
+    unsigned unanswered;
+};
+
 // Brings in what has moved since the rig was posed, for a node that is asked next. The posture stays
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
-// All of it, before the rig is posed. False when a place couldn't be known, since who has it waits for this rig.
-bool ReadFollowedNodes(KavMaster& master, int t);
+void ReadFollowedNodes(KavMaster& master, int t);  // all of it, before the rig is posed
 // The same for what moves a part.
 void ReadNodesFollowedBy(KavMaster& master, int t, int part);
 

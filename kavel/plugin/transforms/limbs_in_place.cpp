@@ -8,17 +8,21 @@
 #include "kavel/engine/math/host_points.h"
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/scalars.h"
+#include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/mixed_footsteps.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
@@ -45,9 +49,10 @@ static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
            isNear(a.joint, b.joint, 2, 1) && isTurnedAlike(a.pose.rotation, b.pose.rotation);
 }
 
+constexpr float LEAST_BEND = 0.01f;  // no limb is solved quite straight
+
 // Its hand or foot is where it is meant to be, or as near as it gets.
 static bool IsStretched(const LimbRecord& limb) {
-    constexpr float LEAST_BEND = 0.01f;  // no limb is solved quite straight
     return limb.current.joint[ElbowOrKnee] > kPi - LEAST_BEND;
 }
 
@@ -101,13 +106,15 @@ PosedLimbs::PosedLimbs(SkeletonRecord& record, int editedPart, int t) : record(r
 
 void PosedLimbs::PutBack() {
     for (const auto& [part, pose, held, hold] : limbs) {
-        GetLimbRecordOfPart(record, part)->current = pose;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        limb.current = pose;
+        LimbForwardKinematics(limb);
         RunForwardKinematics(record, true);
         PutEnd(record, part, hold, held);
     }
 }
 
-static bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
+bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t) {
     if (part != part::LeftLeg && part != part::RightLeg) return false;
     const SkeletonRecord& walk = GetBaseLayer(record);
     const bool isOnFootsteps = walk.footsteps.count > 0 && !IsFreeFormAtTime(walk, t);
@@ -141,40 +148,69 @@ void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int 
     EvaluatePosture(record, t, 1);
 }
 
-LimbsInPlace::LimbsInPlace(SkeletonRecord& record, int movedPart, int t) : record(record) {
+// A mix says itself what it holds.
+static float GetHoldOfMix(const KavMaster& master, int part, int t) {
+    const LimbRecord& limb = *GetLimbRecordOfPart(*master.records.record, part);
+    if (!master.modes.mixerMode || !limb.keys.records.empty()) return 0;
+    const float held = IsHeld(limb) ? limb.current.ikBlend : 0;
+    return IsLegLimb(limb) ? std::max(held, GetWeightOnFootsteps(*master.sources.mixer, part, t)) : held;
+}
+
+// The point that a foot on the ground turns about.
+static std::optional<Point> FindSupport(SkeletonRecord& record, int part) {
+    LimbRecord& leg = *GetLimbRecordOfPart(record, part);
+    const LimbKeyRecord& state = GetLimbRecordOfPart(GetBaseLayer(record), part)->current;
+    if (state.footstepPhase >= InAir) return {};
+    return GetFootPivotPosition(leg, state.solePivot, state.pivotDigit, state.pivotLink, state.digitPivot);
+}
+
+LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*master.records.record) {
     if (!DoKeysMoveBody(movedPart)) return;
     for (int part : kLimbs) {
+        if (const float hold = GetHoldOfMix(master, part, t); hold > 0) {
+            limbs.push_back({part, PlaceOfHeldEnd(record, part), hold, {}});
+            continue;
+        }
         const bool isOnFootsteps = KeepsToFootsteps(record, part, t);
         const LimbRecord* held = isOnFootsteps ? nullptr : FindHeldBelow(record, part);
         if (!isOnFootsteps && !held) continue;
-        Limb limb{part, {}, held ? held->current.ikBlend : 1, isOnFootsteps};
+        Limb limb{part, {}, held ? held->current.ikBlend : 1, {}};
+        if (isOnFootsteps) limb.standsOn = FindSupport(record, part);
         held ? void(limb.end = PlaceOfHeldEnd(record, part))
              : GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limb.end);
         limbs.push_back(limb);
     }
 }
 
+// Below a body that is raised or leans away, a foot on the ground rolls on over its toes, as far as it has to.
+static void RollWithinReach(SkeletonRecord& record, LimbRecord& leg, const Point& pivot) {
+    const float reach = float(TwoBoneReach(kPi - LEAST_BEND, leg.linkLength));
+    if (leg.hasExtraLink || Length(leg.current.endPosition) <= reach) return;
+    PivotLimbToDistance(leg, reach, record.comMatrix, pivot, leg.current.endPosition, 0);
+    LimbForwardKinematics(leg);
+    RunForwardKinematics(record, true);
+}
+
 LimbsInPlace::~LimbsInPlace() {
-    for (const auto& [part, place, hold, isOnFootsteps] : limbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
-        const LimbKeyRecord moved = limb.current;
-        PutEnd(record, part, hold, place);
-        if (!isOnFootsteps || moved.footstepPhase >= InAir || !IsStretched(limb)) continue;
-        limb.current = moved;  // below a body that is raised it stands on its toes
-        RunForwardKinematics(record, true);
+    for (const Limb& held : limbs) {
+        PutEnd(record, held.part, held.hold, held.end);
+        if (held.standsOn) RollWithinReach(record, *GetLimbRecordOfPart(record, held.part), *held.standsOn);
     }
 }
 
-// By the bend of all layers.
+// By the bend of all layers. A mix is balanced as its clips are.
 static Point FindBalanceOffset(SkeletonRecord& record, int t) {
     const Point shown = record.comOffset;
-    record.balanceFactor = GetBalanceFactor(GetBaseLayer(record), t);
+    const SkeletonRecord& base = GetBaseLayer(record);
+    if (!base.horizontalKeys.records.empty()) record.balanceFactor = GetBalanceFactor(base, t);
     UpdateBalanceOffset(record);
     return std::exchange(record.comOffset, shown);
 }
 
 BalancedOnLayer::BalancedOnLayer(SkeletonRecord& record, int movedPart, int t)
-    : record(record), t(t), isBalanced(record.layerBelow && DoKeysMoveBody(movedPart)) {
+    : record(record),
+      t(t),
+      isBalanced((record.layerBelow || record.horizontalKeys.records.empty()) && DoKeysMoveBody(movedPart)) {
     if (isBalanced) before = FindBalanceOffset(record, t);
 }
 

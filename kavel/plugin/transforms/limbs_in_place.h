@@ -2,6 +2,7 @@
 // track.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "kavel/engine/keys/key_records.h"
@@ -32,12 +33,13 @@ class PosedLimbs {
 // Extra tracks that move the body leave feet on their footsteps, and on their way between these: they would
 // jump where they lift off and touch down. The keys of such legs know nothing of these tracks. Above the
 // layer whose keys hold a limb it stays where it is held, too.
+bool KeepsToFootsteps(const SkeletonRecord& record, int part, int t);
 bool KeepsItsPlace(const SkeletonRecord& record, int part, int t);
 // The posture that a part's keys are made from: with the extra tracks of others, if they know of these.
 void EvaluateForKeysOf(int part, SkeletonRecord& record, KavMaster& master, int t);
 class LimbsInPlace {
   public:
-    LimbsInPlace(SkeletonRecord& record, int movedPart, int t);
+    LimbsInPlace(KavMaster& master, int movedPart, int t);
     ~LimbsInPlace();
     LimbsInPlace(const LimbsInPlace&) = delete;
     LimbsInPlace& operator=(const LimbsInPlace&) = delete;
@@ -47,7 +49,7 @@ class LimbsInPlace {
         int part;
         Matrix3 end;
         float hold;
-        bool isOnFootsteps;
+        std::optional<Point> standsOn;  // on the ground, with its footsteps
     };
     SkeletonRecord& record;
     std::vector<Limb> limbs;

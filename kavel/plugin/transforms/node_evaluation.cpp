@@ -133,9 +133,10 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     FetchPosture(*master.records.record);
     FetchKeys(*master.records.record);
     FetchControllers(master.nodes);
-    bool isWhole = !IsAskingForPlaces(master);
+    const AskedPlaces places;
+    const bool isWhole = !IsAskingForPlaces(master);
     if (follows && isWhole)
-        isWhole = ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
+        ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
     else if (follows)
         ReadNodesFollowedBy(master, t, part);
     evaluation.beingPosed = true;
@@ -144,7 +145,7 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     SelectPostureSource(master, t);
     if (evaluation.extraTrackContribution) ApplySubAnimsToPosture(master, t, nullptr);
     evaluation.isEdited = 0;
-    evaluation.evalValid = isWhole ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
+    evaluation.evalValid = isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
 }
 

@@ -40,15 +40,15 @@ class Pasting : public RigTest {
         if (!GetActiveCollection()) MakeRig().CreateCopyCollection("Copies");
         return *GetActiveCollection();
     }
-    static INodeTab AllNodes(KavMaster& rig) {
+    static INodeTab AllNodes(KavMaster& rig, int linksOfEach) {
         INodeTab nodes;
         for (int part = -1; NextPartId(*rig.records.record, part);)
-            for (int link = 0; link < kMaxLinks; ++link)
+            for (int link = 0; link < linksOfEach; ++link)
                 if (INode* node = rig.GetNode(part, link)) nodes.Append(1, &node);
         return nodes;
     }
-    CopyInfo& Copy(KavMaster& rig, int type) {
-        const INodeTab nodes = AllNodes(rig);
+    CopyInfo& Copy(KavMaster& rig, int type, int linksOfEach = kMaxLinks) {
+        const INodeTab nodes = AllNodes(rig, linksOfEach);
         CopyInfo* copy = CopyToCollection(rig, Collection(), type, &nodes, kSnapNone, false);
         EXPECT_NE(copy, nullptr);
         return *copy;
@@ -385,7 +385,7 @@ TEST_F(Pasting, ATrackMovesOtherLayersAsItsOwn) {
             turnArm(rig, -0.3f);
             rig.CreateLayer(1, "Gesture");
         }
-        CopyInfo& copy = Copy(source, TrackCopy);
+        CopyInfo& copy = Copy(source, TrackCopy, 1);  // any link stands for its track
         const std::string file = TemporaryFolder() + "/tracks.cpy";
         ASSERT_TRUE(rig.SaveCopyPasteFile(file.c_str()));
         ExpectStepUndoable(rig, [&] { EXPECT_TRUE(Paste(rig, copy)); });

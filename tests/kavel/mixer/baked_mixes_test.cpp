@@ -179,6 +179,26 @@ TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
     EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 3);
 }
 
+TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
+    KavMaster& walker = MakeWalkingRig(8);
+    walker.ConvertToFreeForm(0);
+    const std::string walk = SaveMotion(walker);
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(walk.c_str(), 0, 0));
+    ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+    for (int part : {part::Spine, part::Head, part::Pelvis, part::LeftArm, part::LeftLeg, part::RightLeg}) {
+        const KeyTrack& own = *GetPartKeyTrack(*walker.records.record, part);
+        const KeyTrack& mixed = *GetPartKeyTrack(mixer.MixdownAnim(), part);
+        ASSERT_EQ(mixed.GetNumKeys(), own.GetNumKeys()) << part;
+        for (int i = 0; i < own.GetNumKeys(); ++i) {
+            EXPECT_EQ(mixed.keys[i].time, own.keys[i].time);
+            EXPECT_EQ(mixed.keys[i].tcb.tension, own.keys[i].tcb.tension) << part << " at " << own.keys[i].time;
+        }
+    }
+}
+
 // The feet of a transition that another clip covers are nobody's business.
 TEST_F(BakedMixes, HoldOnlyFeetThatAreSeen) {
     const std::string walk = SaveMotion(MakeWalkingRig(8));

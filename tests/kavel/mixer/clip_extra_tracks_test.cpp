@@ -182,6 +182,52 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     EXPECT_LT(Length(placeOf(part::Horizontal, 0, 0) - centre - lower), 0.1f);
 }
 
+// No key can hold them.
+TEST_F(ClipExtraTracks, GiveLinksTheirSizesInATransitionThatBecomesAClip) {
+    const std::string file = testing::TempDir() + "growing_arm.kav";
+    KavMaster& actor = MakeMovingRig();
+    const std::unique_ptr<Control> sizing(CreateInterpScale());
+    actor.CreateScaleSubAnims(sizing.get(), false);
+    {
+        const AnimateScope animate(true);
+        for (const int t : {0, 4800}) {
+            ScaleValue size(Point3(1 + float(t) / 4800, 1, 1));
+            GetPartController(actor, part::RightArm, 2)->subAnims->scaleTrack->SetValue(t, &size);
+        }
+    }
+    ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+    KavMaster& rig = MakeRig();
+    ShowKavelInMixer(GetMixerMain(), rig);
+    MXtrack& track = *rig.sources.mixer->trackgroups[0]->tracks[0];
+    track.tracktype = kTransitionTrack;
+    track.selected = 1;
+    for (int clip = 0; clip < 2; ++clip) {
+        User::ChooseFile({file}, 1,
+                         [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
+        ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
+    }
+    EnterMixerMode(rig, false);
+    const auto forearmAt = [&rig](int t) {
+        return Length(rig.GetNode(part::RightArm, 3)->WorldMatrix(t).Translation() -
+                      rig.GetNode(part::RightArm, 2)->WorldMatrix(t).Translation());
+    };
+    ASSERT_EQ(track.rowA.size(), 1u);
+    ASSERT_EQ(track.rowB.size(), 1u);
+    const ClipTransitionTimes times(*track.rowA[0], *track.rowB[0]);
+    ASSERT_GT(times.length, 0);
+    std::vector<float> played;
+    for (int t = 0; t <= times.length; t += 160) played.push_back(forearmAt(times.start + t));
+    ASSERT_GT(std::abs(played.front() - played.back()), 1);
+    ASSERT_TRUE([&] {
+        User::ChooseFile({testing::TempDir() + "transition.kav"});
+        return rig.sources.mixer->BakeTransitionToFile(*rig.sources.mixer->trackgroups[0], track, *track.rowA[0],
+                                                       *track.rowB[0]);
+    }());
+    const MXclip& after = *track.rowB[0];
+    for (size_t i = 0; i < played.size(); ++i)
+        EXPECT_NEAR(forearmAt(after.globstart + 160 * (int(i) + 1)), played[i], 0.1f) << i;
+}
+
 TEST_F(ClipExtraTracks, MovePartsWithoutClipsOnceInAnOpenedScene) {
     const std::string scene = testing::TempDir() + "empty_mix.scene";
     KavMaster& rig = MakeRig();

@@ -42,6 +42,11 @@ TEST_F(ScriptedKeys, AreSetAtTheTimeOfTheScript) {
     EXPECT_EQ(Keys(master.GetVerticalControl()), "0 10 30");
     EXPECT_EQ(Keys(master.GetTurnControl()), "0 30");
 
+    // All from the posture that is shown.
+    Run("root = com.rootNode; within time:20f { kavel.setTransform root #pos [10, 12, 80] false; "
+        "kavel.setKey root true true true }");
+    EXPECT_EQ(Run("within time:20f { root.position }"), "[10.0, 12.0, 80.0]");
+
     // Also by operations that know only the host's time.
     Run("kavel.createLayer com 1 \"Up\"; within time:20f { kavel.setSnapKey headNode }");
     EXPECT_EQ(Keys(), "20");

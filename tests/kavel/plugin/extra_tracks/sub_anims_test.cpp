@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -301,6 +302,7 @@ TEST_F(SubAnims, StayOutOfTheKeysOfHeldLimbs) {
 
 // However a key is made from the posture that the rig shows, the rig then shows the same.
 TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
+    rig.SetKavelRotation(QFromAngAxis(0.3f, Point3(1, 0, 0)), 0, rig.GetNode(part::Pelvis, 0), true);
     KeyAllParts(*rig.records.record, 1600);
     rig.CreateRotSubAnims(rotation.get(), false);
     rig.CreatePosSubAnims(position.get(), false);
@@ -308,7 +310,7 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
         int part, link;
     };
     constexpr Link LINKS[] = {{part::LeftArm, 1},  {part::LeftArm, 2},     {part::LeftArm, 3},
-                              {part::RightLeg, 0}, {part::RightLeg, 2},    {part::Spine, 2},
+                              {part::RightLeg, 0}, {part::RightLeg, 2},    {part::Spine, 0},
                               {part::Head, 0},     {part::LeftFingers, 4}, {part::Pelvis, 0}};
     for (const Link& link : LINKS) {
         const Quat turn = QFromAngAxis(0.2f, Normalize(Point3(1, -2, 3)));
@@ -321,15 +323,16 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     }
     rig.SetPosSubAnim(Point3(1, 1, 2), 0, rig.GetNode(part::RightArm, 3), false);
     rig.evaluation.evalValid = 0;
-    const auto places = [this] {
+    int time = 0;
+    const auto places = [&] {
         std::vector<Matrix3> all;
         for (int part = -1; NextPartId(*rig.records.record, part);) {
             for (int link = 0; rig.GetNode(part, link); ++link)
-                all.push_back(rig.GetNode(part, link)->WorldMatrix(0));
+                all.push_back(rig.GetNode(part, link)->WorldMatrix(time));
         }
         return all;
     };
-    const std::vector<Matrix3> shown = places();
+    std::vector<Matrix3> shown = places();
     const auto expectSame = [&](const char* what) {
         for (const char* when : {"at once", "posed again"}) {
             const std::vector<Matrix3> now = places();
@@ -355,11 +358,31 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("selection");
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    rig.SetKavelRotation(rig.GetKavelRotation(0, pelvis, 0) * QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, pelvis, 0);
+    shown = places();
+    rig.SetKey(0, nullptr, 0, 0, 0);
+    expectSame("a pose without keys");
+    time = 800;
+    shown = places();
+    for (const Link& end : {Link{part::LeftArm, 3}, {part::RightLeg, 2}}) {
+        rig.SetSlidingKey(time, rig.GetNode(end.part, end.link));
+        expectSame("a limb held from now on");
+    }
+    time = 0;
+    shown = places();
     AnimateScope animate(true);
-    places();
     rig.edits.editedDuringDrag = 1;
     KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
+
+    // What a script moves goes there, with a key or without one.
+    for (int withKey : {0, 1}) {
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        const Point3 goal = foot->WorldMatrix(0).Translation() + Point3(2, -1, 4);
+        rig.SetKavelPosition(goal, 0, foot, withKey);
+        EXPECT_NEAR(Length(foot->WorldMatrix(0).Translation() - goal), 0, 0.01f) << withKey;
+    }
 
     // What the user drags stays where it was dropped.
     for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
@@ -513,11 +536,13 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
     control->subAnims->positionTrack->SetValue(0, &offset);
+    comTrackSelection.trackMask = COMTurn;
     for (int again : {1, 2}) {
         rig.evaluation.evalValid = 0;
         EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
         EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
     }
+    EXPECT_EQ(comTrackSelection.trackMask, COMTurn);  // as the user chose
 }
 
 // They neither sink into the ground nor jump where they lift off.

@@ -179,8 +179,14 @@ TEST_F(Modes, LeaveTheRigsMotionAndTheUsersOptionsInScenes) {
         EXPECT_TRUE(rig.GetActiveModes() & mode);
         ASSERT_TRUE(core->OpenScene(scene.c_str()));
         KavMaster& opened = *GetNodeMaster(core->FindNode(name.c_str()));
-        opened.ExitMode(ALL_MODES, 0);
-        ExpectScaled(SeenMotion(opened), own, 1, 0.5f);
+        EXPECT_EQ(subAnimOptions.enableSubAnims, mode == ModeBuffer) << "a mode has them off";
+        opened.SetEnableSubAnims(true);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        EXPECT_TRUE(subAnimOptions.enableSubAnims) << "the user has them on in spite of the mode";
+        KavMaster& again = *GetNodeMaster(core->FindNode(name.c_str()));
+        again.ExitMode(ALL_MODES, 0);
+        ExpectScaled(SeenMotion(again), own, 1, 0.5f);
         EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims);
     }
 }

@@ -1,0 +1,43 @@
+#include "kavel/mixer/mixed_footsteps.h"
+
+#include <cmath>
+#include <utility>
+
+#include "kavel/mixer/clip.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/track.h"
+#include "kavel/mixer/trackgroup.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
+
+namespace kavel {
+
+float GetWeightOnFootsteps(const Mixer& mixer, int leg, int t) {
+    float on = 0;
+    bool isPosed = false;  // what nothing below moves has nothing to blend with
+    const auto isOn = [leg](MXclip& clip, const SourceTime& at) {
+        return KeepsToFootsteps(clip.Motion(), leg, at.time) ? 1.0f : 0.0f;
+    };
+    const auto add = [&](float next, float weight) {
+        on = std::lerp(on, next, std::exchange(isPosed, true) ? weight : 1);
+    };
+    for (const auto& group : mixer.trackgroups) {
+        if (!group->filter.Get(leg)) continue;
+        for (const auto& track : group->tracks) {
+            if (!mixer.IsPlayed(*track)) continue;
+            if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
+                const TransitionState at = track->GetTransitionStateAtTime(t);
+                if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) continue;
+                add(std::lerp(isOn(*at.from, at.fromTime), isOn(*at.to, at.toTime), at.weight),
+                    track->weightCurve.GetWeightAtTime(t));
+                continue;
+            }
+            track->ForEachClip([&](MXclip& clip) {
+                if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
+                add(isOn(clip, clip.GlobalToSourceTime(t)), clip.weightCurve.GetWeightAtTime(t - clip.globstart));
+            });
+        }
+    }
+    return on;
+}
+
+}  // namespace kavel

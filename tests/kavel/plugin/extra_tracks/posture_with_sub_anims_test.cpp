@@ -1,0 +1,63 @@
+// Motions that are made from what a rig shows with its extra tracks, and are played with them.
+#include <memory>
+#include <string>
+
+#include "kavel/mixer/mixer.h"
+#include "kavel/mixer/track.h"
+#include "kavel/mixer/trackgroup.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/ui/motion_conversions.h"
+#include "platform/host/controllers/control.h"
+#include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/core/scene_time.h"
+#include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
+
+namespace {
+
+using namespace kavel;
+
+struct MotionWithExtraTracks : RigTest {
+    KavMaster& Lean(KavMaster& walker) {
+        walker.CreateRotSubAnims(rotation.get(), true);
+        walker.SetRotSubAnim(QFromAngAxis(0.5f, Point3(0.6f, 0.8f, 0)), 0, walker.GetNode(part::Spine, 0), false);
+        return walker;
+    }
+    void SaveAndLoad(KavMaster& walker) {
+        const std::string file = testing::TempDir() + "baked.kav";
+        ASSERT_TRUE(walker.SaveKavFileSegment(file.c_str(), 0, 60 * GetTicksPerFrame(), 1, true, false, nullptr, nullptr));
+        ASSERT_TRUE(walker.LoadStpFile(file.c_str(), true, false, false, false, false, false, false, false, false, true,
+                                       nullptr, nullptr));
+    }
+    const std::unique_ptr<Control> rotation{CreateInterpRotation()};
+};
+
+// Feet stay on their way between footsteps whatever moves the body. In free form they go along with it.
+TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
+    KavMaster& saved = Lean(MakeWalkingRig());
+    const SeenMotion before(saved);
+    SaveAndLoad(saved);
+    ExpectScaled(SeenMotion(saved), before, 1, 0.1f);
+
+    KavMaster& mixed = Lean(MakeWalkingRig());
+    const std::string walk = testing::TempDir() + "walk.kav";
+    ASSERT_TRUE(mixed.SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    Mixer& mixer = *mixed.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(walk.c_str(), 0, 0));
+    EnterMixerMode(mixed, true);
+    ExpectScaled(SeenMotion(mixed), before, 1, 0.3f);
+    mixer.Mixdown(1, 0, 0, 0, 0);
+    mixer.SetMixdownMode();
+    ExpectScaled(SeenMotion(mixed), before, 1, 0.3f);
+
+    KavMaster& converted = Lean(MakeWalkingRig());
+    modeSwitches.keyPerFrame = 1;
+    ConvertToFreeForm(converted);
+    modeSwitches.keyPerFrame = 0;
+    ExpectScaled(SeenMotion(converted), before, 1, 0.1f);
+}
+
+}  // namespace
