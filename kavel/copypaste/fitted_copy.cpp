@@ -129,8 +129,10 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     return source;
 }
 
-std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig) {
+std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig,
+                                          const std::function<void(SkeletonRecord& motion)>& letGo) {
     auto motion = copy.CloneRig();
+    letGo(*motion);
     const FormerFigure former(*motion);
     CopyFigure(*motion, rig);
     FitChainKeys(*motion);
