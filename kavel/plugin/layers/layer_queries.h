@@ -6,7 +6,9 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-bool IsInPlaceMode(KavMaster& rig);
+// The base of the rig's own layers, also while it shows a mix or clip: it has the settings that hold for all of them.
+SkeletonRecord& GetOwnBase(const KavMaster& rig);
+bool IsInPlaceMode(const KavMaster& rig);
 
 // Before another layer is shown: sizes that extra tracks have changed are none of the layer's own.
 void LeaveLayer(KavMaster& rig);
