@@ -358,6 +358,11 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("selection");
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    rig.SetKavelRotation(rig.GetKavelRotation(0, pelvis, 0) * QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, pelvis, 0);
+    shown = places();
+    rig.SetKey(0, nullptr, 0, 0, 0);
+    expectSame("a pose without keys");
     time = 800;
     shown = places();
     for (const Link& end : {Link{part::LeftArm, 3}, {part::RightLeg, 2}}) {
@@ -370,6 +375,14 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.edits.editedDuringDrag = 1;
     KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
+
+    // What a script moves goes there, with a key or without one.
+    for (int withKey : {0, 1}) {
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        const Point3 goal = foot->WorldMatrix(0).Translation() + Point3(2, -1, 4);
+        rig.SetKavelPosition(goal, 0, foot, withKey);
+        EXPECT_NEAR(Length(foot->WorldMatrix(0).Translation() - goal), 0, 0.01f) << withKey;
+    }
 
     // What the user drags stays where it was dropped.
     for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
