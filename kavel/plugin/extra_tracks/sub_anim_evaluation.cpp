@@ -397,7 +397,7 @@ class SubAnimApplication {
         RemapAxes(*master.records.record, control.part, control.link, extra.value);
         if (!extra.isAnimated && IsIdentity(extra.value)) return;
         const int part = control.part, link = control.link;
-        const Quat parent = GetParentRotation(master, part, node, t), before = GetOwnTurn(part, link);
+        const Quat parent = GetParentRotation(master, part, node, t);
         Quat rotation = GetTurn(part, node) * extra.value * parent;
         if (HasSubAnimOfListedClass(&track)) {
             Matrix3 place(parent);
@@ -406,13 +406,7 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             rotation = Quat(place);
         }
-        // An elbow or knee that can't turn so far takes the link above along.
-        const bool hasAbove = IsLimbPartId(part) && link > 0;
-        const Quat aboveBefore = hasAbove ? GetOwnTurn(part, link - 1) : Quat();
-        SetRotation(part, link, rotation);
-        if (hasAbove)
-            Note(part, link - 1, Inverse(aboveBefore) * GetOwnTurn(part, link - 1), Point3(0, 0, 0));
-        Note(part, link, Inverse(before) * GetOwnTurn(part, link), Point3(0, 0, 0));
+        NoteTurns(part, link, [&] { SetRotation(part, link, rotation); });
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -428,13 +422,23 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
-        const Quat turnBefore = GetOwnTurn(control.part, control.link);
-        MoveBy(control.part, control.link, offset);
-        // An upper arm swings about its shoulder.
-        const bool swings = IsLimbPartId(control.part) &&
-                            GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
-        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetOwnTurn(control.part, control.link) : Quat(),
-             GetPosition(node) - before);
+        // An upper arm swings about its shoulder, and an elbow is where two links turn to.
+        const int part = control.part, link = control.link;
+        const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
+        if (role == UpperLink || role == LowerLink)
+            return NoteTurns(part, link, [&] { MoveBy(part, link, offset); });
+        MoveBy(part, link, offset);
+        Note(part, link, Quat(), GetPosition(node) - before);
+    }
+
+    // An elbow or knee that can't turn so far takes the link above along.
+    template <typename Turn>
+    void NoteTurns(int part, int link, Turn turn) {
+        const bool hasAbove = IsLimbPartId(part) && link > 0;
+        const Quat above = hasAbove ? GetOwnTurn(part, link - 1) : Quat(), own = GetOwnTurn(part, link);
+        turn();
+        if (hasAbove) Note(part, link - 1, Inverse(above) * GetOwnTurn(part, link - 1), Point3(0, 0, 0));
+        Note(part, link, Inverse(own) * GetOwnTurn(part, link), Point3(0, 0, 0));
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {
