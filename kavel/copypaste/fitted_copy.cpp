@@ -4,7 +4,6 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/engine/math/vectors.h"
-#include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
@@ -14,6 +13,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
@@ -109,21 +109,9 @@ LinkSet TranslateLinks(const SkeletonRecord& from, int part, LinkSet copied, con
 
 }  // namespace
 
-void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former) {
-    const auto fit = [](ChainKeyRecord& key, int values, int formerValues, const RotationMode& mode) {
-        if (values != formerValues)
-            ResampleChainKey(key, values, formerValues, mode.eulerMode, mode.eulerOrder);
-    };
-    for (HeadKeyRecord& key : motion.headKeys.records.EditAll())
-        fit(key.neck, motion.neck.entryCount, former.neck.entryCount, motion.headKeys);
-    for (int part = -1; NextPartId(motion, part);) {
-        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part) ||
-            !PartExists(former, part))
-            continue;
-        ChainRecord& chain = *GetChainRecord(motion, part);
-        for (ChainKeyRecord& key : chain.keys.records.EditAll())
-            fit(key, chain.entryCount, GetChainRecord(former, part)->entryCount, chain.keys);
-    }
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig) {
+    FitHeight(posture, rig);
+    FitLegs(posture, rig);
 }
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {
@@ -137,16 +125,17 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     for (auto limbs : {source->Arms(), source->Legs()})
         for (LimbRecord& limb : limbs) LimbForwardKinematics(limb);
     RunForwardKinematics(*source, false);
-    FitHeight(*source, rig);
-    FitLegs(*source, rig);
+    FitLegsAndHeight(*source, rig);
     return source;
 }
 
-std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig) {
+std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig,
+                                          const std::function<void(SkeletonRecord& motion)>& letGo) {
     auto motion = copy.CloneRig();
+    letGo(*motion);
     const FormerFigure former(*motion);
     CopyFigure(*motion, rig);
-    FitChainKeys(*motion, *copy.rigRecord);
+    FitChainKeys(*motion);
     FitSteps(*motion, former);
     return motion;
 }

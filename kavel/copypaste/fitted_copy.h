@@ -2,6 +2,7 @@
 // gesture stays the same; on its own nothing changes.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -13,10 +14,10 @@ class CopyInfo;
 struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
-std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig);  // with its keys
-
-// The same bend on chains whose keys are those of a figure with other numbers of links.
-void FitChainKeys(SkeletonRecord& motion, const SkeletonRecord& former);
+void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig);
+// With its keys. letGo frees those that hold what the rig doesn't, while they still are as they were copied.
+std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig,
+                                          const std::function<void(SkeletonRecord& motion)>& letGo);
 
 // Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose
 // holds all parts, and gives those that the copied rig didn't have nothing.

@@ -33,6 +33,7 @@
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/object_space_keys.h"
@@ -134,6 +135,7 @@ class Paste {
     void ShowPosture(bool isKeyed);
 
     void TakeTracks(const CopyInfo& copy);
+    void LetGoOfLostObjects(SkeletonRecord& motion);
     void TakeTrack(SkeletonRecord& motion, const PastedPart& part);
     void TakeAsOffsets(SkeletonRecord& motion);
     void AddOffsets(const SkeletonRecord& motion);
@@ -366,6 +368,15 @@ void Paste::MirrorPropKeys(SkeletonRecord& motion, int prop) {
     list.EnforceQuatContinuity();
 }
 
+void Paste::LetGoOfLostObjects(SkeletonRecord& motion) {
+    for (const PastedPart& part : parts) {
+        const LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
+        if (!limb || GetIKObject(master, GetLimbPartId(record, *limb))) continue;
+        ClearLostObjectKeys(motion, motion, part.source,
+                            [&](int time) { return GetWayOfExtraTracks(master, part.target, time); });
+    }
+}
+
 void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     const bool isSeparate = GetSeparateTracks(motion, part.source);
     if (isSeparate != GetSeparateTracks(record, part.target))
@@ -374,9 +385,6 @@ void Paste::TakeTrack(SkeletonRecord& motion, const PastedPart& part) {
     const int mode = GetPartRotationSettings(record, part.target, &order);
     LimbRecord* limb = GetLimbRecordOfPart(record, part.target);
     const bool isByItself = limb && !GetIKObject(master, GetLimbPartId(record, *limb));  // follows no object
-    if (isByItself)
-        ClearLostObjectKeys(motion, motion, part.source,
-                            [&](int time) { return GetWayOfExtraTracks(master, part.target, time); });
     if (options.oppositeMode == OntoXtras) {
         CopyChainTrack(record, motion, part.source, part.target);
     } else if (limb && !options.Mirrors() && !record.layerBelow && !BodyMovesAs(motion, part)) {
@@ -420,7 +428,8 @@ void Paste::AddOffsets(const SkeletonRecord& motion) {
 }
 
 void Paste::TakeTracks(const CopyInfo& copy) {
-    const std::unique_ptr<SkeletonRecord> motion = FitMotion(copy, record);
+    const std::unique_ptr<SkeletonRecord> motion =
+        FitMotion(copy, record, [this](SkeletonRecord& copied) { LetGoOfLostObjects(copied); });
     if (HasNoFootsteps(master)) EnterFreeForm(master);
     // Without footsteps nothing flies by itself.
     if (record.footsteps.count == 0 && !FindAirbornePeriods(*motion).empty()) WalkWithoutFootsteps(*motion);
@@ -534,7 +543,11 @@ bool PasteCaptureBuffer(KavMaster& rig, bool beginHold) {
     if (!all.IncludeAny(parts)) return false;
     PasteStep step(beginHold);
     SaveUndo(rig, 0);
-    Paste(rig, all).Posture(capture, parts, nullptr);
+    // The person may be of another size and build.
+    SkeletonRecord posture(true, false);
+    CopyStructureAndPosture(posture, capture, true);
+    FitLegsAndHeight(posture, *rig.records.record);
+    Paste(rig, all).Posture(posture, parts, nullptr);
     step.Accept(text::PasteCapture);
     return true;
 }

@@ -1,7 +1,6 @@
 // The rig whose hands and feet others follow.
 #include <memory>
 
-#include "kavel/copypaste/fitted_copy.h"
 #include "kavel/copypaste/layers_page.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/copypaste/retarget_reference.h"
@@ -15,6 +14,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
@@ -121,7 +121,7 @@ static void AdoptAnimation(KavMaster& rig, const SkeletonRecord& reference) {
     record.freeForm = reference.freeForm;
     if (!reference.freeForm) InsertMidStepLegKeys(record);
     record.freeForm = record.footsteps.allFreeForm = 1;
-    FitChainKeys(record, reference);
+    FitChainKeys(record);
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
     record.footsteps.refHeight = reference.footsteps.refHeight;

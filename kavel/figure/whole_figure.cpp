@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/figure/resources.h"
@@ -16,6 +17,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/link_resizing.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/page_controls.h"
 
@@ -43,8 +45,14 @@ float LowestSoleHeight(const SkeletonRecord& record) {
     return std::min(soleOf(record.legs[0]), soleOf(record.legs[1]));
 }
 
+// Extra tracks that make it taller for a while belong to the motion.
 float KavMaster::GetHeight() {
-    return records.record ? ComputeFigureHeight(*records.record) : 0;
+    if (!records.record) return 0;
+    if (!evaluation.subAnimsScaled) return ComputeFigureHeight(*records.record);
+    SkeletonRecord own(true, records.record->scaledDisplay);
+    CopyStructureAndPosture(own, *records.record, true);
+    RestoreLinkDimensions(*evaluation.postMatrices, own, *this);
+    return ComputeFigureHeight(own);
 }
 
 void KavMaster::SetHeight(float height, int keepFeetOnGround) {
@@ -75,7 +83,7 @@ void RefreshHeightSpinner(KavMaster& rig) {
     const MotionPanel& panel = GetMotionPanel();
     const bool isOpen =
         panel.pages[PageCreationStructure].window || panel.pages[PageFigureStructure].window;
-    if (isOpen && rig.records.record) ShowHeight(ComputeFigureHeight(*rig.records.record));
+    if (isOpen && rig.records.record) ShowHeight(rig.GetHeight());
 }
 
 }  // namespace kavel

@@ -197,9 +197,8 @@ void FootprintControl::WidenChangedRange() {
 }
 
 void FootprintControl::RestoreRig() {
-    // An older copy would take back more than this drag.
-    if (master->Flags() & FLAG_RECORDED) RestoreSavedRecord(*master, false);
-    GetFootstepRange(*master, master->footsteps.footstepRange);
+    // Without a record, an older copy would take back more than this drag.
+    if (master->Flags() & FLAG_RECORDED) TakeRefusedDragBack(*master, false);
     TellChanged(this);
     TellChanged(GetNodeControl(*master, part::Horizontal, 0));
 }

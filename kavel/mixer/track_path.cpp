@@ -151,6 +151,16 @@ class PathBuilding {
         return print.Value();
     }
 
+    // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
+    // clips' own ways.
+    float GetRise(const TransitionState& at, int t) const {
+        const auto overGround = [](MXclip& clip, const SourceTime& time) {
+            return GetBodyOverGround(clip.Motion(), time.before, clip.trimstart, clip.trimend);
+        };
+        return overGround(*entered, at.to == entered ? at.toTime : entered->GlobalToSourceTime(t)) -
+               overGround(*left, at.from == left ? at.fromTime : left->GlobalToSourceTime(t));
+    }
+
     PathStretch Measure() {
         PathStretch stretch;
         for (const MXclip* clip : {left, entered}) stretch.motions.push_back(MotionOf(*clip));
@@ -167,8 +177,16 @@ class PathBuilding {
         // The first frame of a path has no way behind it.
         const int before = first == 0 ? 0 : 1;
         if (before) StoreFlowSample(mix, 0, {0, 0, 0}, Rotation());
+        float share = left == entered ? 1 : 0;  // of the entered clip
         for (int k = first; k < std::max(entering, end); ++k) {
             const auto [from, to, weight] = ClipsAt(TimeOf(k));
+            if (withHeight && share < 1) {
+                const TransitionState at = track.GetTransitionStateAtTime(TimeOf(k));
+                const bool isOver = at.from != left && at.to != left;
+                const float now = isOver || k + 1 == end ? 1 : at.to == left ? 0 : at.weight;
+                const float more = now - std::exchange(share, now);
+                if (more != 0) mix.horizontalCurrent.position.y += more * GetRise(at, TimeOf(k));
+            }
             IntegrateFlowStep(mix, k - first + before, from, to, weight, withHeight);
         }
         stretch.path.assign(mix.flowPath.begin() + std::min<std::size_t>(before, mix.flowPath.size()),

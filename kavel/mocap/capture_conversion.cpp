@@ -69,12 +69,13 @@ void CopyAll(SkeletonRecord& destination, const SkeletonRecord& source) {
     destination.dynamicsType = source.dynamicsType;
 }
 
-// The recorded person doesn't sink into the ground. The first frame is often a pose apart.
+// The recorded person doesn't sink into the ground, nor does one who lies there with the toes up. The first frame is
+// often a pose apart.
 void PutOnGround(Capture& capture) {
     float lowest = std::numeric_limits<float>::max();
     for (int i = capture.frameCount > 1 ? 1 : 0; i < capture.frameCount; ++i) {
         const SolvedFrame frame = ComputeJointTransforms(capture, i, {});
-        for (const auto& leg : frame.legs) lowest = std::min(lowest, leg.footEnd.y);
+        for (const auto& leg : frame.legs) lowest = std::min({lowest, leg.ankle.y, leg.footEnd.y});
     }
     for (Point3& place : capture.tracks[capture.rootTrack].positions) place.y -= lowest;
 }

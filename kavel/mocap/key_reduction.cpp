@@ -273,11 +273,13 @@ void ThinKeys(ReducedKeys& keys, const KeyReduction& settings, int spacing, cons
 void ReduceList(ReducedKeys& keys, const KeyReduction& settings, float unit, int firstSpacing,
                 const int* range, bool keepsKeys) {
     constexpr int FARTHEST = 100000;  // longer than any motion
+    constexpr float FAR_OFF = 12;     // degrees, or percent of a leg
     const int former = keys.Track().GetNumKeys();
     keys.Remember();
     if (!keepsKeys) ThinKeys(keys, settings, std::min(firstSpacing, FARTHEST), range);
     keys.MakeContinuous();
-    RefineKeys(keys, settings.tolerance * unit, std::min(settings.spacing, FARTHEST), range, keepsKeys);
+    const float farOff = (settings.tolerance + FAR_OFF) * unit;
+    RefineKeys(keys, {settings.tolerance * unit, std::min(settings.spacing, FARTHEST), farOff}, range, keepsKeys);
     if (!keepsKeys && keys.Track().GetNumKeys() >= former) keys.TakeBack();
 }
 

@@ -17,8 +17,12 @@ struct Worst {
 
 class Refinement {
   public:
-    Refinement(ReducedKeys& keys, float tolerance, int spacing, bool hasKeys)
-        : keys(keys), tolerance(tolerance), gap(std::max(spacing, 1) * KavGetTicksPerFrame()), hasKeys(hasKeys) {}
+    Refinement(ReducedKeys& keys, const RefinementLimits& limits, bool hasKeys)
+        : keys(keys),
+          tolerance(limits.tolerance),
+          farOff(std::max(limits.farOff, tolerance)),
+          gap(std::max(limits.spacing, 1) * KavGetTicksPerFrame()),
+          hasKeys(hasKeys) {}
 
     // Returns how many keys there are then. They never get denser than frames.
     int Refine(int first, int end) {
@@ -82,12 +86,14 @@ class Refinement {
                 if (track.separateTracks && !track.IsKeyInLinkTrack(key, linkTrack)) continue;
                 const int next = track.keys[track.NextKeyInLinkTrack(key, linkTrack)].time;
                 if (!IsNear(added, key)) continue;
-                Worst worst{tolerance, 0};
-                for (int time = track.keys[key].time + gap; time <= next - gap; time += frame) {
+                const int start = track.keys[key].time;
+                Worst worst;
+                for (int time = start + frame; time < next; time += frame) {
+                    const bool isClose = time < start + gap || time > next - gap;
                     const float error = keys.Error(time, linkTrack);
-                    if (error > worst.error) worst = {error, time};
+                    if (error > std::max(worst.error, isClose ? farOff : tolerance)) worst = {error, time};
                 }
-                if (worst.error > tolerance) missed.push_back(worst.time);
+                if (worst.error > 0) missed.push_back(worst.time);
             }
             if (missed.empty()) return track.GetNumKeys() - former;
             for (int time : missed) keys.PutBack(time, std::max(linkTrack, 0));
@@ -107,7 +113,7 @@ class Refinement {
     }
 
     ReducedKeys& keys;
-    const float tolerance;
+    const float tolerance, farOff;
     const int gap;
     const bool hasKeys;
 };
@@ -134,8 +140,8 @@ void PutBackEnds(ReducedKeys& keys, float tolerance) {
 
 }  // namespace
 
-void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* range, bool hasKeys) {
-    if (hasKeys) PutBackEnds(keys, tolerance);
+void RefineKeys(ReducedKeys& keys, const RefinementLimits& limits, const int* range, bool hasKeys) {
+    if (hasKeys) PutBackEnds(keys, limits.tolerance);
     KeyTrack& track = keys.Track();
     int first = 0, end = track.GetNumKeys();
     if (end == 0) return;
@@ -144,7 +150,7 @@ void RefineKeys(ReducedKeys& keys, float tolerance, int spacing, const int* rang
         first = track.FindKeyBeforeTime(range[0]);
         end = std::min(track.FindKeyAfterTime(range[1]) + 1, end);
     }
-    Refinement refinement(keys, tolerance, spacing, hasKeys);
+    Refinement refinement(keys, limits, hasKeys);
     // Links with keys of their own have their neighbours anywhere.
     if (track.separateTracks) {
         refinement.Refine(first, end);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <string>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -113,7 +114,11 @@ void PlaceBelow(MoFlow& flow, int added) {
 int Load(MoFlow& flow, const char* path, bool append) {
     FlowContent content;
     if (!ReadFlowFile(path, content)) return 0;
-    if (flow.sharedFlow) flow.sharedFlow->RemoveParticipant(*flow.master);
+    std::optional<SuspendedHold> noStep;  // nothing leads back into a shared flow, as whenever a rig leaves one
+    if (flow.sharedFlow) {
+        flow.sharedFlow->RemoveParticipant(*flow.master);
+        noStep.emplace();
+    }
     const int former = flow.NumSnippets();
     FlowEdit step(flow, true);
     flow.TakeFile(std::move(content), append, true, AskUser);

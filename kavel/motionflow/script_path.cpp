@@ -3,7 +3,6 @@
 #include "kavel/motionflow/script_path.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "kavel/engine/clips/flow_path.h"
@@ -76,19 +75,8 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
             GetTransitionWeight(at)};
 }
 
-// The ground is where a foot comes down around that time: the body may be in the air.
 float GetBodyOverGround(const Snippet& clip, int time) {
-    constexpr int kFlight = 15;  // frames
-    const int frame = KavGetTicksPerFrame();
-    const int first = std::min(time, std::max(time - kFlight * frame, clip.start)),
-              last = std::max(time, std::min(time + kFlight * frame, clip.end));
-    float ground = std::numeric_limits<float>::max();
-    for (int t = first; t <= last; t += frame) {
-        Point feet[2];
-        GetFootPivotPositions(*clip.motion, t, feet);
-        ground = std::min({ground, feet[0].y, feet[1].y});
-    }
-    return GetWholeComHeight(*clip.motion, time) - ground;
+    return GetBodyOverGround(*clip.motion, time, clip.start, clip.end);
 }
 
 // The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may

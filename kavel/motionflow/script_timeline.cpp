@@ -18,9 +18,8 @@ Snippet* UsableClip(const Script& script, int item) {
 
 constexpr int kLatestTime = 1'000'000'000;  // scripts that go on longer end there
 
-// A destination that held its frame goes on with the next tick.
 int TimeAfter(const TranInfo& transition) {
-    return transition.destStart + (transition.destState ? transition.length : 1);
+    return transition.destStart + (transition.destState ? transition.length : 0);
 }
 
 }  // namespace

@@ -46,10 +46,10 @@ struct TextSetting {
     {stem "Tol", Decimal,                                                                        \
      "How far the keys of " words " may miss the recording when keys are reduced, in " unit ".", \
      INDEXED(KeyReductionTol, int(CapturePart::part)), "0.00f"},                                 \
-        {stem "Spacing", Whole, "Frames that lie between them at least.",                        \
+        {stem "Spacing", Whole, "Frames that lie between them at least, but for quick moves.",   \
          INDEXED(KeyReductionSpacing, int(CapturePart::part)), "0"},                             \
     {                                                                                            \
-        stem "Filter", Switch, "Whether they are reduced, while `fsConversionMode` is 1.",                               \
+        stem "Filter", Switch, "Whether they are reduced, while `fsConversionMode` is 1.",       \
             INDEXED(KeyReductionFilter, int(CapturePart::part))                                  \
     }
 

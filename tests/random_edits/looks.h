@@ -278,8 +278,8 @@ inline void ExamineFiles(const Scene& scene) {
             if (!difference.empty()) Tell("8 panel opened", "end", difference);
         });
     }
-    if (!isKept || hasUnreadClips) return;  // by files
-    if (Wants("8 own motion") && !scene.rigs.empty()) {
+    if (!isKept || hasUnreadClips || scene.rigs.empty()) return;  // by files: rigs store the copies, too
+    if (Wants("8 own motion")) {
         InChild("end", [&] {
             for (const auto& [name, rig] : scene.rigs) {
                 KavMaster& master = *rig.master;

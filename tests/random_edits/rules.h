@@ -11,6 +11,7 @@
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
+#include "kavel/curves/curve_sampling.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -328,8 +329,14 @@ inline Curves LookAtCurves(bool anew) {
                                   {part::Head, 0}})
             if (KavSlaveControl* track = GetTrackControl(*rig, part, link))
                 tracks.push_back({{rig->GetRootName(), part, link}, track});
-    for (const auto& [name, track] : tracks)  // those of a rig are sampled together
-        if (anew && track->curveHandler) track->curveHandler->state = SAMPLES_STALE;
+    std::map<KavMaster*, std::vector<KavSlaveControl*>> stale;
+    for (const auto& [name, track] : tracks) {
+        if (!anew || !track->curveHandler || !track->curveHandler->GetCurve()) continue;
+        track->curveHandler->state = SAMPLES_STALE;
+        stale[track->master].push_back(track);
+    }
+    for (const auto& [rig, all] : stale)  // sampled together, since each pass poses the rig at all times
+        RebuildCurveSamplesForList(*rig->evaluation.curveRegistry, all);
     Curves shown;
     for (const auto& [name, track] : tracks) {
         float low = 0, high = 0;

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "kavel/engine/clips/flow_path.h"
+#include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/clips/whole_motion.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
@@ -95,6 +97,21 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
     const Vec sample = {position.x, withHeight ? position.y : 0, position.z};
     StoreFlowSample(record, frame, sample, rotation);
     record.turnCurrent.rotation = rotation;
+}
+
+// The ground is where a foot comes down around that time: the body may be in the air.
+float GetBodyOverGround(SkeletonRecord& clip, int time, int first, int last) {
+    constexpr int kFlight = 15;  // frames
+    const int frame = KavGetTicksPerFrame();
+    const int from = std::min(time, std::max(time - kFlight * frame, first)),
+              until = std::max(time, std::min(time + kFlight * frame, last));
+    float ground = std::numeric_limits<float>::max();
+    for (int t = from; t <= until; t += frame) {
+        Point feet[2];
+        GetFootPivotPositions(clip, t, feet);
+        ground = std::min({ground, feet[0].y, feet[1].y});
+    }
+    return GetWholeComHeight(clip, time) - ground;
 }
 
 Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,

@@ -73,7 +73,7 @@ class Scaler {
     }
 
     void ScaleHeights(float factor) {
-        const float ground = track_.positions[0].y;
+        const float ground = GroundFor(track_.positions[0].y, track_.refLegLength);
         for (int i = first_; i <= last_; ++i) {
             float& height = track_.positions[i].y;
             height = (height - ground) * factor + ground;
@@ -146,6 +146,11 @@ float RatioTo(float reference, float value) {
 }
 
 }  // namespace
+
+float GroundFor(float standingHeight, float legLength) {
+    constexpr float ABOUT = 0.1f;
+    return std::abs(standingHeight) < ABOUT * legLength ? 0 : standingHeight;
+}
 
 void SaveFootstepComOffsets(SkeletonRecord& record) {
     const FootprintTrack& track = record.footsteps;

@@ -207,6 +207,22 @@ void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& fro
         ResampleChainKey(key, to.entryCount, from.entryCount, mode.eulerMode, mode.eulerOrder);
 }
 
+void FitChainKeys(SkeletonRecord& motion) {
+    const auto fit = [](auto& list, const ChainRecord& chain, auto chainOf) {
+        for (std::size_t k = 0; k < list.records.size(); ++k) {
+            const int links = chainOf(list.records[k]).valueCount;
+            if (links != chain.entryCount)
+                ResampleChainKey(chainOf(list.records.Edit(k)), chain.entryCount, links, list.eulerMode, list.eulerOrder);
+        }
+    };
+    fit(motion.headKeys, motion.neck, [](auto& key) -> auto& { return key.neck; });
+    for (int part = -1; NextPartId(motion, part);) {
+        if (part == part::Neck || !IsChainPartId(part) || !PartExists(motion, part)) continue;
+        ChainRecord& chain = *GetChainRecord(motion, part);
+        fit(chain.keys, chain, [](auto& key) -> auto& { return key; });
+    }
+}
+
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link) {
     if (link < 3) destination.linkLength[link] = source.linkLength[link];
     LimbLinkRecord& to = destination.links[link];

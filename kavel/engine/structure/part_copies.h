@@ -28,6 +28,9 @@ void CopyPostureKeys(SkeletonRecord& destination, const SkeletonRecord& source);
 // of links.
 void FitLinks(ChainKeyRecord& key, const ChainRecord& to, const ChainRecord& from, const RotationMode& mode);
 
+// The same for all keys of all chains, once the figure has got other numbers of links.
+void FitChainKeys(SkeletonRecord& motion);
+
 // The size of one link, with its box. A limb's total length stays.
 void CopyLimbLinkSize(LimbRecord& destination, const LimbRecord& source, int link);
 void CopyChainLinkSize(ChainRecord& destination, const ChainRecord& source, int link, bool scaledDisplay);

@@ -11,6 +11,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/gait/footstep_reshaping.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -250,13 +251,15 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         record.footsteps.refLegLength = legLength;
         return;
     }
-    // Thick soles, and feet that are a little above their footsteps, are so in proportion.
-    float formerSole, overFootstep = 0;
+    // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
+    float formerSole, overGround = 0;
     {
         const OnFormerLegs legs(record, former);
         formerSole = SoleBelowBody(record);
-        if (scaleAll && record.footsteps.count > 0)
-            overFootstep = record.comMatrix.origin.y + formerSole - record.footsteps.positions[0].y;
+        const float height = record.comMatrix.origin.y + formerSole;
+        const FootprintTrack& track = record.footsteps;
+        const float ground = track.count > 0 ? track.positions[0].y : GroundFor(height, track.refLegLength);
+        if (scaleAll) overGround = height - ground;
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
@@ -275,7 +278,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     if (zeroFootHeight) {
         DropKeysToFootLevel(record);
     } else {
-        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overFootstep * (1 - ratio));
+        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overGround * (1 - ratio));
     }
     legKeys.Finish();
     StoreMeasures(record);

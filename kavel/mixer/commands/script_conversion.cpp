@@ -10,6 +10,7 @@
 #include "kavel/mixer/window/mixer_main.h"
 #include "kavel/mixer/window/mixer_selection.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/master/master.h"
@@ -98,6 +99,7 @@ bool ConvertScriptToClips(MixerMain& editor) {
             auto clip = std::make_unique<MXclip>(mixer);
             clip->SetSource(source, 0);
             PlaceClip(*clip, played, left, before);
+            clip->preserveHeight = PathHasHeights(*script) ? 2 : 0;
             left = clip.get();
             const bool isFirstRow = played.item % 2 == 0;
             place.track->transitions.push_back({clip.get(), isFirstRow ? IMXtrack::RowA : IMXtrack::RowB});

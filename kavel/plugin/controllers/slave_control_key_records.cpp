@@ -118,7 +118,7 @@ void WriteBodyTrack(KavSlaveControl& control, int time, const RigKeyPayload& in)
         const float same = turn.x * former.x + turn.y * former.y + turn.z * former.z + turn.w * former.w;
         constexpr float TURNED = 1e-6f;
         if (!(std::abs(std::abs(same) - 1) <= TURNED))
-            SetLinkWorldRotation(master, turn, time, part, 0, {.withExtraTracks = false, .tells = false});
+            SetLinkWorldRotation(master, turn, time, part, 0, {.tells = false});
         return TellChanged(GetNodeControl(master, part::Horizontal, 0));
     }
     Point3 place = master.GetKavelPosition(time, node);

@@ -20,6 +20,7 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
@@ -179,6 +180,40 @@ void KavMaster::CollapsePosSubAnims(bool perFrame, bool keep, INode* node) {
 
 void KavMaster::CollapseRotSubAnims(bool perFrame, bool keep, INode* node) {
     CollapseNode(*this, node, part::Turn, ExtraTrack::Rotation, perFrame, keep);
+}
+
+void ShowExtraTracks(KavMaster& master, bool on) {
+    EvaluationState& evaluation = master.evaluation;
+    SkeletonRecord& record = *master.records.record;
+    const int t = evaluation.evalTime;
+    const bool isShown = evaluation.evalValid && !record.figureMode;
+    // Switching them back brings an edited pose back as it was.
+    std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
+    if (former && former->switched) former = former->switched;
+    if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
+        const auto edited = std::make_shared<PresentPose>(master);
+        edited->withExtraTracks = !on;
+        former = edited;
+    }
+    if (isShown && !evaluation.subAnimsScaled) {
+        const int posed = evaluation.evalValid;
+        const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
+        if (on) {
+            EvaluateSubAnims(master, t);
+            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
+        } else {
+            TakeAllExtraTracksOff(master, t);
+        }
+        evaluation.beingPosed = wasBeingPosed;
+        evaluation.evalValid = posed;  // both count as edits
+    }
+    if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
+    if (!former) return;
+    if (isShown) PoseRigAt(master, t);  // an invalid pose would be an edit, which drops it
+    if (isShown && former->CanBeShown() && former->time == t)
+        former->Show(master);
+    else
+        evaluation.presentPose = former;
 }
 
 }  // namespace kavel

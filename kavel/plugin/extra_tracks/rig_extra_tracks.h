@@ -9,4 +9,8 @@ void ClearAllSubAnimKeys(KavMaster& rig);
 // How far they may take the end of a limb at a time: 0 without any.
 float GetWayOfExtraTracks(KavMaster& rig, int limb, int t);
 
+// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without
+// a key stays, unless tracks change the rig's sizes.
+void ShowExtraTracks(KavMaster& master, bool on);
+
 }  // namespace kavel

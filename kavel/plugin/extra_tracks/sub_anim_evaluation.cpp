@@ -326,15 +326,20 @@ class SubAnimApplication {
             MoveBy(added.part, added.link, added.move);
     }
 
-    void TakeOff(const ExtraTrackEffect& effect) {
+    // As long as it stands in the list, an effect is in the posture.
+    void TakeOff(size_t i) {
+        std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+        const ExtraTrackEffect effect = effects[i];
+        effects.erase(effects.begin() + long(i));
         INode* node = master.GetNode(effect.part, effect.link);
         if (!node) return;
         if (effect.move != Point3(0, 0, 0))
             MoveBy(effect.part, effect.link, TransformVector(-effect.move, master.placement.rigFrame));
         if (IsIdentity(effect.turn)) return;
-        SetRotation(effect.part, effect.link,
-                    GetOwnTurn(effect.part, effect.link) * Inverse(effect.turn) *
-                        GetCarrierRotation(effect.part, effect.link));
+        const Quat parent = GetParentRotation(master, effect.part, *node, t), own = GetRotation(*node);
+        // Its parent may have been turned since then: a thigh can hang from the spine, whose tracks come later.
+        const Quat former = GetRotationBefore(i, node->Parent(), parent);
+        SetRotation(effect.part, effect.link, own * Inverse(former) * Inverse(effect.turn) * former);
     }
 
   private:
@@ -357,17 +362,19 @@ class SubAnimApplication {
         GetNodeLinkRotation(master, rotation, t, &node);
         return rotation;
     }
-    // Against its parent, in whose axes tracks turn it.
+    // Against what the node turns with.
     Quat GetTurn(int part, INode& node) {
         return GetRotation(node) * Inverse(GetParentRotation(master, part, node, t));
     }
-    // Against what takes it along when it turns. A thigh may hang from the spine, whose tracks come later.
-    Quat GetCarrierRotation(int part, int link) {
-        INode* carrier = master.GetRotParentNode(part, link);
-        return carrier ? GetRotation(*carrier) : Quat();
-    }
-    Quat GetOwnTurn(int part, int link) {
-        return GetRotation(*master.GetNode(part, link)) * Inverse(GetCarrierRotation(part, link));
+    // Without the effects from the i-th one on.
+    Quat GetRotationBefore(size_t i, INode* node, const Quat& rotation) {
+        const std::vector<ExtraTrackEffect>& effects = master.records.record->extraTrackEffects;
+        int part = 0, link = 0;
+        if (!node || !GetNodePartLink(master, node, part, link)) return rotation;
+        Quat turn = GetTurn(part, *node);
+        for (size_t later = effects.size(); later-- > i;)
+            if (effects[later].part == part && effects[later].link == link) turn = turn * Inverse(effects[later].turn);
+        return turn * GetParentRotation(master, part, *node, t);
     }
 
     void SetRotation(int part, int link, const Quat& rotation) {
@@ -375,7 +382,7 @@ class SubAnimApplication {
         const LimbsInPlace limbs(master, part, t);
         const BalancedOnLayer body(*master.records.record, part, t);
         const Quat world = rotation * Quat(master.placement.rigFrame);
-        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .withExtraTracks = false});
+        SetLinkWorldRotation(master, world, t, part, link, {.setKey = false, .tells = false});
     }
 
     void MoveBy(int part, int link, const Point3& offset) {
@@ -406,7 +413,7 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             rotation = Quat(place);
         }
-        NoteTurns(part, link, [&] { SetRotation(part, link, rotation); });
+        NoteTurns(part, link, node, [&] { SetRotation(part, link, rotation); });
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -426,19 +433,19 @@ class SubAnimApplication {
         const int part = control.part, link = control.link;
         const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
         if (role == UpperLink || role == LowerLink)
-            return NoteTurns(part, link, [&] { MoveBy(part, link, offset); });
+            return NoteTurns(part, link, node, [&] { MoveBy(part, link, offset); });
         MoveBy(part, link, offset);
         Note(part, link, Quat(), GetPosition(node) - before);
     }
 
     // An elbow or knee that can't turn so far takes the link above along.
     template <typename Turn>
-    void NoteTurns(int part, int link, Turn turn) {
-        const bool hasAbove = IsLimbPartId(part) && link > 0;
-        const Quat above = hasAbove ? GetOwnTurn(part, link - 1) : Quat(), own = GetOwnTurn(part, link);
+    void NoteTurns(int part, int link, INode& node, Turn turn) {
+        INode* const above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
+        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat(), before = GetTurn(part, node);
         turn();
-        if (hasAbove) Note(part, link - 1, Inverse(above) * GetOwnTurn(part, link - 1), Point3(0, 0, 0));
-        Note(part, link, Inverse(own) * GetOwnTurn(part, link), Point3(0, 0, 0));
+        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
+        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {
@@ -547,9 +554,8 @@ static void TakeOff(KavMaster& master, int t, const std::function<bool(const Ext
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
     SubAnimApplication application(master, t);
     for (size_t i = effects.size(); i-- > 0;) {
-        if (isConcerned(effects[i])) application.TakeOff(effects[i]);
+        if (isConcerned(effects[i])) application.TakeOff(i);
     }
-    std::erase_if(effects, isConcerned);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 
@@ -589,40 +595,6 @@ bool OnlyExtraTrack::Allows(const KavMaster& master, const Control* track) {
 
 bool OnlyExtraTrack::IsInForce(const KavMaster& master) {
     return onlyTrack && &onlyTrack->master == &master;
-}
-
-void ShowExtraTracks(KavMaster& master, bool on) {
-    EvaluationState& evaluation = master.evaluation;
-    SkeletonRecord& record = *master.records.record;
-    const int t = evaluation.evalTime;
-    const bool isShown = evaluation.evalValid && !record.figureMode;
-    // Switching them back brings an edited pose back as it was.
-    std::shared_ptr<const PresentPose> former = std::exchange(evaluation.presentPose, nullptr);
-    if (former && former->switched) former = former->switched;
-    if (isShown && ShowsEditedPose(master) && !(former && former->CanBeShown())) {
-        const auto edited = std::make_shared<PresentPose>(master);
-        edited->withExtraTracks = !on;
-        former = edited;
-    }
-    if (isShown && !evaluation.subAnimsScaled) {
-        const int posed = evaluation.evalValid;
-        const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
-        if (on) {
-            EvaluateSubAnims(master, t);
-            if (!evaluation.subAnimsScaled) ApplySubAnimsToPosture(master, t, nullptr);
-        } else {
-            TakeAllExtraTracksOff(master, t);
-        }
-        evaluation.beingPosed = wasBeingPosed;
-        evaluation.evalValid = posed;  // both count as edits
-    }
-    if (!isShown || evaluation.subAnimsScaled) UpdatePostMatrices(master, record);
-    if (!former) return;
-    if (isShown) PoseRigAt(master, t);  // an invalid pose would be an edit, which drops it
-    if (isShown && former->CanBeShown() && former->time == t)
-        former->Show(master);
-    else
-        evaluation.presentPose = former;
 }
 
 }  // namespace kavel

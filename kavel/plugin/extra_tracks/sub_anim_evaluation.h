@@ -51,10 +51,6 @@ class OnlyExtraTrack {
     OnlyExtraTrack* former;
 };
 
-// The option of all rigs has changed: poses the rig with its tracks or without them. What was edited without
-// a key stays, unless tracks change the rig's sizes.
-void ShowExtraTracks(KavMaster& master, bool on);
-
 // A node's place at a time. The whole rig is posed for the first node that is asked.
 void EvaluateSubAnims(KavMaster& rig, int t);
 void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* node);  // null: of all nodes

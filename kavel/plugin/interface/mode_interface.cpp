@@ -47,7 +47,7 @@ void SelectAlone(INode* node) {
 
 void EnterFootstepMode(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    SaveUndo(master, 0);
+    if (!master.modes.footstepMode) SaveUndo(master, 0);
     if (record.figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;

@@ -109,6 +109,7 @@ class ChangedNodes {
 }  // namespace
 
 void NotifyChangedNodes(KavMaster& rig, int part, int link, const PartTransformRecord* request, int t) {
+    if (rig.evaluation.beingPosed) return;  // by its extra tracks: nothing has changed
     if (rig.life.beingCreated || !rig.records.record || !rig.GetNode(part, 0)) return;
     const int command = request ? request->command : PartTransformRecord::MOVE;
     ChangedNodes changed(rig, t);

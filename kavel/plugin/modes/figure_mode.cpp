@@ -19,6 +19,7 @@
 #include "kavel/engine/rig/structure_params.h"
 #include "kavel/engine/structure/figure_pose.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motions/former_figure.h"
@@ -175,6 +176,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     kavel::SyncLinkTrackCounts(record);
     SkeletonRecord& base = GetBaseLayer(record);
     CopyFigure(base, record);
+    for (SkeletonRecord* layer : {&base, &record}) FitChainKeys(*layer);
     if (!rig.figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         rig.SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, rig.figure.hadTail);
@@ -217,6 +219,7 @@ void PropagateFigureToLayers(KavMaster& rig) {
         layer.horizontalSecond.position = figure.horizontalSecond.position;  // where figure mode shows it
         layer.turnSecond.rotation = figure.turnSecond.rotation;
         CopyFigure(layer, figure);
+        FitChainKeys(layer);
         CopyMeasures(layer.footsteps, figure.footsteps);
         if (layer.layerBelow) {
             layer.balanceFactor = layer.horizontalCurrent.balanceFactor = 0;

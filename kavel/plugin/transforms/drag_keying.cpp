@@ -178,8 +178,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     RetimedParts retimed;
     if (!CollectRetimedParts(master, retimed)) {
         ShowKeyEditRefused(master);
-        RestoreSavedRecord(master, retimed.clonesPlaced);
-        GetFootstepRange(master, master.footsteps.footstepRange);
+        TakeRefusedDragBack(master, retimed.clonesPlaced);
         return;
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);

@@ -165,6 +165,7 @@ Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
     KavMaster* carrier = FindRigMasterAbove(&node);
     for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
         const SkeletonRecord& record = *carrier->records.record;
+        places.unanswered += carrier->evaluation.beingPosed;  // it answers with its former pose
         if (IsInPlaceMode(*carrier) && !record.figureMode && !record.clipEditActive)
             place = place * Inverse(GetRigFrame(*carrier)) * GetPlacement(record);
         const INode* centre = carrier->GetNode(part::Horizontal, 0);

@@ -12,7 +12,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -27,7 +26,6 @@
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/part_turns.h"
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -74,42 +72,6 @@ Matrix3 WithoutScale(Matrix3 m) {
     m.NoScale();
     return m;
 }
-
-// The posture without what the extra tracks add, as long as it lives. Rigs that nothing is added to keep an
-// edit that has no key yet.
-class ExtraTracksOff {
-  public:
-    ExtraTracksOff(KavMaster& master, int t) : master(master) {
-        EvaluationState& evaluation = master.evaluation;
-        if (!subAnimOptions.enableSubAnims || !evaluation.extraTrackEnable || !AnyApplied()) return;
-        isOff = true;
-        Switch(0);
-        PoseRigAt(master, t);
-    }
-    ~ExtraTracksOff() {
-        if (isOff) Switch(1);
-    }
-    ExtraTracksOff(const ExtraTracksOff&) = delete;
-    ExtraTracksOff& operator=(const ExtraTracksOff&) = delete;
-
-  private:
-    bool AnyApplied() {
-        if (!master.records.record) return false;
-        for (int part = -1; NextPartId(*master.records.record, part);) {
-            const PostMatManager::PartValues* values = master.evaluation.postMatrices->Part(part);
-            if (values && values->movedLinks) return true;
-        }
-        return false;
-    }
-    void Switch(int on) {
-        master.evaluation.extraTrackEnable = on;
-        ForgetPose(master);
-        master.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
-    }
-
-    KavMaster& master;
-    bool isOff = false;
-};
 
 void SetRotationInRig(KavMaster& master, int part, int link, int t, const Quat& rotation) {
     PosedLimbs posedLimbs(*master.records.record, part, t);
@@ -213,19 +175,11 @@ void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part,
     RigEdit step(rig,
                  text::SetKeyUndo);  // before the rig is posed for the edit: a pose without keys comes back
     PoseRigAt(rig, t);
-    Quat wanted = rotation;
-    std::optional<ExtraTracksOff> tracksOff;
-    if (INode* node = rig.GetNode(part, link); node && how.withExtraTracks) {
-        // The extra tracks turn the node on from there.
-        const Quat shown = rig.GetKavelRotation(t, node, 0);
-        tracksOff.emplace(rig, t);
-        wanted = rotation * Inverse(shown) * rig.GetKavelRotation(t, node, 0);
-    }
     const ChangedLinksScope changedLinks;
-    SetRotationInRig(rig, part, link, t, wanted * Quat(WorldToPosture(rig)));
+    SetRotationInRig(rig, part, link, t, rotation * Quat(WorldToPosture(rig)));
     if (how.setKey && !rig.records.record->figureMode)
         SetPartKey(rig, t, {.part = part, .link = link, .tells = how.tells});
-    else if (how.withExtraTracks && how.tells)
+    else if (how.tells)
         rig.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
 }
 
@@ -269,7 +223,6 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
         return;
     RigEdit step(rig, text::SetKeyUndo);
     Request request = MoveTo(rig, position, t, node);
-    const ExtraTracksOff tracksOff(rig, t);
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;

@@ -21,7 +21,6 @@ void SetNodeRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, b
 void SetNodeWorldRotation(KavMaster& rig, const Quat& rotation, int t, INode* node, bool key);
 struct LinkTurn {
     bool setKey = true;
-    bool withExtraTracks = true;  // they are part of the rotation, else they turn the link on from there
     bool tells = true;
 };
 void SetLinkWorldRotation(KavMaster& rig, const Quat& rotation, int t, int part, int link,

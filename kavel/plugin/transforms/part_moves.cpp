@@ -299,6 +299,7 @@ class PartMove {
     }
 
     void SelectTracks(int tracks) {
+        if (master.evaluation.beingPosed) return;  // an extra track moves the body, not the user
         if (comTrackSelection.lock || comTrackSelection.trackMask == tracks) return;
         comTrackSelection.trackMask = tracks;
         RefreshAfterCOMTrackChange(master);

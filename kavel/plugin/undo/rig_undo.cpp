@@ -343,6 +343,13 @@ bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning) {
     return true;
 }
 
+void TakeRefusedDragBack(KavMaster& rig, bool beforeCloning) {
+    if (!ScriptedChange::IsRunning()) return theHold.Cancel();
+    // Scripts may have made other edits in the same step, and end it themselves.
+    RestoreSavedRecord(rig, beforeCloning);
+    GetFootstepRange(rig, rig.footsteps.footstepRange);
+}
+
 RefusableEdit::RefusableEdit(KavMaster& rig) : master(&rig) {
     if (!(rig.Flags() & Animatable::FLAG_RECORDED) || !rig.records.record) return;
     before = std::make_unique<LayersCopy>(*rig.records.record);

@@ -93,6 +93,8 @@ void SaveUndoOfHoldingRigs(KavMaster& rig);
 // Takes a refused edit back, to the start of the hold, or to where its cloned keys were made. False
 // without a record; the rig then stays as it is.
 bool RestoreSavedRecord(KavMaster& rig, bool beforeCloning);
+// The same for what a drag of keys or footsteps leaves at its end. The user gets no step to undo.
+void TakeRefusedDragBack(KavMaster& rig, bool beforeCloning);
 
 // One edit of several in an open step: if it is refused, the others stay.
 class RefusableEdit {

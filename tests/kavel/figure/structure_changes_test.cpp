@@ -204,6 +204,27 @@ TEST_F(StructureChange, FollowsAnotherRecord) {
     }
 }
 
+// Somebody who bows still does so with a shorter spine, and the tail points where it did.
+TEST_F(StructureChange, KeepsTheBendsOfTheMotion) {
+    constexpr int CHAINS[] = {part::Spine, part::Neck, part::Tail};
+    for (const int links : {2, 6}) {
+        KavMaster& rig = MakeMovingRig({.neckLinks = 3, .spineLinks = 4, .tailLinks = 3});
+        const auto endOf = [&rig](int part) {
+            const int last = GetLinkCount(*rig.records.record, part) - 1;
+            return rig.GetNode(part, last)->WorldMatrix(TicksPerSecond);
+        };
+        std::map<int, Matrix3> former;
+        for (const int part : CHAINS) former[part] = endOf(part);
+        EnterFigureMode(rig);
+        for (const int part : CHAINS) SetLinks(rig, {part}, links);
+        ExitFigureMode(rig, false);
+        for (const int part : CHAINS)
+            for (int axis = 0; axis < 3; ++axis)
+                EXPECT_GT(Dot(Normalize(endOf(part).Row(axis)), Normalize(former[part].Row(axis))), 0.999f)
+                    << "part " << part << " with " << links << " links, axis " << axis;
+    }
+}
+
 TEST_F(StructureChange, TakesHandsWithKnucklesFromAFile) {
     const std::string file = testing::TempDir() + "structure_changes_test.fig";
     KavMaster &figure = MakeRig({.toes = 2}), &rig = MakeRig({.arms = 0});

@@ -221,6 +221,22 @@ TEST_F(Mixing, ATransitionTrackGoesOverWithoutAJump) {
     EXPECT_EQ(shown(), playing);
 }
 
+// Bodies stand higher in a walk than in a run.
+TEST_F(Mixing, ATransitionTrackThatKeepsTheHeightStaysOnTheGround) {
+    KavMaster& rig = MakeWalkingRig(8);
+    KavMaster& runner = MakeRig();
+    SetFootsteps(*runner.records.record, Running, 8);
+    GenerateFootstepAnimation(*runner.records.record);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kTransitionTrack);
+    const std::string walk = SaveMotion(rig, "walk.kav"), run = SaveMotion(runner, "run.kav");
+    for (const std::string& motion : {walk, run, walk}) ASSERT_TRUE(track.AppendClip(motion.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    const auto see = [&] { return Places(rig, {part::LeftLeg, part::RightLeg}, 0, track.rowA.back()->globend); };
+    const std::vector<Point3> blended = see();
+    track.SetTransPreserveHgt(1);
+    EXPECT_LT(Farthest(see(), blended), 1);
+}
+
 TEST_F(Mixing, GoesTheSameWayAtEveryFrameRate) {
     KavMaster& rig = MakeWalkingRig(8);
     const std::string path = SaveMotion(rig, "mix_walk.kav");

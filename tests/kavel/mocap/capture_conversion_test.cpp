@@ -6,9 +6,12 @@
 
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/core/core_interface.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/mocap/recording_test.h"
@@ -188,6 +191,35 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
             ExpectAt(rig, part::Head, 0, frame, joints.head, 0.2f);
         }
     }
+}
+
+// The animator's own figure has other legs and another spine than the person. What is pasted is the pose of its motion.
+TEST_F(Recordings, ArePastedOntoFiguresOfAnotherBuild) {
+    constexpr int PARTS[] = {part::LeftLeg, part::RightLeg, part::Spine, part::LeftArm};
+    constexpr int FRAME = 20;
+    Record(RecordedPerson());
+    KavMaster& rig = MakeRig({.height = 150, .spineLinks = 5, .legLinks = 4});
+    const std::string figure = TemporaryFolder() + "/own.fig";
+    EnterFigureMode(rig);
+    ASSERT_TRUE(rig.SaveFigFile(figure.c_str()));
+    ExitFigureMode(rig, false);
+    ASSERT_TRUE(Load(rig));
+    EnterFigureMode(rig);
+    ASSERT_TRUE(rig.LoadFigFile(figure.c_str(), false, false));
+    ExitFigureMode(rig, false);
+    core->SetTime(FRAME * TICKS);
+    core->ClearSelection();
+    std::vector<std::pair<INode*, Point3>> places;
+    for (const int part : PARTS) {
+        for (int link = 0; link < GetLinkCount(*rig.records.record, part); ++link) {
+            INode* node = rig.GetNode(part, link);
+            core->Select(node, false);
+            places.emplace_back(node, node->WorldMatrix(FRAME * TICKS).Translation());
+        }
+    }
+    ASSERT_TRUE(rig.PasteFromBuffer());
+    for (const auto& [node, place] : places)
+        EXPECT_LT(Length(node->WorldMatrix(FRAME * TICKS).Translation() - place), 0.2f) << node->Name();
 }
 
 TEST_F(Recordings, ConvertedAgainComeBackByUndo) {

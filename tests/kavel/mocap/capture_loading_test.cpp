@@ -11,6 +11,7 @@
 #include "kavel/mocap/capture_display.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/node_transforms.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/core/core_interface.h"
@@ -176,6 +177,21 @@ TEST_F(Recordings, KeepAWholeTurnWithFewerKeys) {
     }
 }
 
+// What leaps belongs to no frame but its own, however far apart keys are wanted.
+TEST_F(Recordings, BeginWithAPoseApartInOneFrameOnly) {
+    RecordedPerson person;
+    person.beginsAtRest = true;
+    Record(person);
+    GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    for (int frame = 1; frame < 5; ++frame) {
+        const RecordedPerson::Joints joints = person.At(frame / double(RATE));
+        ExpectAt(rig, part::LeftArm, 3, frame, joints.arms[1].end, 10);
+        ExpectAt(rig, part::RightLeg, 2, frame, joints.legs[0].end, 10);
+    }
+}
+
 TEST_F(Recordings, PointTheToesAsThePersonDid) {
     std::string text = RecordedPerson().Bvh(10, 1.0 / RATE);
     const std::string straight = "0.00000 -8.00000 14.00000";
@@ -235,6 +251,23 @@ TEST_F(Recordings, GiveTheSameFigureInEveryUnit) {
         std::copy_n(rig.records.record->legs[0].hand.size, 4, sizes[inMetres]);
     }
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(100 * sizes[1][i], sizes[0][i], 0.01f);
+}
+
+// A recording in centimetres, for a figure in a scene in metres. The pose apart stands somewhat lower than the ground.
+TEST_F(Recordings, StandOnTheGroundOnAFigureOfAnyUnit) {
+    RecordedPerson person;
+    person.beginsAtRest = true;
+    Record(person);
+    for (const int onFootsteps : {0, 1}) {
+        GetMocapImport().fsExtractionMode = onFootsteps;
+        KavMaster& rig = MakeRig();
+        ASSERT_TRUE(Load(rig));
+        const float recorded = Place(rig, part::RightLeg, 2, 10).z;
+        EnterFigureMode(rig);
+        rig.SetHeight(rig.GetHeight() / 100, 1);
+        ExitFigureMode(rig, false);
+        EXPECT_NEAR(100 * Place(rig, part::RightLeg, 2, 10).z, recorded, 1) << onFootsteps;
+    }
 }
 
 // The feet stay where they were recorded: legs that became longer bend, and the person's own are straight at

@@ -204,6 +204,9 @@ TEST_F(ScriptPlaying, GoesOverFromClipToClipWithoutAJump) {
         bodyStep = step;
         body = nowBody;
     }
+    // A clip that was held goes on from there, and those behind it begin on frames too.
+    way.destState = 0;
+    EXPECT_EQ(flow.GetEndFrame(), (80 + 10 - 50) * 160 + second.end + 160);
 }
 
 // However much their steps differ.

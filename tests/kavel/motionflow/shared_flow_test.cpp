@@ -310,6 +310,14 @@ TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
         EXPECT_TRUE(FlowOf(shown).sharedFlow);
         EXPECT_EQ(FlowOf(shown).NumScripts(), 1);
     }
+
+    // Nothing leads back, and undo doesn't leave the rig without any clips.
+    User::AnswerBox(IDOK);
+    User::ChooseFile({flowPath});
+    ASSERT_TRUE(User::Press(Page(PageMotionFlow), motion_flow_page::LoadFlow));
+    EXPECT_FALSE(FlowOf(shown).sharedFlow);
+    theHold.Undo();
+    EXPECT_EQ(FlowOf(shown).NumSnippets(), 2);
 }
 
 // The clip that the one rig edits in place gets another file from the other.

@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -357,6 +358,11 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     places();
     rig.SetKey(0, nullptr, 0, 0, 0);
     expectSame("selection");
+    INode* pelvis = rig.GetNode(part::Pelvis, 0);
+    rig.SetKavelRotation(rig.GetKavelRotation(0, pelvis, 0) * QFromAngAxis(0.3f, Point3(0, 1, 0)), 0, pelvis, 0);
+    shown = places();
+    rig.SetKey(0, nullptr, 0, 0, 0);
+    expectSame("a pose without keys");
     time = 800;
     shown = places();
     for (const Link& end : {Link{part::LeftArm, 3}, {part::RightLeg, 2}}) {
@@ -369,6 +375,14 @@ TEST_F(SubAnims, StayOutOfKeysOfTheShownPosture) {
     rig.edits.editedDuringDrag = 1;
     KeyMovedPart(rig, part::LeftArm, 1, 0);
     expectSame("end of a drag");
+
+    // What a script moves goes there, with a key or without one.
+    for (int withKey : {0, 1}) {
+        INode* foot = rig.GetNode(part::RightLeg, 2);
+        const Point3 goal = foot->WorldMatrix(0).Translation() + Point3(2, -1, 4);
+        rig.SetKavelPosition(goal, 0, foot, withKey);
+        EXPECT_NEAR(Length(foot->WorldMatrix(0).Translation() - goal), 0, 0.01f) << withKey;
+    }
 
     // What the user drags stays where it was dropped.
     for (Link dragged : {Link{part::LeftArm, 1}, Link{part::Spine, 2}, Link{part::RightArm, 3}}) {
@@ -522,11 +536,13 @@ TEST_F(SubAnims, MoveTheCentreOfMass) {
     const Point3 centre = Place(part::Horizontal, 0), head = Place(part::Head, 0);
     Point3 offset(7, -3, 4);
     control->subAnims->positionTrack->SetValue(0, &offset);
+    comTrackSelection.trackMask = COMTurn;
     for (int again : {1, 2}) {
         rig.evaluation.evalValid = 0;
         EXPECT_NEAR(Length(Place(part::Horizontal, 0) - centre - offset), 0, 0.05f) << "asked " << again;
         EXPECT_NEAR(Length(Place(part::Head, 0) - head - offset), 0, 0.05f);
     }
+    EXPECT_EQ(comTrackSelection.trackMask, COMTurn);  // as the user chose
 }
 
 // They neither sink into the ground nor jump where they lift off.

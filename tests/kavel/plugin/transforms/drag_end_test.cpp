@@ -49,12 +49,14 @@ TEST_F(DragEnd, TakesBackKeysThatCannotStayWhereTheyAre) {
     const int last = Track(part::Spine).GetNumKeys() - 1, end = record.footsteps.GetEndTime();
     GetFootstepRange(*rig, rig->footsteps.footstepRange);
     const RigImage before(*rig);
+    const unsigned steps = theHold.StepsMade();
     User::log.clear();
     for (int time : {end + 10 * FRAME, 0}) {  // behind the footsteps, and before other keys
         DragKey(part::Spine, last, time);
         ExpectSame(before, RigImage(*rig));
     }
     EXPECT_EQ(User::log.size(), 2u);
+    EXPECT_EQ(theHold.StepsMade(), steps);
     EXPECT_EQ(GetPartController(*rig, part::Spine, 0)->timesEdited, 0);
 }
 

@@ -99,6 +99,20 @@ TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
     rig.ExitMode(ModeMixer, 0);
 }
 
+// Where no clip plays the own motion begins, which can't be known while who is held waits for this rig.
+TEST_F(FollowedNodes, AreHeldInACircleWhenTheirSceneIsOpened) {
+    INode* foot = carrier.GetNode(part::RightLeg, 2);
+    core->Select(foot);
+    carrier.SetOsObject(rig.GetNode(part::Head, 0));
+    for (int t : {0, 4800}) carrier.SetPlantedKey(t, foot);
+    carrier.EnterMode(ModeMixer, 0);
+    const Matrix3 before = foot->WorldMatrix(0);
+    const std::string name = foot->Name(), path = testing::TempDir() + "circle.scene";
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    EXPECT_TRUE(core->FindNode(name.c_str())->WorldMatrix(0).Equals(before, 0.02f));
+}
+
 // It would follow itself.
 TEST_F(FollowedNodes, DontHoldTheHandThatCarriesThem) {
     KavMaster& actor = MakeMovingRig({.props = {1, 0, 0}});
