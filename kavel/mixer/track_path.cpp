@@ -155,11 +155,9 @@ class PathBuilding {
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
     // clips' own ways.
     float GetRise(const TransitionState& at, int t) const {
-        const auto overGround = [](MXclip& clip, const SourceTime& time) {
-            return GetBodyOverGround(clip.Motion(), time.before, clip.trimstart, clip.trimend);
-        };
-        return overGround(*entered, at.to == entered ? at.toTime : entered->GlobalToSourceTime(t)) -
-               overGround(*left, at.from == left ? at.fromTime : left->GlobalToSourceTime(t));
+        const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
+                         from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
+        return GetBodyOverGround(entered->Motion(), to.before) - GetBodyOverGround(left->Motion(), from.before);
     }
 
     PathStretch Measure() {
