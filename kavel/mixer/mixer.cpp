@@ -146,21 +146,21 @@ void BaseMixer::SetUpToDate() {
 
 int BaseMixer::SetBalancePropagation(float value) {
     if (!IsShare(value)) return 0;
+    const MixEdit edit(*this, text::ChangeBalance);
     balancePropagation = value;
-    SetDirty(true);
     return 1;
 }
 
 int BaseMixer::SetBalanceLateralRatio(float value) {
     if (!IsShare(value)) return 0;
+    const MixEdit edit(*this, text::ChangeBalance);
     balanceLateralRatio = value;
-    SetDirty(true);
     return 1;
 }
 
 void BaseMixer::SetBalanceMute(int on) {
+    const MixEdit edit(*this, text::MuteTrack);
     balanceMute = on;
-    SetDirty(true);
 }
 
 void BaseMixer::ComputeInterval(Interval& range, bool includeSelected) const {

@@ -131,7 +131,7 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& list = record.legs[side].keys;
         if (!list.track) continue;
-        for (int i = 0; i < list.track->GetNumKeys(); ++i) {
+        for (int i = list.track->GetNumKeys() - 1; i >= 0; --i) {
             const Key& key = list.track->keys[i];
             if (key.footstepPeriodLength == 0) continue;  // it had no place between footsteps
             if (key.footstepPeriodKind == AfterAllFootsteps) {
@@ -144,7 +144,12 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
                 adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0;
             const float offset = key.footstepPeriodKind == OnFootstep ? OffsetOnFootstep(key, length)
                                                                       : key.footstepFraction * float(length);
-            if (!stays) list.track->SetKeyTime(i, start + int(offset + 0.5f));
+            if (stays) continue;
+            // Lifted before its first footstep or after its last one, the foot now stands all the time.
+            if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
+                list.DeleteKey(i);
+            else
+                list.track->SetKeyTime(i, start + int(offset + 0.5f));
         }
         list.PutKeysInOrder();
     }

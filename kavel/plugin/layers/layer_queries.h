@@ -6,7 +6,7 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-// The base of the rig's own layers, also while it shows a mix or clip: it has the settings that hold for all of them.
+// The base of its own motion, whatever it shows: that says whether the rig stays in place.
 SkeletonRecord& GetOwnBase(const KavMaster& rig);
 bool IsInPlaceMode(const KavMaster& rig);
 

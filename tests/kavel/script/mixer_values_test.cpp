@@ -39,7 +39,10 @@ class MixerValues : public RigScriptTest {
 };
 
 TEST_F(MixerValues, EditWhatTheyStandFor) {
-    Expect({{"mixer.numTrackgroups", "1"},
+    Run("mixer.balanceMute = true");
+    theHold.Undo();
+    Expect({{"mixer.balanceMute", "false"},
+            {"mixer.numTrackgroups", "1"},
             {"mixer.mixType", "#rawmix"},
             {"mixer.balancePropagation = 1.5", "must lie between 0.0 and 1.0"},
             {"mixer.balancePropagation = 0.5; mixer.balancePropagation", "0.5"},

@@ -68,6 +68,7 @@ TEST_F(LegKeyTiming, LegKeysKeepTheirPlaceOnTheirOwnFootsteps) {
         {"in the air before a later one", 640, 2, 6, 3, 720},
         {"in the air after a longer one", 640, 0, 0, 4, 720},
         {"after this foot's last, the other's ends later", 1600, 3, 8, 6, 1760},
+        {"after this foot's last, which now ends with the other's", 1600, 2, 5, 7, -1},
         {"after all", 2020, 3, 8, 6, 2340},
         {"on another footstep", 240, 2, 6, 3, 240},
     };
