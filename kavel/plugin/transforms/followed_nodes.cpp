@@ -262,11 +262,12 @@ KavMaster* FindRigMasterAbove(INode* node) {
     return nullptr;
 }
 
-Point3 GetInPlaceOffset(const SkeletonRecord& record) {
+Point3 GetInPlaceOffset(const KavMaster& master) {
     constexpr int ONLY_X = 1, ONLY_Y = 2;
+    const SkeletonRecord& record = *master.records.record;
     const float x = -(record.comMatrix.origin.x + record.comOffset.x);
     const float y = record.comMatrix.origin.z + record.comOffset.z;
-    const int kind = GetBaseLayer(record).inPlaceKind;
+    const int kind = GetOwnBase(master).inPlaceKind;
     return Point3(kind == ONLY_Y ? 0 : x, kind == ONLY_X ? 0 : y, 0);
 }
 
