@@ -1,6 +1,7 @@
 #include "kavel/keytools/motion_baking.h"
 
 #include <initializer_list>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -44,22 +46,36 @@ namespace {
 constexpr float kNoBlend = 1e-5f;
 constexpr int kBodySpace = 0, kMarkedForObjectSpace = 1;  // ikSpace while the keys are made
 
-// Clips lay their keys over the first one of each track. The record gets its own back.
-class KeptFirstKeys {
+// Clips lay their keys over the first one of each track. The record gets its own back; a mix has none.
+class FirstKeysForClips {
   public:
-    explicit KeptFirstKeys(SkeletonRecord& record) {
-        for (int part = -1; NextPartId(record, part);)
-            if (KeyTrack* track = GetPartKeyTrack(record, part); track && track->GetNumKeys() > 0)
-                kept.push_back({track, track->keys[0]});
+    explicit FirstKeysForClips(SkeletonRecord& record) {
+        for (int part = -1; NextPartId(record, part);) {
+            KeyTrack* track = GetPartKeyTrack(record, part);
+            if (!track) continue;
+            const bool isEmpty = track->GetNumKeys() == 0;
+            if (isEmpty) track->InsertKey(0, 0);
+            kept.push_back({track, track->keys[0], isEmpty});
+        }
     }
-    ~KeptFirstKeys() {
-        for (auto& [track, key] : kept) track->keys.Edit(0) = std::move(key);
+    ~FirstKeysForClips() {
+        for (auto& [track, key, wasEmpty] : kept | std::views::reverse) {  // digits have the track of their limb
+            if (wasEmpty)
+                track->Clear();
+            else
+                track->keys.Edit(0) = std::move(key);
+        }
     }
-    KeptFirstKeys(const KeptFirstKeys&) = delete;
-    KeptFirstKeys& operator=(const KeptFirstKeys&) = delete;
+    FirstKeysForClips(const FirstKeysForClips&) = delete;
+    FirstKeysForClips& operator=(const FirstKeysForClips&) = delete;
 
   private:
-    std::vector<std::pair<KeyTrack*, Key>> kept;
+    struct Kept {
+        KeyTrack* track;
+        Key key;
+        bool wasEmpty;
+    };
+    std::vector<Kept> kept;
 };
 
 class Baking {
@@ -94,7 +110,7 @@ class Baking {
 
   private:
     bool KeyFrames() {
-        const KeptFirstKeys kept(source);
+        const FirstKeysForClips firstKeys(source);
         for (int time = start; time <= end;) {
             ClearKeyCrossedFlags(source);
             PoseSource(time);
@@ -210,6 +226,10 @@ class Baking {
         CopySkeletonPosture(keyed, source, options.applyMoveAll);
         keyed.rootMatrix = Matrix();
         RunForwardKinematics(keyed, false);
+        for (int part : kLimbs) {
+            LimbRecord& limb = *GetLimbRecordOfPart(keyed, part);
+            limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
+        }
         if (BeginsAtZero()) time -= start;
         const auto isDue = [&](int part) {
             const KeyTrack* track = GetPartKeyTrack(source, part);

@@ -150,7 +150,10 @@ void MXclip::Finish() {
 }
 
 void MXclip::ClampTransitionPoints() {
-    for (int* point : {&transInpt, &prevTransOutpt}) *point = std::max(std::min(*point, globend - globstart), 0);
+    const int length = globend - globstart;
+    transInpt = std::max(std::min(transInpt, length), 0);
+    // The transition into a clip that is held may be over before it begins.
+    prevTransOutpt = std::max(std::min(prevTransOutpt, length), std::min(snapshot.prevTransOutpt, 0));
 }
 
 void MXclip::ScaleCurves(float factor) {

@@ -123,9 +123,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
-        ForEachTrack([&](MXtrack& track) {
-            FixLegsAcrossClipTransitions(mixdown, GetTransitionFeet(track), held);
-        });
+        FixLegsAcrossClipTransitions(mixdown, GetShownTransitionFeet(*this), held);
         ResolveLegKeys(mixdown);
     }
     if (settings.filterHyperExtLegs)

@@ -227,7 +227,7 @@ class Mixer : public BaseMixer {
     std::unique_ptr<MasterTavoClip> subAnimClipMaster;
 };
 
-std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track);
+std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer);  // without those that later tracks cover
 
 // Into the posture of the clip's motion.
 void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);

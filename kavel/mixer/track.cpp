@@ -95,6 +95,21 @@ bool MXtrack::GetRange(Interval& range, bool includeSelected) const {
 
 // ---- Transitions
 
+bool MXtrack::IsSeenWithin(int start, int end) const {
+    const auto weightAt = [&](int t) {
+        if (transitions.size() > 1) return weightCurve.GetWeightAtTime(t);
+        float weight = 0;
+        ForEachClip([&](const MXclip& clip) {
+            if (clip.IsPlayable() && clip.globstart <= t && t <= clip.globend)
+                weight = std::max(weight, clip.weightCurve.GetWeightAtTime(t - clip.globstart));
+        });
+        return weight;
+    };
+    for (int t = start; t <= end; t += KavGetTicksPerFrame())
+        if (weightAt(t) > 0) return true;
+    return false;
+}
+
 void MXtrack::FindTransitions(bool excludeSelected, bool clearOverlapMarks) {
     transitions.clear();
     if (tracktype != kTransitionTrack) return;

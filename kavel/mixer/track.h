@@ -66,6 +66,7 @@ class MXtrack : public IMXtrack8 {
     std::vector<FlowPathSample> path;  // of a rig's body through them, a sample for each frame
     using Stretches = std::map<std::uint64_t, std::shared_ptr<const PathStretch>>;
     Stretches stretches;  // of which the path is made, by what they depend on
+    bool IsSeenWithin(int start, int end) const;  // by its weights, when nothing covers it
     void FindTransitions(bool excludeSelected, bool clearOverlapMarks);
     void ComputeTransitionLimits();
     TransitionState GetTransitionStateAtTime(int t) const;

@@ -13,6 +13,7 @@
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/clips/transition_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -154,11 +155,9 @@ class PathBuilding {
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
     // clips' own ways.
     float GetRise(const TransitionState& at, int t) const {
-        const auto overGround = [](MXclip& clip, const SourceTime& time) {
-            return GetBodyOverGround(clip.Motion(), time.before, clip.trimstart, clip.trimend);
-        };
-        return overGround(*entered, at.to == entered ? at.toTime : entered->GlobalToSourceTime(t)) -
-               overGround(*left, at.from == left ? at.fromTime : left->GlobalToSourceTime(t));
+        const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
+                         from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
+        return GetBodyOverGround(entered->Motion(), to.before) - GetBodyOverGround(left->Motion(), from.before);
     }
 
     PathStretch Measure() {
@@ -285,7 +284,7 @@ void BuildTrackPath(Mixer& mixer, SkeletonRecord& mix, MXtrackgroup& trackgroup,
     PathBuilding(mixer, mix, trackgroup, track).Run();
 }
 
-std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
+static std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
     std::vector<TransitionFeet> transitions;
     for (std::size_t i = 0; i + 1 < track.transitions.size(); ++i) {
         MXclip &from = *track.transitions[i].clip, &to = *track.transitions[i + 1].clip;
@@ -298,6 +297,28 @@ std::vector<TransitionFeet> GetTransitionFeet(const MXtrack& track) {
         feet.focus = from.transFocus;
     }
     return transitions;
+}
+
+std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer) {
+    std::vector<TransitionFeet> shown;
+    const auto leave = [](TransitionFeet& feet, auto isLeft) {
+        for (int foot = 0; foot < 2; ++foot)
+            if (isLeft(kLegOfSide[foot])) feet.plantStart[foot] = -1;
+    };
+    for (const auto& group : mixer.trackgroups)
+        for (const auto& track : group->tracks) {
+            if (!mixer.IsPlayed(*track)) continue;
+            const TrackgroupFilter& filter = group->filter;
+            const bool movesBody = filter.Get(part::Vertical) || filter.Get(part::Horizontal) || filter.Get(part::Turn);
+            for (TransitionFeet& feet : shown)
+                if (track->IsSeenWithin(feet.start, feet.end))
+                    leave(feet, [&](int leg) { return movesBody || filter.Get(leg); });
+            for (TransitionFeet& feet : GetTransitionFeet(*track)) {
+                leave(feet, [&](int leg) { return !filter.Get(leg); });
+                shown.push_back(feet);
+            }
+        }
+    return shown;
 }
 
 }  // namespace kavel

@@ -69,24 +69,18 @@ void Run(KavMaster& master, int undoText, Edit edit) {
 void SwitchTalentMode(KavMaster& master, bool on) {
     SkeletonRecord& record = *master.records.record;
     MocapImport& import = GetMocapImport();
-    const auto refresh = [&] {
+    Run(master, text::TalentFigureModeUndo, [&] {
         record.talentFigMode = on;
         UpdateLocalCoordinates(master);
         UpdateCapturePage(master);
-    };
-    if (on) {
-        Run(master, text::TalentFigureModeUndo, [&] {
-            refresh();
-            return true;
-        });
-        return;
-    }
-    refresh();
-    import.useTalentFigure = 1;
-    CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
-    CaptureTalentPose(import, master, GetCOREInterface()->GetTime());
-    ConvertMotionCapture(import, master, false);
-    ShowChange(master);
+        if (on) return true;
+        import.useTalentFigure = 1;
+        CopyStructureAndPosture(GetWorkRecord(WorkRecord::TalentFigure), record, true);
+        CaptureTalentPose(import, master, GetCOREInterface()->GetTime());
+        ConvertMotionCapture(import, master, false);
+        return true;
+    });
+    if (!on) ShowChange(master);
 }
 
 void AdjustTalentPose(KavMaster& master) {

@@ -103,7 +103,7 @@ class Refinement {
 
     // Two keys on each side shape a segment: what lies farther from those that were put back is as it was.
     bool IsNear(const std::vector<int>& added, int key) {
-        constexpr int AROUND = 3;
+        constexpr int AROUND = 1;
         const KeyTrack& track = keys.Track();
         if (added.empty() || track.separateTracks) return true;
         const int from = track.keys[std::max(key - AROUND, 0)].time;

@@ -68,8 +68,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         if (isAsked(End)) EvaluateHandOrFootAtTime(target, limb, time, curves);
     }
     float Difference(int time, int linkTrack) override {
-        if (isHeld) return linkTrack == 0 ? ErrorOfPlace(time) : 0;
         const LimbKeyRecord &found = limb.current, &wanted = Reference(time);
+        if (isHeld) return linkTrack == 0 ? std::max(ErrorOfPlace(time), ErrorOfDigits(found, wanted)) : 0;
         switch (linkTrack + isLeg) {
             case Clavicle:
                 return std::max(std::abs(found.clavicle[0] - wanted.clavicle[0]),
@@ -79,7 +79,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
             case Bend:
                 return std::abs(found.joint[ElbowOrKnee] - wanted.joint[ElbowOrKnee]);
             default:
-                return AngleBetween(found.pose.rotation, wanted.pose.rotation);
+                return std::max(AngleBetween(found.pose.rotation, wanted.pose.rotation),
+                                keepsHeld ? ErrorOfDigits(found, wanted) : 0);
         }
     }
     void PutBack(int time, int linkTrack) override {
@@ -107,6 +108,22 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         const Point end = limb.baseWorld * limb.current.endPosition;
         return std::max(100 * kRadians * float(Distance(end, wanted.ikTarget)) / limb.totalLength,
                         AngleBetween(limb.current.upperRotation, wanted.upperRotation) / 2);
+    }
+
+    // Fingers and toes are short: their angles count less. Captures have none.
+    float ErrorOfDigits(const LimbKeyRecord& found, const LimbKeyRecord& wanted) const {
+        constexpr float kShare = 0.2f;
+        double least = 1;
+        float bend = 0;
+        for (int d = 0; d < limb.hand.digitCount; ++d) {
+            const DigitRecord &digit = found.pose.digits[d], &other = wanted.pose.digits[d];
+            const int links = isLeg ? 1 : limb.hand.digits[d].linkCount;
+            for (int l = 0; l < links; ++l)
+                least = std::min(least, Likeness(digit.links[l].rotation, other.links[l].rotation));
+            for (int l = 1; isLeg && l < limb.hand.digits[d].linkCount; ++l)
+                bend = std::max(bend, std::abs(digit.GetBendAngle(l) - other.GetBendAngle(l)));
+        }
+        return kShare * std::max(bend, AngleOfLikeness(least));
     }
 
     // What of a limb moves by itself; a leg has no clavicle.

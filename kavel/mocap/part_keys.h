@@ -17,8 +17,16 @@ namespace kavel {
 inline constexpr float kRadians = 0.017453292f;  // of a degree
 inline constexpr int RECENTLY = 4;               // frames: keys where the motion turns are farther apart
 
+// The squared cosine of half the angle. Blended rotations are a little shorter than 1.
+inline double Likeness(const Rotation& a, const Rotation& b) {
+    const double dot = Dot(a, b);
+    return dot * dot / (Dot(a, a) * Dot(b, b));
+}
+inline float AngleOfLikeness(double likeness) {
+    return 2 * float(ClampedAcos(std::sqrt(likeness)));
+}
 inline float AngleBetween(const Rotation& a, const Rotation& b) {
-    return 2 * float(ClampedAcos(std::abs(Dot(a, b))));
+    return AngleOfLikeness(Likeness(a, b));
 }
 
 inline bool IsExtremum(float before, float value, float after) {

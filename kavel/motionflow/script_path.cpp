@@ -75,10 +75,6 @@ BlendedClips GetBlendedClips(const Script& script, const ScriptMoment& at) {
             GetTransitionWeight(at)};
 }
 
-float GetBodyOverGround(const Snippet& clip, int time) {
-    return GetBodyOverGround(*clip.motion, time, clip.start, clip.end);
-}
-
 // The clips' own ways up and down make the height of a path. Where one goes over into the next, its body may
 // stand higher over the same ground, or lower: the feet must not leave it.
 class BodyHeight {
@@ -94,9 +90,9 @@ class BodyHeight {
             const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
             // The path gets the clips' way since the frame before, also of one that is held: there they are compared.
             const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
-            rise += share * (GetBodyOverGround(*script.items[item + 1].snippet,
+            rise += share * (GetBodyOverGround(*script.items[item + 1].snippet->motion,
                                                way->destStart + (way->destState ? elapsed : 0) - frame) -
-                             GetBodyOverGround(*script.items[item].snippet,
+                             GetBodyOverGround(*script.items[item].snippet->motion,
                                                way->sourceStart + (way->sourceState ? elapsed : 0) - frame));
         }
         return rise;
@@ -296,7 +292,9 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
         const ScriptItem& item = activeScript->items[i];
         TransitionFeet& feet = transitions.emplace_back();
         feet.start = activeScript->items[i + 1].startTime;
+        // The last frame shows the next clip alone, unless that is still held.
         feet.end = feet.start + transition->length;
+        if (transition->destState) feet.end = std::max(feet.end - KavGetTicksPerFrame(), feet.start);
         std::copy_n(item.footPlantStart, 2, feet.plantStart);
         std::copy_n(item.footPlantEnd, 2, feet.plantEnd);
         feet.focus = transition->focus;

@@ -11,6 +11,7 @@
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -76,7 +77,7 @@ void ShowMode(int toolbar, int button, bool isOn, bool isEnabled) {
 }
 
 void ShowInPlace(KavMaster& master) {
-    const SkeletonRecord& base = GetBaseLayer(*master.records.record);
+    const SkeletonRecord& base = GetOwnBase(master);
     WithToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace, [&](ICustButton& button) {
         const int kind = std::clamp(base.inPlaceKind, 0, 2);
         if (button.FlyoffEntryCount() == 0)
@@ -112,7 +113,7 @@ void ShowMore(HWND page) {
 }
 
 void SwitchInPlace(KavMaster& master, int notification) {
-    SkeletonRecord& base = GetBaseLayer(*master.records.record);
+    SkeletonRecord& base = GetOwnBase(master);
     const RigEdit step(master, text::InPlace);
     if (notification == BUTTON_FLYOFF_CHOSEN)
         WithToolbarButton(PageMain, main_page::AidToolbar, main_page::InPlace,

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 
 namespace kavel {
@@ -100,11 +101,11 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 }
 
 // The ground is where a foot comes down around that time: the body may be in the air.
-float GetBodyOverGround(SkeletonRecord& clip, int time, int first, int last) {
+float GetBodyOverGround(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15;  // frames
     const int frame = KavGetTicksPerFrame();
-    const int from = std::min(time, std::max(time - kFlight * frame, first)),
-              until = std::max(time, std::min(time + kFlight * frame, last));
+    const int from = std::min(time, std::max(time - kFlight * frame, GetMotionStartTime(clip))),
+              until = std::max(time, std::min(time + kFlight * frame, GetMotionEndTime(clip)));
     float ground = std::numeric_limits<float>::max();
     for (int t = from; t <= until; t += frame) {
         Point feet[2];

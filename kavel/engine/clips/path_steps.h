@@ -32,9 +32,9 @@ void TurnWay(float heading, Point& way);  // as the clip lies on the path
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
                        float weight, bool withHeight);
 
-// How high the clip's body is over the ground at that time. first and last are the ends of what is used of the clip.
-// Where one clip goes over into the next, the height of a path has to change by as much as these differ.
-float GetBodyOverGround(SkeletonRecord& clip, int time, int first, int last);
+// How high the clip's body is over the ground at that time. Where one clip goes over into the next, the height of a path
+// has to change by as much as these differ.
+float GetBodyOverGround(SkeletonRecord& clip, int time);
 
 // The turns of both clips, blended, in the hemisphere of the reference.
 Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,

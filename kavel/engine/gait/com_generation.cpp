@@ -156,11 +156,12 @@ float GetComHeightFraction(SkeletonRecord& record, int time) {
     return supported > 0 ? (height - support.ground) / supported : 1;
 }
 
-bool HasCaughtItself(const FootprintTrack& track, int segment) {
-    if (segment < 2) return false;
-    const StepSegment &now = track.segments[segment], &landing = track.segments[segment - 1];
-    return landing.phase0 == TouchDown && landing.phase1 == TouchDown &&
-           now.time - landing.time >= kCaughtFrames * KavGetTicksPerFrame();
+bool StandsStill(const FootprintTrack& track, int segment) {
+    const auto standsOnBoth = [&track](int i) {
+        return i >= 0 && i < int(track.segments.size()) && track.segments[i].phase0 == OnGround &&
+               track.segments[i].phase1 == OnGround;
+    };
+    return standsOnBoth(segment) && (standsOnBoth(segment - 1) || standsOnBoth(segment + 1));
 }
 
 void PlaceComOverSupport(SkeletonRecord& record, int mode, const int phases[2]) {
@@ -185,7 +186,7 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     const bool bothStand = phases[0] == OnGround && phases[1] == OnGround;
     if (mode != 0 && mode != 1) return;
     if (!atEnd && !IsSingleSupport(phases) && !(mode == 1 && bothStand) &&
-        !HasCaughtItself(record.footsteps, segment))
+        !StandsStill(record.footsteps, segment))
         return;
 
     PlaceComOverSupport(record, mode, phases);
@@ -202,38 +203,53 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
     if (append || !adaptLocks[AdaptLockTurn]) record.turnKeys.InsertKeyAtTime(record.turnCurrent, time);
 }
 
+// The feet that are about to leave the ground or just came down.
+struct StandingFeet {
+    StandingFeet(const FootprintTrack& track, const StepSegment& segment) {
+        for (int side = 0; side < 2; ++side) {
+            if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
+            const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
+            apart = track.positions[footstep] - place;
+            place += track.positions[footstep];
+            ahead += Vec{std::cos(track.headings[footstep]), 0, -std::sin(track.headings[footstep])};
+            ++count;
+        }
+        if (count == 2) place *= 0.5f;
+        ahead = Unit(ahead);
+    }
+
+    int count = 0;
+    Vec place;  // between them
+    Vec apart;  // from one to the other
+    Vec ahead;
+};
+
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
-// both have to reach it.
-static float FarthestFromSupport(const SkeletonRecord& record, const StepSegment& segment) {
-    if (segment.phase0 != segment.phase1) return record.halfLegLength;
-    const FootprintTrack& track = record.footsteps;
-    const Vec apart = track.positions[track.sideLists[0][segment.slot0].step] -
-                      track.positions[track.sideLists[1][segment.slot1].step];
-    const float stance = std::hypot(apart.x, apart.z) - 2 * record.pelvisDims[CentreToHip];
-    return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
+// both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly.
+static float FarthestFromSupport(const SkeletonRecord& record, const StandingFeet& feet,
+                                 const StandingFeet& acrossFlight, int flight) {
+    constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
+    if (feet.count == 2) {
+        const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
+        return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
+    }
+    const float legLength = record.legs[0].totalLength;
+    const Vec stride = acrossFlight.place - feet.place;
+    const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
+    return std::clamp((std::hypot(stride.x, stride.z) - flown) / 2, record.halfLegLength,
+                      kLongest * legLength);
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
 // sharply it leads past them. Legs reach less far aside than ahead.
-static void KeepNearFeet(const SkeletonRecord& record, const StepSegment& segment, Point& position) {
-    const FootprintTrack& track = record.footsteps;
-    Vec feet, ahead;
-    int standing = 0;
-    for (int side = 0; side < 2; ++side) {
-        if ((side == 0 ? segment.phase0 : segment.phase1) >= InAir) continue;
-        const int footstep = track.sideLists[side][side == 0 ? segment.slot0 : segment.slot1].step;
-        feet += track.positions[footstep];
-        ahead += Vec{std::cos(track.headings[footstep]), 0, -std::sin(track.headings[footstep])};
-        ++standing;
-    }
-    feet *= 1.0f / float(standing);
-    ahead = Unit(ahead);
-    const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet;
-    const float farthest = FarthestFromSupport(record, segment);
+static void KeepNearFeet(const SkeletonRecord& record, const StandingFeet& feet, float farthest,
+                         Point& position) {
+    const Vec& ahead = feet.ahead;
+    const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
     const float x = std::clamp(float(Dot(offset, ahead)), -farthest, farthest);
     const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
-    position.x = feet.x + x * ahead.x + z * aside.x;
-    position.z = feet.z + x * ahead.z + z * aside.z;
+    position.x = feet.place.x + x * ahead.x + z * aside.x;
+    position.z = feet.place.z + x * ahead.z + z * aside.z;
 }
 
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
@@ -266,11 +282,16 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         record.horizontalCurrent.supportState = record.turnCurrent.support = support;
         record.comMatrix = Matrix();
         std::fill_n(record.turnCurrent.eulers, 3, 0.0f);
-        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
-                           FarthestFromSupport(record, segment), record.comMatrix.origin);
+        const StandingFeet feet(record.footsteps, segment);
+        const StepSegment& across =
+            segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
+        const float farthest = FarthestFromSupport(record, feet, StandingFeet(record.footsteps, across),
+                                                   std::abs(across.time - time));
+        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, farthest,
+                           record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
-        KeepNearFeet(record, segment, record.comMatrix.origin);
+        KeepNearFeet(record, feet, farthest, record.comMatrix.origin);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;

@@ -40,8 +40,7 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 
-// After a jump the body stands again over its feet within this time, however long these stay.
-constexpr int kCaughtFrames = 20;
-bool HasCaughtItself(const FootprintTrack& track, int segment);
+// Whether the segment begins or ends a long stand on both feet, over which the body stays meanwhile.
+bool StandsStill(const FootprintTrack& track, int segment);
 
 }  // namespace kavel

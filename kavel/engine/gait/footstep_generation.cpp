@@ -38,6 +38,7 @@ namespace {
 
 constexpr float kWideStance = 6;   // in pelvis widths: a leg must stretch to reach its footstep
 constexpr float kKneeTurn = 0.6f;  // how far the knee turns with the foot
+constexpr float kStanding = 0.99f;  // of the greatest height over both feet
 
 int PhaseOf(const StepSegment& segment, int side) {
     return side == 0 ? segment.phase0 : segment.phase1;
@@ -71,6 +72,7 @@ void PoseBodyOverFeet(SkeletonRecord& record, int k, const int current[2]) {
         SetHandFootPoseFromMatrix(leg, record.comMatrix);
     }
     const ComSupport support = ComputeSupportComHeight(record, segment.phase0, segment.phase1, segment.time);
+    if (StandsStill(record.footsteps, k)) record.comMatrix.origin.y *= kStanding;
     const double stance = Distance(record.legs[0].current.ikTarget, record.legs[1].current.ikTarget);
     if (support.leg >= 0 && stance > kWideStance * record.pelvisDims[CentreToHip] &&
         record.horizontalKeys.track->HasKeyAtTime(segment.time))
@@ -316,7 +318,7 @@ bool IsSegmentKeyPoint(const SkeletonRecord& record, int segment, int from, int 
     if (segment == 0 || segment == int(segments.size()) - 1) return true;
     const StepSegment& s = segments[segment];
     if (s.time < from || s.time > to || record.footsteps.IsInFreeFormPeriod(s.time)) return false;
-    if (HasCaughtItself(record.footsteps, segment)) return true;
+    if (StandsStill(record.footsteps, segment)) return true;
     if (s.flightMark) return HasEdge(s);
     return !(s.phase0 == OnGround && s.phase1 == OnGround) && !(s.phase0 == InAir && s.phase1 == InAir);
 }

@@ -1,7 +1,7 @@
 // The gait: one time line of both feet, made from the side lists.
 #include <algorithm>
 
-#include "kavel/engine/gait/com_generation.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/rig/footprint_track.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -108,14 +108,24 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
         segment.phase0 = PhaseAtTransition(0, before, support);
         segment.phase1 = PhaseAtTransition(1, before, support);
         segments.push_back(segment);
-        int half = (transition.length - GetTicksPerFrame()) / 2;
-        // Both feet landed together: the body has caught itself long before the middle of a long stand.
-        if (segment.phase0 == TouchDown && segment.phase1 == TouchDown && segments.size() > 1)
-            half = std::min(half, kCaughtFrames * GetTicksPerFrame());
-        segment.time += half;
+        const int length = transition.length - GetTicksPerFrame();
+        int middle = length / 2;
+        // Over feet that stand long the body is still from this time on, until as long before they go.
+        const bool lands = segment.phase0 == TouchDown && segment.phase1 == TouchDown;
+        const int swaying = (lands ? 20 : 10) * kGaitFrame;
+        const bool standsStill = support == (SideBit(0) | SideBit(1)) && middle > swaying;
+        if (standsStill) {
+            middle = swaying;
+            segment.flightMark = 0;
+        }
         segment.phase0 = support & SideBit(0) ? OnGround : InAir;
         segment.phase1 = support & SideBit(1) ? OnGround : InAir;
+        segment.time = transition.time + middle;
         segments.push_back(segment);
+        if (standsStill) {
+            segment.time = transition.time + length - swaying;
+            segments.push_back(segment);
+        }
         before = support;
     }
     // Nothing happens any more after the last footstep.

@@ -124,13 +124,6 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
     return wanted;
 }
 
-std::vector<float> GetHeightsToRiseTo(const SkeletonRecord& record, std::vector<float> wanted, float factor) {
-    const SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
-    for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
-        wanted[k] = wanted[k] > heights[k].legFraction + kNoticeable ? wanted[k] * factor : 0;
-    return wanted;
-}
-
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
@@ -181,22 +174,17 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             key.legFraction = (key.comHeight - ground) / StandingLength(record);
             continue;
         }
-        if (heightOf != HeightOf::Place || record.comMatrix.origin.y <= 0) {
-            key.comHeight = StandingLength(record) * key.legFraction + ground;
-            const bool isOnFoot =
-                record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
-            if (heightOf == HeightOf::LegLengthsWithinReach) {
-                const float wanted = key.comHeight;
-                if (isOnFoot)
-                    key.comHeight = std::min({wanted, supported * std::max(key.heightFraction, 1.0f) + ground,
-                                              support.bentHeight});
-                lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
-            }
-            key.heightFraction = (key.comHeight - ground) / supported;
-        } else {
-            key.comHeight = supported * key.heightFraction + ground;
-            key.legFraction = (key.comHeight - ground) / StandingLength(record);
+        key.comHeight = StandingLength(record) * key.legFraction + ground;
+        const bool isOnFoot =
+            record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
+        if (heightOf == HeightOf::LegLengthsWithinReach) {
+            const float wanted = key.comHeight;
+            if (isOnFoot)
+                key.comHeight = std::min(
+                    {wanted, supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight});
+            lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
         }
+        key.heightFraction = (key.comHeight - ground) / supported;
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, record.legs[0].totalLength);

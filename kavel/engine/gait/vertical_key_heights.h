@@ -17,14 +17,12 @@ void StoreVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int lastK
 void UpdateVerticalKeyHeights(SkeletonRecord& record, int firstKey = 0, int lastKey = INT_MAX);
 // These heights of all keys, in leg lengths, for a change that needs the present ones.
 std::vector<float> GetWantedHeights(const SkeletonRecord& record);
-// Only those of bodies that came down, times a factor: 0 for all that are as high as they want to be.
-std::vector<float> GetHeightsToRiseTo(const SkeletonRecord& record, std::vector<float> wanted, float factor);
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted);
 // The same for the keys of a time range, with the reach of the legs and what depends on the heights.
 void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int mode);
-// The heights from the places, or each key's height in leg lengths over the ground. Within reach, a body that
-// its legs supported comes down where a foot would hang above its footstep.
-enum class HeightOf { Place, LegLengths, LegLengthsWithinReach };
+// Each key's height from that in leg lengths over the ground. Within reach, a body that its legs supported comes down
+// where a foot would hang above its footstep.
+enum class HeightOf { LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg

@@ -174,7 +174,9 @@ Handles ComponentCurve::GetSmoothHandles(int key, int inType, int outType, Tange
         // A peak or a level stretch.
         if (before.time > 0 && after.time > 0) {
             const double a = before.time / (before.time + after.time);
-            const double slope = (1 - a) * Slope(before) + a * Slope(after);
+            // A body that comes to a long stand would go on past its feet, or off them, as fast as it came.
+            const bool isBody = keys.part == part::Horizontal || keys.part == part::Vertical;
+            const double slope = isBody ? Slope(before + after) : (1 - a) * Slope(before) + a * Slope(after);
             if (inType == TANGENT_AUTOMATIC) handles.in.value = -slope;
             if (outType == TANGENT_AUTOMATIC) handles.out.value = slope;
         }

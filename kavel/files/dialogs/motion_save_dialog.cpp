@@ -31,13 +31,14 @@ bool Write(KavMaster& master, const char* path, FileKindCode kind, int layer) {
     const WaitCursor wait;
     if (kind == FileKindCode::Footsteps) return master.SaveStpFile(path);
     ValidateMotionBeforeSave(master);
+    const bool isSegment = options.SaveSegment && layer == kAllLayers;  // it has all layers in it
+    const bool isWritten = isSegment ? SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
+                                                         options.SegmentOption)
+                                     : SaveMotionWithHostObjects(master, path, layer);
     MoFlow& flow = *master.sources.moflow;
-    if (master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
+    if (isWritten && master.modes.motionFlowMode && flow.editing && flow.IsEditedClipFile(path))
         master.records.record->clipEdited = 0;
-    if (options.SaveSegment && layer == kAllLayers)  // a segment has all layers in it
-        return SaveMotionSegment(master, path, options.SegmentStart, options.SegmentEnd,
-                                 options.SegmentOption);
-    return SaveMotionWithHostObjects(master, path, layer);
+    return isWritten;
 }
 
 }  // namespace

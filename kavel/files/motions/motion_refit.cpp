@@ -289,7 +289,8 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
                                                    bool scaleAll, bool zeroFootHeight) {
     int first = 0, last = 0;
     GetKeyRange(record, &first, &last);
-    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one.
+    // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as much lower
+    // between them.
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
     // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
     std::vector<float> wantedHeights = GetWantedHeights(record);
@@ -302,8 +303,9 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
         RefitComKeysToFootsteps(record);
         swings.emplace(record);
         updateHeights(record, 0, LastKey(record.verticalKeys));
-        if (bend != 1) wantedHeights = GetHeightsToRiseTo(record, wantedHeights, bend);
     }
+    for (float& height : wantedHeights) height *= bend;
+    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.legFraction *= bend;
     KeepSolesOnFootsteps(record, former);
     FootprintTrack& track = record.footsteps;
     FootprintTrack measures;
@@ -332,8 +334,8 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     BuildAirbornePeriods(record);  // a swinging foot hangs on a body in flight
     AdaptLegKeysToFootsteps(record, 0, last);
     // Footsteps that stay where they are may lie too far apart for shorter legs.
-    const HeightOf overFootsteps = scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach;
-    ReapplyVerticalKeyHeights(record, 0, last, bend == 1 ? overFootsteps : HeightOf::Place);
+    ReapplyVerticalKeyHeights(record, 0, last,
+                              scaleAll ? HeightOf::LegLengths : HeightOf::LegLengthsWithinReach);
     KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights

@@ -404,8 +404,8 @@ class SubAnimApplication {
         RemapAxes(*master.records.record, control.part, control.link, extra.value);
         if (!extra.isAnimated && IsIdentity(extra.value)) return;
         const int part = control.part, link = control.link;
-        const Quat parent = GetParentRotation(master, part, node, t), before = GetTurn(part, node);
-        Quat rotation = before * extra.value * parent;
+        const Quat parent = GetParentRotation(master, part, node, t);
+        Quat rotation = GetTurn(part, node) * extra.value * parent;
         if (HasSubAnimOfListedClass(&track)) {
             Matrix3 place(parent);
             place.SetTranslation(GetPosition(node));
@@ -413,12 +413,7 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             rotation = Quat(place);
         }
-        // An elbow or knee that can't turn so far takes the link above along.
-        INode* above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
-        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat();
-        SetRotation(part, link, rotation);
-        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
-        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
+        NoteTurns(part, link, node, [&] { SetRotation(part, link, rotation); });
         control.NotifyDependents(Interval::AllTime(), PART_ALL, MESSAGE_CHANGED);
     }
 
@@ -434,13 +429,23 @@ class SubAnimApplication {
             track.GetValue(t, &place, valid, METHOD_RELATIVE);
             offset = place.Translation() - before;
         }
-        const Quat turnBefore = GetTurn(control.part, node);
-        MoveBy(control.part, control.link, offset);
-        // An upper arm swings about its shoulder.
-        const bool swings = IsLimbPartId(control.part) &&
-                            GetPartLinkRole(*master.records.record, control.part, control.link) == UpperLink;
-        Note(control.part, control.link, swings ? Inverse(turnBefore) * GetTurn(control.part, node) : Quat(),
-             GetPosition(node) - before);
+        // An upper arm swings about its shoulder, and an elbow is where two links turn to.
+        const int part = control.part, link = control.link;
+        const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
+        if (role == UpperLink || role == LowerLink)
+            return NoteTurns(part, link, node, [&] { MoveBy(part, link, offset); });
+        MoveBy(part, link, offset);
+        Note(part, link, Quat(), GetPosition(node) - before);
+    }
+
+    // An elbow or knee that can't turn so far takes the link above along.
+    template <typename Turn>
+    void NoteTurns(int part, int link, INode& node, Turn turn) {
+        INode* const above = IsLimbPartId(part) && link > 0 ? master.GetNode(part, link - 1) : nullptr;
+        const Quat aboveBefore = above ? GetTurn(part, *above) : Quat(), before = GetTurn(part, node);
+        turn();
+        if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
+        Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {

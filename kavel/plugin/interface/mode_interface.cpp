@@ -8,6 +8,7 @@
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/mocap_import.h"
+#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -68,7 +69,7 @@ void LeaveFootstepMode(KavMaster& master) {
 }
 
 void SetInPlace(KavMaster& master, bool on, int kind) {
-    SkeletonRecord& base = GetBaseLayer(*master.records.record);
+    SkeletonRecord& base = GetOwnBase(master);
     if (!on) kind = base.inPlaceKind;
     if (base.inPlace == int(on) && base.inPlaceKind == kind) return;
     base.inPlace = on;
@@ -108,7 +109,7 @@ int KavMaster::GetActiveModes() {
     add(ModeRubberBand, modeSwitches.rubberBandMode);
     add(ModeScaleStride, modeSwitches.ScaleStrideMode);
     add(ModeMoveAll, modeSwitches.moveAllMode);
-    const SkeletonRecord& base = GetBaseLayer(*records.record);
+    const SkeletonRecord& base = GetOwnBase(*this);
     for (int kind = 0; kind < 3; ++kind) add(IN_PLACE_BITS[kind], base.inPlace && base.inPlaceKind == kind);
     for (const auto& [bit, tool] : LINK_TOOLS) add(bit, modeSwitches.chainLinkMode == tool);
     return active;

@@ -3,12 +3,17 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 
-bool IsInPlaceMode(KavMaster& rig) {
-    return rig.records.record && GetBaseLayer(*rig.records.record).inPlace;
+SkeletonRecord& GetOwnBase(const KavMaster& rig) {
+    return GetBaseLayer(*GetOwnRecord(rig));
+}
+
+bool IsInPlaceMode(const KavMaster& rig) {
+    return rig.records.record && GetOwnBase(rig).inPlace;
 }
 
 bool KavMaster::IsUpperLayerActive() {

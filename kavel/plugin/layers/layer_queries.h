@@ -6,7 +6,9 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
-bool IsInPlaceMode(KavMaster& rig);
+// The base of its own motion, whatever it shows: that says whether the rig stays in place.
+SkeletonRecord& GetOwnBase(const KavMaster& rig);
+bool IsInPlaceMode(const KavMaster& rig);
 
 // Before another layer is shown: sizes that extra tracks have changed are none of the layer's own.
 void LeaveLayer(KavMaster& rig);

@@ -93,9 +93,6 @@ void ExitMixerMode(KavMaster& rig, bool redraw) {
         const RigEdit step(rig, text::LeaveMixerMode);
         rig.modes.mixerMode = 0;
         if (SkeletonRecord* own = std::exchange(rig.records.ownRecord, nullptr)) {
-            SkeletonRecord& base = *GetLayerRecord(*own, 0);
-            base.inPlace = rig.records.record->inPlace;
-            base.inPlaceKind = rig.records.record->inPlaceKind;
             rig.records.record = own;
             rig.sources.mixer->GoAlongWithRig();
         }

@@ -25,7 +25,7 @@ bool IsHeldByObject(const KavMaster& master, int part);
 KavMaster* FindRigMasterAbove(INode* node);
 
 // What in-place mode takes out of the travel of the centre of mass.
-Point3 GetInPlaceOffset(const SkeletonRecord& record);
+Point3 GetInPlaceOffset(const KavMaster& master);
 
 // The rig's placement in the scene, which all layers share. False when it was there already.
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);

@@ -182,7 +182,7 @@ Matrix3 GetPlaceInScene(KavMaster& master, int t, int method, int part, int link
     if (part == part::Footprints) ComputeGroundLevel(record, t);
     Matrix3 place;
     GetLinkTransform(record, part, link, place);
-    if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(record)));
+    if (IsInPlaceMode(master)) SetRigFrame(master.placement, TranslationMatrix(GetInPlaceOffset(master)));
     if (record.clipEditActive) SetRigFrame(master.placement, GetClipEditFrame(record));
     const Matrix3& frame = master.placement.rigFrame;
     if (method == METHOD_RELATIVE && !record.figureMode && !frame.IsIdentity()) return place * frame;
@@ -202,7 +202,7 @@ Matrix3 GetRigFrame(KavMaster& master) {
     const SkeletonRecord& record = *master.records.record;
     if (record.figureMode) return Matrix3();
     if (record.clipEditActive) return GetClipEditFrame(record);
-    return IsInPlaceMode(master) ? TranslationMatrix(GetInPlaceOffset(record)) : GetPlacement(record);
+    return IsInPlaceMode(master) ? TranslationMatrix(GetInPlaceOffset(master)) : GetPlacement(record);
 }
 
 void EvaluateNodeAtTime(KavMaster& rig, int t, Matrix3& value, Interval& valid, int method, int part,

@@ -485,7 +485,8 @@ TEST_F(Pasting, ExtraTracksTravelBesideThePosture) {
     }
     INode* arm = rig.GetNode(part::LeftArm, 1);
     rig.SetScaleSubAnim(ScaleValue(Point3(1.5f, 1, 1)), 0, arm);
-    for (INode* moved : {rig.GetNode(part::LeftLeg, 0), rig.GetNode(part::Spine, 0), rig.GetNode(part::RightArm, 1)})
+    for (INode* moved : {rig.GetNode(part::LeftLeg, 0), rig.GetNode(part::Spine, 0), rig.GetNode(part::RightArm, 1),
+                         rig.GetNode(part::RightLeg, 1)})
         rig.SetPosSubAnim(Point3(2, 3, 4), 0, moved, false);
     const std::vector<Point3> before = Places(rig, 0);
     for (int type : {PostureCopy, PoseCopy, TrackCopy}) {

@@ -1,6 +1,7 @@
 // Whatever a mix is made into plays as it did, on rigs of any figure and with layers.
 #include <random>
 
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -176,6 +177,47 @@ TEST_F(BakedMixes, HoldFeetWhereTheMixHasThem) {
     ASSERT_TRUE(mixer.Mixdown(Any(0, 1), 1, 6, 0, 2.9f));
     mixer.SetMode(Mixer::MixdownMode);
     EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 3);
+}
+
+TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
+    KavMaster& walker = MakeWalkingRig(8);
+    walker.ConvertToFreeForm(0);
+    const std::string walk = SaveMotion(walker);
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    mixer.InsertTrackgroup(0);
+    ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(walk.c_str(), 0, 0));
+    ASSERT_TRUE(mixer.Mixdown(0, 0, 6, 0, 2.9f));
+    for (int part : {part::Spine, part::Head, part::Pelvis, part::LeftArm, part::LeftLeg, part::RightLeg}) {
+        const KeyTrack& own = *GetPartKeyTrack(*walker.records.record, part);
+        const KeyTrack& mixed = *GetPartKeyTrack(mixer.MixdownAnim(), part);
+        ASSERT_EQ(mixed.GetNumKeys(), own.GetNumKeys()) << part;
+        for (int i = 0; i < own.GetNumKeys(); ++i) {
+            EXPECT_EQ(mixed.keys[i].time, own.keys[i].time);
+            EXPECT_EQ(mixed.keys[i].tcb.tension, own.keys[i].tcb.tension) << part << " at " << own.keys[i].time;
+        }
+    }
+}
+
+// The feet of a transition that another clip covers are nobody's business.
+TEST_F(BakedMixes, HoldOnlyFeetThatAreSeen) {
+    const std::string walk = SaveMotion(MakeWalkingRig(8));
+    KavMaster& rig = MakeRig();
+    Mixer& mixer = *rig.sources.mixer;
+    for (int i : {0, 1}) {
+        mixer.InsertTrackgroup(i);
+        MXtrack& track = *mixer.trackgroups[i]->tracks[0];
+        if (i == 0) track.SetTrackType(kTransitionTrack);
+        for (int clips = 3; clips > 0; --clips) ASSERT_TRUE(track.AppendClip(walk.c_str(), 0, 0));
+    }
+    mixer.ForEachClip([&](MXclip& clip) { clip.SetTransFocus(NoFootPlants); });
+    for (auto& clip : mixer.trackgroups[1]->tracks[0]->rowA) clip->MoveClip(8 * 160);
+    EnterMixerMode(rig, true);
+    const Interval range(8 * 160, mixer.trackgroups[1]->tracks[0]->rowA.back()->globend);
+    const Places mix = SeeAll(rig, range);
+    ASSERT_TRUE(mixer.Mixdown(1, 1, 6, 0, 2.9f));
+    mixer.SetMode(Mixer::MixdownMode);
+    EXPECT_LT(Farthest(mix, SeeAll(rig, range)), 0.01f);
 }
 
 // A clip has all layers of its motion. Its centre of mass, a mere mark, follows the spine that is shown.

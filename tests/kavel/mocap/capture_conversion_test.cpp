@@ -1,6 +1,7 @@
 // Recordings on footsteps, repeated, and converted again.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <sstream>
 
@@ -8,6 +9,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/link_counts.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -191,6 +193,40 @@ TEST_F(Recordings, GoOnFromWhereTheyEnd) {
             ExpectAt(rig, part::Head, 0, frame, joints.head, 0.2f);
         }
     }
+}
+
+// A horse link keeps legs bent: the body moves lower, and equally so whether a foot is down or both are in the air.
+TEST_F(Recordings, GoEvenlyOnLegsWithAnotherLink) {
+    // The person skips from one foot to the other.
+    constexpr int FRAMES = 75;
+    std::istringstream lines(RecordedPerson().Bvh(FRAMES, 1.0 / RATE));
+    std::string text;
+    int frame = -1;
+    for (std::string line; std::getline(lines, line); text += line + "\n") {
+        float x, y, z;
+        int end = 0;
+        if (frame >= 0 && std::sscanf(line.c_str(), "%f %f %f%n", &x, &y, &z, &end) == 3) {
+            const int sinceLanding = (frame + 3) % (RATE / 2);
+            if (sinceLanding < 6) y += 10 * std::sin(0.52f * float(sinceLanding));
+            line = std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z) + line.substr(end);
+            ++frame;
+        }
+        if (line.starts_with("Frame Time")) frame = 0;
+    }
+    WriteAll(file, text);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const int last = rig.records.record->motionEndFrame / TICKS;
+    std::vector<float> lower;
+    for (int i = 0; i < last; ++i) lower.push_back(Place(rig, part::Pelvis, 0, i).z);
+    EnterFigureMode(rig);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) SetPartLinkCount(rig, leg, 4, true);
+    ExitFigureMode(rig, false);
+    for (int i = 0; i < last; ++i) lower[i] -= Place(rig, part::Pelvis, 0, i).z;
+    const auto [least, most] = std::ranges::minmax(lower);
+    EXPECT_GT(least, 2);
+    EXPECT_LT(most - least, 1);
 }
 
 // The animator's own figure has other legs and another spine than the person. What is pasted is the pose of its motion.

@@ -118,6 +118,10 @@ TEST_F(Panel, KeepsItsPagesWhileACaptureIsLoadedAndShaped) {
     ASSERT_TRUE(Redo());
     EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
     ASSERT_TRUE(User::Press(page, capture_page::TalentMode));
+    EXPECT_FALSE(rig.records.record->talentFigMode);
+    ASSERT_TRUE(Undo()) << "the recording was converted anew";
+    EXPECT_TRUE(rig.records.record->talentFigMode && isShown());
+    ASSERT_TRUE(Redo());
     ASSERT_TRUE(User::Press(page, capture_page::AdjustPose));
     EXPECT_EQ(Shown(), pages);
     EXPECT_FALSE(IsToolbarChecked(PageMain, ModeToolbar, FigureMode));

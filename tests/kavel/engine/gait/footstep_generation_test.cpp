@@ -387,6 +387,36 @@ TEST(FootstepGeneration, TheBodyStaysOverFeetThatStand) {
     }
 }
 
+// However long: before it starts, in the middle of a stride, between two jumps and at the end.
+TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
+    constexpr int kLonger = 60;
+    for (const Gait gait : {Walking, Jumping})
+        for (const int first : {0, 2, 4}) {  // the first of the two footsteps that last longer
+            SCOPED_TRACE(testing::Message() << "gait " << gait << ", from footstep " << first);
+            SkeletonRecord rig(true, false);
+            SetFootsteps(rig, gait, 6);
+            FootprintTrack& track = rig.footsteps;
+            const int begin = std::max(track.EntryOf(first).start, track.EntryOf(first + 1).start);
+            for (int i = first; i < track.count; ++i)
+                (i < first + 2 ? track.EntryOf(i).duration : track.EntryOf(i).start) += kLonger * kFrame;
+            GenerateFootstepAnimation(rig);
+            for (auto& k : rig.verticalKeys.records)
+                printf("V %.1f frac %.3f ph %d%d at %d ten %.0f\n", k.comHeight, k.heightFraction, k.phase[0],
+                       k.phase[1], rig.verticalKeys.track->keys[&k - &rig.verticalKeys.records[0]].time / 160,
+                       rig.verticalKeys.track->keys[&k - &rig.verticalKeys.records[0]].tcb.tension);
+            for (int f = begin / 160; f < begin / 160 + 64; f += 3) {
+                EvaluatePosture(rig, f * 160, 1);
+                printf("%d:%.1f,%.0f ", f, rig.comMatrix.origin.y, rig.comMatrix.origin.x);
+            }
+            puts("");  // DBG
+            ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
+            for (int frame = 20; frame <= kLonger - 20; ++frame) {
+                EvaluatePosture(rig, begin + frame * kFrame, 1);
+                EXPECT_GT(rig.comMatrix.origin.y, 0.95f * rig.legs[0].totalLength) << frame;
+            }
+        }
+}
+
 // Hopping, limping, standing, a single footstep, none at all.
 TEST(FootstepGeneration, AnyFootstepsGiveAMotion) {
     std::mt19937 random(1);

@@ -68,6 +68,7 @@ TEST_F(LegKeyTiming, LegKeysKeepTheirPlaceOnTheirOwnFootsteps) {
         {"in the air before a later one", 640, 2, 6, 3, 720},
         {"in the air after a longer one", 640, 0, 0, 4, 720},
         {"after this foot's last, the other's ends later", 1600, 3, 8, 6, 1760},
+        {"after this foot's last, which now ends with the other's", 1600, 2, 5, 7, -1},
         {"after all", 2020, 3, 8, 6, 2340},
         {"on another footstep", 240, 2, 6, 3, 240},
     };
@@ -92,6 +93,16 @@ TEST_F(LegKeyTiming, StretchedFootstepsKeepTheirEnds) {
         EXPECT_EQ(LegKeyOf(keys[1]), duration * kFrame / 2) << duration;
         EXPECT_EQ(LegKeyOf(keys[2]), (duration - 2) * kFrame) << duration;
     }
+}
+
+// Without a key between the two it would roll over from the heel to the toes all the time.
+TEST_F(LegKeyTiming, AFootThatStoodForAMomentStandsOn) {
+    const std::vector<int> keys = {0, 2 * kFrame, 6 * kFrame};
+    Walk({{0, 0, 6}}, keys);
+    EditFootsteps([](FootprintTrack& track) { track.EntryOf(0).duration = 60 * kFrame; });
+    EXPECT_EQ(LegKeyOf(keys[1]), keys[1]);
+    EXPECT_EQ(LegKeyOf(keys[2]), 60 * kFrame);
+    EXPECT_TRUE(rig.legs[0].keys.track->HasKeyAtTime(56 * kFrame));
 }
 
 TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {

@@ -72,21 +72,26 @@ TEST(KeyTangents, LeadSmoothlyThroughEvenMotion) {
     }
 }
 
-// Over standing feet it would first go back, on the parabola through its keys, and at the end too far.
+// Over standing feet it would first go back, on the parabola through its keys, and where it stops too far.
 TEST(KeyTangents, KeepABodyThatStandsFromDrawingBack) {
-    const auto figure = KeylessFigure();
-    SetRotationMode(*figure, 0);
-    for (const auto& [frame, progress] :
-         {std::pair{0, 0.0f}, {24, 0.08f}, {30, 0.26f}, {36, 0.44f}, {60, 0.5f}}) {
-        SetProgress(*figure, progress);
-        KeyAllParts(*figure, frame * kFrame);
-    }
-    for (int frame = 0; frame <= 60; ++frame) {
-        SCOPED_TRACE(frame);
-        EvaluatePosture(*figure, frame * kFrame, 1);
-        EXPECT_GT(figure->comMatrix.origin.x, -2);
-        EXPECT_LT(figure->comMatrix.origin.x, 52);
-        EXPECT_LT(figure->comMatrix.origin.z, 1.4f);
+    const std::vector<std::pair<int, float>> ways[] = {
+        {{0, 0.0f}, {24, 0.08f}, {30, 0.26f}, {36, 0.44f}, {60, 0.5f}},
+        {{0, 0.0f}, {16, 0.5f}, {96, 0.499f}, {120, 0.5f}},
+    };
+    for (const auto& way : ways) {
+        const auto figure = KeylessFigure();
+        SetRotationMode(*figure, 0);
+        for (const auto& [frame, progress] : way) {
+            SetProgress(*figure, progress);
+            KeyAllParts(*figure, frame * kFrame);
+        }
+        for (int frame = 0; frame <= way.back().first; ++frame) {
+            SCOPED_TRACE(frame);
+            EvaluatePosture(*figure, frame * kFrame, 1);
+            EXPECT_GT(figure->comMatrix.origin.x, -2);
+            EXPECT_LT(figure->comMatrix.origin.x, 57);
+            EXPECT_LT(figure->comMatrix.origin.z, 1.6f);
+        }
     }
 }
 

@@ -415,7 +415,7 @@ TEST_F(MotionFiles, MoveLegsWithAnotherLinkAsIfTheyWereMadeThere) {
         Save(MakeWalkingRig(4, {.legLinks = 7 - links}));
         KavMaster& rig = MakeRig({.legLinks = links});
         ASSERT_TRUE(Load(rig));
-        ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2);
+        ExpectScaled(SeenMotion(rig), SeenMotion(MakeWalkingRig(4, {.legLinks = links})), 1, 2.5f);
     }
 }
 

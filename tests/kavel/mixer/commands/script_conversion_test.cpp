@@ -21,10 +21,13 @@
 namespace {
 
 using namespace kavel;
-// Of the last motion only the end may play: as a clip it then begins before the others.
-class ScriptConversion : public RigTest, public testing::WithParamInterface<bool> {};
-INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Bool(),
-                         [](const auto& test) { return test.param ? "Late" : "AtTheBeginning"; });
+// Of the last motion only the end may play: as a clip it then begins before the others. Where clips
+// play shortly, every other one lies over the next in its row, and they are cut.
+enum Entered { AtTheBeginning, Late, Soon };
+class ScriptConversion : public RigTest, public testing::WithParamInterface<Entered> {};
+INSTANTIATE_TEST_SUITE_P(Entered, ScriptConversion, testing::Values(AtTheBeginning, Late, Soon), [](const auto& test) {
+    return test.param == Late ? "Late" : test.param == Soon ? "Soon" : "AtTheBeginning";
+});
 
 TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     KavMaster& rig = MakeWalkingRig(18);
@@ -39,14 +42,21 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
     for (const std::string& file : {walk, run, walk}) {
         const bool isLast = flow.activeScript->items.size() == 2;
         Snippet& clip = *flow.NewSnippet(file.c_str(), 0, 0, 1, 0);
-        if (GetParam() && isLast)
+        if (GetParam() == Late && isLast)
             clip.start = 200 * 160;
-        else if (GetParam())
+        else if (GetParam() == Late)
             clip.end = 90 * 160;
         flow.activeScript->AddSnippet(&clip);
     }
+    if (GetParam() == Soon) flow.activeScript->AddSnippet(flow.activeScript->items[1].snippet);
     flow.ActivateTransitions();
     flow.activeScript->GetTransitionFrom(0)->tranInfos[0].destState = 0;  // held meanwhile
+    for (int item = 0; GetParam() == Soon && item < 3; ++item) {
+        TranInfo& way = flow.activeScript->GetTransitionFrom(item)->tranInfos[0];
+        way.sourceStart = 60 * 160;
+        way.destStart = 35 * 160;
+        way.length = 2 * 160;
+    }
     theHold.Accept("Make the script");  // flows leave that to their callers
     EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
@@ -71,7 +81,7 @@ TEST_P(ScriptConversion, GivesClipsThatPlayAsTheScriptDid) {
         User::Press(dialog, 1);
     });
     HandleCommand(editor, mixer_menu::ConvertMotionFlowScript);
-    ASSERT_EQ(track.NumTransitions(), 3);
+    ASSERT_EQ(track.NumTransitions(), int(flow.activeScript->items.size()));
     const std::vector<Point3> mix = places();
     for (std::size_t i = 0; i < script.size(); ++i)
         EXPECT_LT(Length(mix[i] - mix[0] - (script[i] - script[0])), 1) << i / 4 * 3 << " part " << i % 4;
