@@ -129,15 +129,11 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
     return source;
 }
 
-std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig,
-                                          const std::function<void(SkeletonRecord& motion)>& letGo) {
-    auto motion = copy.CloneRig();
-    letGo(*motion);
-    const FormerFigure former(*motion);
-    CopyFigure(*motion, rig);
-    FitChainKeys(*motion);
-    FitSteps(*motion, former);
-    return motion;
+void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig) {
+    const FormerFigure former(motion);
+    CopyFigure(motion, rig);
+    FitChainKeys(motion);
+    FitSteps(motion, former);
 }
 
 std::vector<PastedPart> FindPastedParts(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror) {

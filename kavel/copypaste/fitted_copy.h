@@ -2,7 +2,6 @@
 // gesture stays the same; on its own nothing changes.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -15,9 +14,7 @@ struct SkeletonRecord;
 
 std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonRecord& rig, bool mirror);
 void FitLegsAndHeight(SkeletonRecord& posture, const SkeletonRecord& rig);
-// With its keys. letGo frees those that hold what the rig doesn't, while they still are as they were copied.
-std::unique_ptr<SkeletonRecord> FitMotion(const CopyInfo& copy, const SkeletonRecord& rig,
-                                          const std::function<void(SkeletonRecord& motion)>& letGo);
+void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig);  // with its keys
 
 // Where each part of the copy that the rig has too goes, on demand on the other side of the body. A pose
 // holds all parts, and gives those that the copied rig didn't have nothing.

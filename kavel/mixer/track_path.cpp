@@ -154,10 +154,10 @@ class PathBuilding {
 
     // How much higher the body stands over the same ground in the entered clip. Before the step to that time, like the
     // clips' own ways.
-    float GetRise(const TransitionState& at, int t) const {
+    float GetRise(const TransitionState& at, int t) {
         const SourceTime to = at.to == entered ? at.toTime : entered->GlobalToSourceTime(t),
                          from = at.from == left ? at.fromTime : left->GlobalToSourceTime(t);
-        return GetBodyOverGround(entered->Motion(), to.before) - GetBodyOverGround(left->Motion(), from.before);
+        return overGround.At(entered->Motion(), to.before) - overGround.At(left->Motion(), from.before);
     }
 
     PathStretch Measure() {
@@ -276,6 +276,7 @@ class PathBuilding {
     int entering = 0;        // the first one behind the transition
     int into = 0, length = 0;  // of the transition: when it begins, and ticks
     float turn = 0;          // of the entered clip, against the one that is left
+    BodyOverGround overGround;
 };
 
 }  // namespace

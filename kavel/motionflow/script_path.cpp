@@ -90,10 +90,10 @@ class BodyHeight {
             const float share = std::min(left - float(item), 1.0f) - std::max(before - float(item), 0.0f);
             // The path gets the clips' way since the frame before, also of one that is held: there they are compared.
             const int elapsed = at.item == item ? at.elapsed : way->length, frame = KavGetTicksPerFrame();
-            rise += share * (GetBodyOverGround(*script.items[item + 1].snippet->motion,
-                                               way->destStart + (way->destState ? elapsed : 0) - frame) -
-                             GetBodyOverGround(*script.items[item].snippet->motion,
-                                               way->sourceStart + (way->sourceState ? elapsed : 0) - frame));
+            rise += share * (overGround.At(*script.items[item + 1].snippet->motion,
+                                           way->destStart + (way->destState ? elapsed : 0) - frame) -
+                             overGround.At(*script.items[item].snippet->motion,
+                                           way->sourceStart + (way->sourceState ? elapsed : 0) - frame));
         }
         return rise;
     }
@@ -106,6 +106,7 @@ class BodyHeight {
 
     const Script& script;
     float left;
+    BodyOverGround overGround;
 };
 
 void StepAlongScript(Script& script, SkeletonRecord& record, int t, BodyHeight& height) {

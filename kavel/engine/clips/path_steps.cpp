@@ -101,16 +101,20 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 }
 
 // The ground is where a foot comes down around that time: the body may be in the air.
-float GetBodyOverGround(SkeletonRecord& clip, int time) {
+float BodyOverGround::At(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15;  // frames
     const int frame = KavGetTicksPerFrame();
     const int from = std::min(time, std::max(time - kFlight * frame, GetMotionStartTime(clip))),
               until = std::max(time, std::min(time + kFlight * frame, GetMotionEndTime(clip)));
     float ground = std::numeric_limits<float>::max();
     for (int t = from; t <= until; t += frame) {
-        Point feet[2];
-        GetFootPivotPositions(clip, t, feet);
-        ground = std::min({ground, feet[0].y, feet[1].y});
+        const auto [foot, isNew] = lowestFeet.try_emplace({&clip, t});
+        if (isNew) {
+            Point feet[2];
+            GetFootPivotPositions(clip, t, feet);
+            foot->second = std::min(feet[0].y, feet[1].y);
+        }
+        ground = std::min(ground, foot->second);
     }
     return GetWholeComHeight(clip, time) - ground;
 }

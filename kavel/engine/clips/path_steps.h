@@ -3,6 +3,9 @@
 // A clip's own way is turned by the heading that it has on the path.
 #pragma once
 
+#include <map>
+#include <utility>
+
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -32,9 +35,15 @@ void TurnWay(float heading, Point& way);  // as the clip lies on the path
 void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from, const ClipMoment& to,
                        float weight, bool withHeight);
 
-// How high the clip's body is over the ground at that time. Where one clip goes over into the next, the height of a path
-// has to change by as much as these differ.
-float GetBodyOverGround(SkeletonRecord& clip, int time);
+// How high a clip's body is over the ground at a time. Where one clip goes over into the next, the height of a
+// path has to change by as much as these differ. Frames beside each other look at nearly the same feet.
+class BodyOverGround {
+  public:
+    float At(SkeletonRecord& clip, int time);
+
+  private:
+    std::map<std::pair<const SkeletonRecord*, int>, float> lowestFeet;  // by clip and time
+};
 
 // The turns of both clips, blended, in the hemisphere of the reference.
 Rotation BlendTurnRotations(const ClipMoment& from, const ClipMoment& to, float weight,

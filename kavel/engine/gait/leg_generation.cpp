@@ -91,7 +91,7 @@ float HeightOfFootstepAt(const FootprintTrack& track, int footstep, const Point&
 }
 
 // How far a swinging foot is below the lower of the footsteps around it. Before its first one it may come
-// from a stair that is as much below the other foot's. The leg is left in its posture at the time.
+// from a stair that is as much below the other foot's.
 float DepthOfFoot(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
     EvaluatePosture(record, time, 1);
@@ -123,13 +123,20 @@ float DepthOfStandingFoot(SkeletonRecord& record, int side, int time) {
     return std::max({lifted, landed, 0.0f});
 }
 
+// The leg as it is at a time, with nothing that holds its foot.
+void PoseFreeLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, true);
+    leg.current.footstepPhase = InAir;
+    ReleaseIK(leg.current);
+}
+
 // For as long as its footsteps are where they are: the place that the key was made for stays.
 void LiftKey(SkeletonRecord& record, int side, int key, float height) {
     LimbRecord& leg = record.legs[side];
     LimbKeyList& list = leg.keys;
-    DepthOfFoot(record, side, list.track->keys[key].time);
-    leg.current.footstepPhase = InAir;
-    ReleaseIK(leg.current);
+    const int time = list.track->keys[key].time;
+    PoseFreeLeg(record, leg, time);
     Point up = {0, height, 0, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);
     up = inverse * up;
@@ -138,7 +145,6 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
     list.records.Edit(key) = leg.current;
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& lifted = list.records.Edit(key);
-    const int time = list.track->keys[key].time;
     lifted.firstPivot = GetKeyedPlace(lifted, record.footsteps, side, leg.totalLength, time);
 }
 
@@ -175,16 +181,13 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     }
     if (nearest < 0 && swings == Swings::Kept) return false;
     if (nearest >= 0) deepest = list.track->keys[nearest].time;
-    DepthOfFoot(record, side, deepest);
-    leg.current.footstepPhase = InAir;
-    ReleaseIK(leg.current);
     const bool hasKey = list.track->HasKeyAtTime(deepest);
-    if (!hasKey) list.InsertKeyAtTime(leg.current, deepest);
-    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
     if (!hasKey) {
-        StoreLegKeyBetweenOthers(record, side, key);
-        DepthOfFoot(record, side, deepest);
+        PoseFreeLeg(record, leg, deepest);
+        list.InsertKeyAtTime(leg.current, deepest);
     }
+    const int key = list.track->FindKeyAtOrBeforeTime(deepest);
+    if (!hasKey) StoreLegKeyBetweenOthers(record, side, key);
 
     // Just before and after a step it has no time to rise further.
     const float room = float(std::min(deepest - from, to - deepest)) / float(kRoomFrames * frame);

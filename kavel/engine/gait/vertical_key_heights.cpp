@@ -24,7 +24,6 @@ namespace kavel {
 namespace {
 
 constexpr int kRedundantFrames = 10;
-constexpr float kNoticeable = 0.005f;  // between heights, in leg lengths
 
 // The right leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
@@ -125,6 +124,7 @@ std::vector<float> GetWantedHeights(const SkeletonRecord& record) {
 }
 
 void KeepWantedHeights(SkeletonRecord& record, const std::vector<float>& wanted) {
+    constexpr float kNoticeable = 0.005f;  // in leg lengths
     SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
     for (size_t k = 0; k < std::min(heights.size(), wanted.size()); ++k)
         if (wanted[k] > heights[k].legFraction + kNoticeable) heights.Edit(k).legFraction = wanted[k];
@@ -219,17 +219,20 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const int time = list.track->keys[k].time;
         if (time < from || time > to) continue;
         float depth = 0;
-        for (int side = 0; side < 2; ++side) {
-            const int phase = list.records[k].phase[side];
-            for (int way : {-1, 1}) {  // over the step that the foot stands on
-                if (phase == InAir || phase == (way < 0 ? TouchDown : LiftOff)) continue;
-                float knee = kneesAt(time)[side];
-                for (int away = step; away <= kBeside; away += step) {
-                    const float next = kneesAt(time + way * away)[side];
-                    depth = std::max(depth, FindLowering(record.legs[side], knee, next,
-                                                         kFastest * float(step) / kGaitFrame));
-                    knee = next;
-                }
+        for (int way : {-1, 1}) {  // over the steps that the feet stand on
+            const auto stands = [&](int side) {
+                const int phase = list.records[k].phase[side];
+                return phase != InAir && phase != (way < 0 ? TouchDown : LiftOff);
+            };
+            if (!stands(0) && !stands(1)) continue;
+            auto knees = kneesAt(time);
+            for (int away = step; away <= kBeside; away += step) {
+                const auto next = kneesAt(time + way * away);
+                for (int side = 0; side < 2; ++side)
+                    if (stands(side))
+                        depth = std::max(depth, FindLowering(record.legs[side], knees[side], next[side],
+                                                             kFastest * float(step) / kGaitFrame));
+                knees = next;
             }
         }
         EvaluatePosture(record, time, 0);

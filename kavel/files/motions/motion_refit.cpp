@@ -197,10 +197,6 @@ void JoinLinkTracks(SkeletonRecord& record, bool withTail) {
     }
 }
 
-int LastKey(const VerticalKeyList& list) {
-    return int(list.records.size()) - 1;
-}
-
 }  // namespace
 
 void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
@@ -292,9 +288,7 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     // A horse link keeps the legs bent: the body belongs lower over its footsteps than without one, and as much lower
     // between them.
     const float bend = LegReach(record.legs[0].hasExtraLink) / LegReach(former.legs[0].hasExtraLink);
-    // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
     std::vector<float> wantedHeights = GetWantedHeights(record);
-    const auto updateHeights = scaleAll || bend != 1 ? StoreVerticalKeyHeights : UpdateVerticalKeyHeights;
     // Keys are kept relative to the footsteps, in the measures of the former figure.
     std::optional<KeyedSwings> swings;
     {
@@ -302,7 +296,8 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
         BuildAirbornePeriods(record);
         RefitComKeysToFootsteps(record);
         swings.emplace(record);
-        updateHeights(record, 0, LastKey(record.verticalKeys));
+        // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
+        scaleAll || bend != 1 ? StoreVerticalKeyHeights(record) : UpdateVerticalKeyHeights(record);
     }
     for (float& height : wantedHeights) height *= bend;
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.legFraction *= bend;
@@ -347,7 +342,7 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     if (standElsewhere) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
-    UpdateVerticalKeyHeights(record, 0, LastKey(record.verticalKeys));
+    UpdateVerticalKeyHeights(record);
     AdaptMotionToFootsteps(record, 0, last);  // swings and the tail stay as they were keyed
     return swings;
 }
