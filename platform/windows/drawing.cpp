@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <string>
 #include <utility>
 
@@ -273,24 +274,32 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
 }
 
 // There are no picture files: images are drawn from the shapes that the library names for them.
+static Picture DrawStrip(HMODULE module, const StripTemplate& strip) {
+    Picture images;
+    images.Resize(strip.width * strip.count, strip.height, strip.isMask ? RGB(255, 255, 255) : 0);
+    const auto draw = [&](int image, const std::string& names, bool isGreyed) {
+        if (image < 0 || image >= strip.count) return;
+        const IconPicture icon = DrawIcon(strip.width, strip.height, names, ResourcesOf(module)->shapes, isGreyed);
+        const Picture& from = strip.isMask ? icon.mask : icon.colours;
+        for (int y = 0; y < strip.height; ++y)
+            std::copy_n(&from.pixels[std::size_t(y) * strip.width], strip.width,
+                        &images.pixels[std::size_t(y) * images.width + image * strip.width]);
+    };
+    for (const auto& [image, names] : strip.images) {
+        draw(image, names, false);
+        if (!strip.images.count(image + 1)) draw(image + 1, names, true);
+    }
+    return images;
+}
+
 HBITMAP LoadBitmap(HMODULE module, int id) {
     const StripTemplate* strip = FindStripTemplate(module, id);
     if (!strip) return nullptr;
+    static auto& drawn = *new std::map<std::pair<HMODULE, int>, Picture>;  // pages ask for theirs each time they open
+    const auto [images, isNew] = drawn.try_emplace({module, id});
+    if (isNew) images->second = DrawStrip(module, *strip);
     DrawingObject bitmap{DrawingObject::Bitmap};
-    bitmap.picture.Resize(strip->width * strip->count, strip->height, strip->isMask ? RGB(255, 255, 255) : 0);
-    const auto draw = [&](int image, const std::string& names, bool isGreyed) {
-        if (image < 0 || image >= strip->count) return;
-        const IconPicture icon =
-            DrawIcon(strip->width, strip->height, names, ResourcesOf(module)->shapes, isGreyed);
-        const Picture& from = strip->isMask ? icon.mask : icon.colours;
-        for (int y = 0; y < strip->height; ++y)
-            std::copy_n(&from.pixels[std::size_t(y) * strip->width], strip->width,
-                        &bitmap.picture.pixels[std::size_t(y) * bitmap.picture.width + image * strip->width]);
-    };
-    for (const auto& [image, names] : strip->images) {
-        draw(image, names, false);
-        if (!strip->images.count(image + 1)) draw(image + 1, names, true);
-    }
+    bitmap.picture = images->second;
     return static_cast<HBITMAP>(AddObject(std::move(bitmap)));
 }
 

@@ -103,7 +103,9 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         const bool makesNoStep = isMove || (MakesNoStep(label) && !IsPicking());
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
+        const int strides = modeSwitches.ScaleStrideMode;
         const Outcome outcome = Do(line);
+        hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");
         if (isQuick && i + 2 < lines.size()) {

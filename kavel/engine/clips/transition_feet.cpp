@@ -68,10 +68,12 @@ std::vector<FrameSlide> MeasureSlides(SkeletonRecord& record, int start, int fra
     std::vector<FrameSlide> slides(frames + 1);
     FeetPlaces now;
     int posed = -1;  // the frame that now is of
+    bool isOver = false;  // the first clip was gone in the frame before: a held one may follow alone
     for (int k = 1; k <= frames; ++k) {
         const int t = start + k * KavGetTicksPerFrame();
         const BlendedClips clips = clipsAt(t);
-        const FeetPlaces from = GetFeetWays(clips.from), to = GetFeetWays(clips.to);
+        const FeetPlaces to = GetFeetWays(clips.to), from = isOver ? to : GetFeetWays(clips.from);
+        isOver = clips.weight >= 1;
         FrameSlide& slide = slides[k];
         for (int foot = 0; foot < 2; ++foot) {
             const double way = std::max(Length(from.places[foot]), Length(to.places[foot]));

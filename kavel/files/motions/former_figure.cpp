@@ -83,8 +83,10 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
     const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float otherRatio = RatioTo(former.legs[1].totalLength, record.legs[1].totalLength);
     const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
     return fileReading.FileVersion < kFigureVersion || leg.hand.digitCount != old.hand.digitCount ||
+           !IsOne(otherRatio / ratio) ||  // only one of them has grown
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
            std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
            (!record.freeForm && DoToesDiffer(leg, old, ratio));

@@ -89,21 +89,25 @@ bool IsSame(const Matrix& a, const Matrix& b) {
     return std::equal(a.Floats(), a.Floats() + 16, b.Floats());
 }
 
-// Puts the posture back that a rig had, with its evaluation.
+// Puts the posture back that a rig had, with its evaluation. What a layer adds is found from the ones below.
 class KeptPosture {
   public:
-    explicit KeptPosture(KavMaster& master)
-        : master(master), posture(true, master.records.record->scaledDisplay != 0), shown(master) {
-        CopyStructureAndPosture(posture, *master.records.record, true);
+    explicit KeptPosture(KavMaster& master) : master(master), shown(master) {
+        for (const SkeletonRecord& layer : LayersOf(*master.records.record)) {
+            postures.push_back(std::make_unique<SkeletonRecord>(true, layer.scaledDisplay != 0));
+            CopyStructureAndPosture(*postures.back(), layer, true);
+        }
     }
     void Restore() {
-        CopyStructureAndPosture(*master.records.record, posture, true);
+        auto posture = postures.begin();
+        for (SkeletonRecord& layer : LayersOf(*master.records.record))
+            CopyStructureAndPosture(layer, **posture++, true);
         shown.PutBack(master);
     }
 
   private:
     KavMaster& master;
-    SkeletonRecord posture;
+    std::vector<std::unique_ptr<SkeletonRecord>> postures;
     ShownState shown;
 };
 

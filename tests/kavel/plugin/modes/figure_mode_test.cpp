@@ -131,6 +131,20 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
 }
 
 // A planted foot turns about a toe, which may be gone afterwards.
+TEST_F(ChangedFigure, StandsOnAnyLegThatGrewAlone) {
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        KavMaster& rig = MakeMovingRig();
+        INode *thigh = rig.GetNode(leg, 0), *foot = rig.GetNode(leg, 2);
+        const float ankle = foot->WorldMatrix(0).Translation().z;
+        EnterFigureMode(rig);
+        ScaleValue longer = rig.GetKavelScale(0, thigh);
+        longer.s.x *= 1.2f;
+        rig.SetKavelScale(0, longer, 0, thigh);
+        ExitFigureMode(rig, true);
+        EXPECT_NEAR(foot->WorldMatrix(0).Translation().z, ankle, 0.1f) << leg;
+    }
+}
+
 TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
     const std::function<void(IKavMaster&)> changes[] = {
         [](IKavMaster& rig) { rig.SetNumToes(1); },

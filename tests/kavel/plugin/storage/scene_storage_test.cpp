@@ -164,6 +164,10 @@ TEST_F(SavedRigs, KeepWhatTheUserChose) {
     }
     rig->SetCurrentLayer(0);
     EXPECT_EQ(rig->GetDynamicsType(), 0);
+    for (const int mode : {ModeMixer, ModeInPlaceX}) rig->EnterMode(mode, 0);
+    SaveAndOpen();
+    rig = CollectSceneRigs().front();
+    EXPECT_EQ(rig->GetActiveModes() & (ModeMixer | ModeInPlaceX), ModeMixer | ModeInPlaceX);
 }
 
 TEST_F(SavedRigs, StandWhereTheBaseHasThemBelowALayer) {
