@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
@@ -19,6 +20,8 @@ enum TimingKind : int {
     InFreeFormPeriod
 };
 
+constexpr int kRollFrames = 4;  // in which a foot comes down, or is lifted
+
 float FractionOf(int part, int whole) {
     return whole == 0 ? 0 : float(part) / float(whole);
 }
@@ -26,11 +29,10 @@ float FractionOf(int part, int whole) {
 // How far behind the start of a footstep a key lies that now lasts longer or shorter. A foot comes down and is
 // lifted as fast as before: stretched with a long stand, its toes would hang above the ground.
 float OffsetOnFootstep(const Key& key, int length) {
-    constexpr int kRollFrames = 4;
-    const float roll = float(kRollFrames * GetTicksPerFrame());
     const float former = float(key.footstepPeriodLength), before = key.footstepFraction * former;
-    const float now = float(length);
-    if (std::min(former, now) < 3 * roll) return key.footstepFraction * now;
+    const float now = float(length), longest = float(kRollFrames * GetTicksPerFrame());
+    const float roll = std::min(longest, former / 2);
+    if (now < 3 * longest || (former < 3 * longest && now < former)) return key.footstepFraction * now;
     if (before <= roll) return before;
     if (before >= former - roll) return now - (former - before);
     return roll + (before - roll) * (now - 2 * roll) / (former - 2 * roll);
@@ -80,6 +82,23 @@ bool FindInterval(const FootprintTrack& track, int side, const Key& key, int* st
             return true;
         default:
             return false;
+    }
+}
+
+// A foot that stood only for a moment has no key between coming down and being lifted. On a footstep that
+// lasts much longer now it would roll all the time.
+void StandBeforeLiftOffs(LimbKeyList& list) {
+    const int longest = 2 * kRollFrames * GetTicksPerFrame();
+    for (int i = list.track->GetNumKeys() - 1; i > 0; --i) {
+        const Key &down = list.track->keys[i - 1], &lifted = list.track->keys[i];
+        if (down.footstepPeriodKind != OnFootstep || lifted.footstepPeriodKind != OnFootstep ||
+            down.footstepIndex != lifted.footstepIndex || lifted.footstepFraction < 1)
+            continue;
+        const int former = int((1 - down.footstepFraction) * float(down.footstepPeriodLength) + 0.5f);
+        if (former <= 0 || former > longest || lifted.time - down.time <= former + longest) continue;
+        LimbKeyRecord stands = list.records[i - 1];
+        stands.footstepPhase = OnGround;
+        list.InsertKeyAtTime(stands, lifted.time - former);
     }
 }
 
@@ -152,6 +171,7 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
                 list.track->SetKeyTime(i, start + int(offset + 0.5f));
         }
         list.PutKeysInOrder();
+        StandBeforeLiftOffs(list);
     }
 }
 

@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kClosestArmKeys = 5;    // frames
 constexpr int kClosestSpineKeys = 6;  // ticks
-constexpr int kSwayFrames = 32;       // one sway of the tail
+constexpr int kSwayFrames = 32;       // of 30 a second: one sway of the tail
 constexpr int kSwayKeyFrames = 8;
 
 struct SegmentPlace {
@@ -165,13 +165,14 @@ void GenerateTailSwayKeys(SkeletonRecord& record) {
     SyncLinkTrackCounts(record);
     const bool isSeparate = tail.keys.track->separateTracks != 0;
 
-    const int frame = KavGetTicksPerFrame();
-    const double period = double(kSwayFrames) * frame;
+    const double period = double(kSwayFrames) * kGaitFrame;
     const int delay = int(2 * period / (4 * links));
     ChainKeyRecord& pose = tail.current;
-    for (int time = 0; time < record.motionEndFrame; time += kSwayKeyFrames * frame) {
+    const int step = std::max(kSwayKeyFrames * kGaitFrame, KavGetTicksPerFrame());
+    for (int wave = 0; RoundToFrame(wave) < record.motionEndFrame; wave += step) {
+        const int time = RoundToFrame(wave);
         // Two slow waves shift the phase, so that no sway is quite like the one before.
-        const double theta = 2 * double(kPi) * time;
+        const double theta = 2 * double(kPi) * wave;
         const double sideways = std::cos(std::sin(theta / (4 * period)) * period * 0.125 + theta / period);
         const double upwards = std::sin(std::cos(theta / (4.7 * period)) * period * 0.125 + theta / period);
         for (int j = 0; j < links; ++j) {

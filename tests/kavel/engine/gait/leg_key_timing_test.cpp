@@ -95,6 +95,16 @@ TEST_F(LegKeyTiming, StretchedFootstepsKeepTheirEnds) {
     }
 }
 
+// Without a key between the two it would roll over from the heel to the toes all the time.
+TEST_F(LegKeyTiming, AFootThatStoodForAMomentStandsOn) {
+    const std::vector<int> keys = {0, 2 * kFrame, 6 * kFrame};
+    Walk({{0, 0, 6}}, keys);
+    EditFootsteps([](FootprintTrack& track) { track.EntryOf(0).duration = 60 * kFrame; });
+    EXPECT_EQ(LegKeyOf(keys[1]), keys[1]);
+    EXPECT_EQ(LegKeyOf(keys[2]), 60 * kFrame);
+    EXPECT_TRUE(rig.legs[0].keys.track->HasKeyAtTime(56 * kFrame));
+}
+
 TEST_F(LegKeyTiming, KeysInFreeFormPeriodsStayInThem) {
     Walk({{0, 0, 4}, {1, 2, 4}, {0, 16, 4}}, {11 * kFrame});
     rig.footsteps.freeFormSteps.Set(1);  // from 6 to 15
