@@ -113,7 +113,8 @@ void KavSlaveControl::ForgetTarget() {
 void KavSlaveControl::TargetMoved() {
     const int limb = GetIKObjectIndex(part);
     if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
-    if (!FindRigMasterAbove(targetNode)) {  // a rig tells of its keys itself, but neither of a pose without any nor of its figure
+    // A rig tells of its keys itself, but neither of a pose without any nor of its figure.
+    if (!FindRigMasterAbove(targetNode)) {
         kavel::SaveUndo(*master, 0);
         if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
     }
