@@ -256,8 +256,8 @@ void Mixer::RefitSourcesToFigure() {
         const auto* source = dynamic_cast<const RsvrClip*>(clip.source.get());
         if (!source || source->FitsFigure(*figure)) return;
         if (auto fitting = GetReservoir().ReacquireMotionSource(*source, *figure)) {
+            if (!std::exchange(isChanged, true)) PutUndo();
             clip.source = fitting;
-            isChanged = true;
         }
     });
     SetMode(RawMix);

@@ -1,6 +1,9 @@
 // From a motion on footsteps to one in free form, and back.
 
 #include "kavel/ui/motion_conversions.h"
+
+#include <memory>
+
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_extraction.h"
 #include "kavel/engine/gait/footstep_key_places.h"
@@ -54,6 +57,14 @@ bool FindFootsteps(SkeletonRecord& record, SkeletonRecord& motion) {
     return ExtractFootstepsFromMotion(record, motion, search, true);
 }
 
+std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
+    auto copy = std::make_unique<SkeletonRecord>(true, record.scaledDisplay != 0);
+    CopyStructureAndPosture(*copy, record, true);
+    CopySkeletonRecord(*copy, record);
+    copy->freeForm = record.freeForm;
+    return copy;
+}
+
 SkeletonRecord& KeepMotion(const SkeletonRecord& record) {
     SkeletonRecord& kept = GetWorkRecord(WorkRecord::FootstepSearch);
     CopyStructureAndPosture(kept, record, true);
@@ -103,10 +114,7 @@ void ConvertToFreeForm(KavMaster& rig) {
     UpdatePostMatrices(rig, *rig.records.record);
     const WaitCursor wait;
     SkeletonRecord& record = *rig.records.record;
-    SkeletonRecord walk(true, record.scaledDisplay != 0);
-    CopyStructureAndPosture(walk, record, true);
-    CopySkeletonRecord(walk, record);
-    walk.freeForm = record.freeForm;
+    const std::unique_ptr<SkeletonRecord> walk = CopyMotion(record);
     KeyEveryFrame(rig);
     if (modeSwitches.keyPerFrame) record.freeForm = record.footsteps.allFreeForm = 1;  // the keys say all
     {
@@ -114,7 +122,7 @@ void ConvertToFreeForm(KavMaster& rig) {
         WalkWithoutFootsteps(record);
     }
     {
-        const OtherRecord shown(rig, walk);
+        const OtherRecord shown(rig, *walk);
         BendLimbsForExtraTracks(record, rig, 0);
     }
     ShowConvertedMotion(rig);
@@ -137,6 +145,11 @@ int ConvertToFootSteps(KavMaster& rig) {
         const WaitCursor wait;
         SkeletonRecord& record = *rig.records.record;
         UpdateMotionRange(record);
+        {
+            const std::unique_ptr<SkeletonRecord> free = CopyMotion(record);
+            const OtherRecord shown(rig, *free);
+            LetFeetForgetExtraTracks(record, rig);
+        }
         // Keys at every frame hold no foot: the keys before them tell where one stands.
         SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
         KeyEveryFrame(rig);

@@ -47,6 +47,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -431,7 +432,10 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     }
     if (isLoaded) {
         AfterLoadRefresh(rig, *rig.records.record, !load.waitCursor);
-        if (kind == FileKindCode::Motion) TellRigChanged(rig, RigChange::Structure);
+        if (kind == FileKindCode::Motion) {
+            if (load.options.MatchFileStructure) RefitClipsToFigure(rig, modeSwitches.ScaleStrideMode);
+            TellRigChanged(rig, RigChange::Structure);
+        }
         step.Succeed();
     }
     if (rig.sources.hostObjects->applyFlag) rig.sources.hostObjects->ClearTables();

@@ -6,6 +6,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -76,6 +77,22 @@ LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
+// Where it holds nothing. Other keys are solved anew for what moves the body.
+template <typename Pose>
+void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
+    LimbRecord& limb = *GetLimbRecordOfPart(motion, part);
+    if (!PartExists(motion, part)) return;
+    for (size_t k = 0; k < limb.keys.records.size(); ++k) {
+        const Key key = limb.keys.track->keys[k];
+        if (limb.keys.records[k].ikSpace == kObjectSpace && limb.keys.records[k].ikBlend > 0) continue;
+        pose(limb, key.time);
+        RunForwardKinematics(motion, true);
+        SetPartKeyAtTime(motion, part, key.time, SetKeyOnly, key.linkTracks);
+    }
+    limb.keys.EnforceQuatContinuity();
+    limb.keys.EnforceLinkQuatContinuity();
+}
+
 }  // namespace
 
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
@@ -84,25 +101,29 @@ void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int 
 
 void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) {
     if (!HasExtraTracks(rig)) return;
-    for (int part : kLimbs) {
-        LimbRecord& limb = *GetLimbRecordOfPart(motion, part);
-        for (size_t k = 0; PartExists(motion, part) && k < limb.keys.records.size(); ++k) {
-            const Key key = limb.keys.track->keys[k];
-            const LimbKeyRecord& keyed = limb.keys.records[k];
-            if (keyed.ikSpace == kObjectSpace && keyed.ikBlend > 0) continue;  // solved anew for what moves the body
-            LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, key.time + start);
-            EvaluatePosture(motion, key.time, 1);
+    for (int part : kLimbs)
+        KeyFreeLimbAnew(motion, part, [&](LimbRecord& limb, int time) {
+            LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, time + start);
+            EvaluatePosture(motion, time, 1);
             pose.footstepPhase = limb.current.footstepPhase;
             pose.gait = limb.current.gait;
             CarryLimbState(limb.current, pose);
             limb.current = pose;
             LimbForwardKinematics(limb);
+        });
+}
+
+void LetFeetForgetExtraTracks(SkeletonRecord& motion, KavMaster& rig) {
+    if (!HasExtraTracks(rig)) return;
+    for (int part : {part::LeftLeg, part::RightLeg})
+        KeyFreeLimbAnew(motion, part, [&](LimbRecord&, int time) {
+            PoseLimbBetweenOthers(rig, part, time);
+            Matrix3 foot;
+            GetLinkTransform(*rig.records.record, part, GetLinkCount(motion, part) - 1, foot);
+            EvaluatePosture(motion, time, 1);
             RunForwardKinematics(motion, true);
-            SetPartKeyAtTime(motion, part, key.time, SetKeyOnly, key.linkTracks);
-        }
-        limb.keys.EnforceQuatContinuity();
-        limb.keys.EnforceLinkQuatContinuity();
-    }
+            PutLimbEnd(motion, part, foot);
+        });
 }
 
 }  // namespace kavel

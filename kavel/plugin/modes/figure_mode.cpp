@@ -196,10 +196,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     StoreLinkDimensions(*rig.evaluation.postMatrices, record);
     SwitchSubAnimsForModes(rig);
     ShowFootstepsAgain(rig);
-    if (!rig.sources.moflow->sharedFlow && rig.sources.moflow->NumSnippets() > 0)
-        rig.sources.moflow->PutUndo(true, false);
-    rig.sources.moflow->RefitClipsToFigure(how.scaleStrides);
-    rig.sources.mixer->RefitSourcesToFigure();
+    RefitClipsToFigure(rig, how.scaleStrides);
 
     if (HasExtraTracks(rig)) LetHeldKeysWait(rig);  // solved on its own figure
     TellRigChanged(rig, RigChange::Structure);
@@ -208,6 +205,13 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     CheckSharedFigure(rig);
     UpdateLocalCoordinates(rig);
     RebuildNodeRefs(rig);
+}
+
+void RefitClipsToFigure(KavMaster& rig, bool scaleStrides) {
+    if (!rig.sources.moflow->sharedFlow && rig.sources.moflow->NumSnippets() > 0)
+        rig.sources.moflow->PutUndo(true, false);
+    rig.sources.moflow->RefitClipsToFigure(scaleStrides);
+    rig.sources.mixer->RefitSourcesToFigure();
 }
 
 void PropagateFigureToLayers(KavMaster& rig) {

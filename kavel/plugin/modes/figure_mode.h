@@ -14,6 +14,7 @@ struct FigureModeExit {
     bool scaleStrides = modeSwitches.ScaleStrideMode != 0;  // with longer legs the rig covers more ground
 };
 void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how = {});
+void RefitClipsToFigure(KavMaster& rig, bool scaleStrides);  // those of its flow and its mix
 void PropagateFigureToLayers(KavMaster& rig);
 
 }  // namespace kavel

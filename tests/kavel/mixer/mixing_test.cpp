@@ -4,7 +4,11 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/files/motions/motion_load_options.h"
+#include "kavel/files/motions/motion_loading.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/mixer/sources/clip_source.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
@@ -72,6 +76,27 @@ TEST_F(Mixing, AClipAloneIsShownAsItIs) {
     theHold.Undo();
     theHold.Undo();
     EXPECT_LT(Farthest(alone, Places(rig, kParts, 0, end)), 0.05f);
+}
+
+TEST_F(Mixing, ClipsFitTheFigureThatAMotionFileBrings) {
+    KavMaster &tall = MakeWalkingRig(6), &rig = MakeWalkingRig(6);
+    const std::string own = SaveMotion(rig, "own_walk.kav");
+    EnterFigureMode(tall);
+    tall.SetHeight(tall.GetHeight() * 1.3f, 1);
+    ExitFigureMode(tall, false);
+    MXtrack& track = AddTrack(*rig.sources.mixer, kLayerTrack);
+    ASSERT_TRUE(track.AppendClip(own.c_str(), 1, 0));
+    const auto fits = [&rig] {
+        const MXclip& clip = *rig.sources.mixer->trackgroups[0]->tracks[0]->rowA[0];
+        return static_cast<const RsvrClip&>(*clip.source).FitsFigure(*rig.records.record);
+    };
+    ASSERT_TRUE(LoadMotionFile(rig, SaveMotion(tall, "tall_walk.kav").c_str(),
+                               {.options = {.MatchFileStructure = 1}, .promptMode = ReportNothing}));
+    EXPECT_NEAR(rig.GetHeight(), tall.GetHeight(), 0.1f);
+    EXPECT_TRUE(fits());
+    theHold.Undo();
+    EXPECT_LT(rig.GetHeight(), tall.GetHeight() - 1);
+    EXPECT_TRUE(fits());
 }
 
 TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {

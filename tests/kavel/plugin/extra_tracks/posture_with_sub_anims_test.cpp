@@ -1,7 +1,9 @@
 // Motions that are made from what a rig shows with its extra tracks, and are played with them.
 #include <memory>
 #include <string>
+#include <vector>
 
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track.h"
 #include "kavel/mixer/trackgroup.h"
@@ -12,6 +14,7 @@
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/core/scene_time.h"
+#include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_test.h"
 #include "tests/fixtures/seen_motion.h"
 
@@ -58,6 +61,20 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     ConvertToFreeForm(converted);
     modeSwitches.keyPerFrame = 0;
     ExpectScaled(SeenMotion(converted), before, 1, 0.1f);
+
+    KavMaster& walker = Lean(MakeWalkingRig());
+    const auto feet = [&walker] {
+        std::vector<Point3> places;
+        for (int t = 0; t < 60 * 160; t += 160)
+            for (int leg : {part::LeftLeg, part::RightLeg})
+                places.push_back(walker.GetNode(leg, 2)->WorldMatrix(t).Translation());
+        return places;
+    };
+    const std::vector<Point3> walked = feet();
+    ConvertToFreeForm(walker);
+    ASSERT_TRUE(ConvertToFootSteps(walker));
+    const std::vector<Point3> walking = feet();
+    for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
 }
 
 }  // namespace
