@@ -60,7 +60,11 @@ class LimbKeys : public PartKeys<LimbKeyList> {
     int LinkTracks() const override { return isLeg ? 3 : 4; }
     void Pose(int time, int linkTrack) override {
         isHeld = keepsHeld && MayBeHeld(time);
-        if (isHeld) return EvaluatePostureFor(limb, target, time);
+        if (isHeld) {
+            // Its place counts once, for the first link.
+            if (linkTrack == 0 || linkTrack == ALL_LINKS) EvaluatePostureFor(limb, target, time);
+            return;
+        }
         const auto isAsked = [&](int measure) { return linkTrack == ALL_LINKS || linkTrack + isLeg == measure; };
         if (!isLeg && isAsked(Clavicle)) InterpolateLimbKeyScalars(list, time, limb.current.clavicle);
         RotationCurves curves;

@@ -19,7 +19,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/figure/display_settings.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mocap/mocap_import.h"
@@ -63,13 +62,6 @@ std::unique_ptr<SkeletonRecord> CopyMotion(const SkeletonRecord& record) {
     CopySkeletonRecord(*copy, record);
     copy->freeForm = record.freeForm;
     return copy;
-}
-
-SkeletonRecord& KeepMotion(const SkeletonRecord& record) {
-    SkeletonRecord& kept = GetWorkRecord(WorkRecord::FootstepSearch);
-    CopyStructureAndPosture(kept, record, true);
-    CopySkeletonRecord(kept, record);
-    return kept;
 }
 
 // The keys make the motion from now on, and footsteps follow from them.
@@ -151,7 +143,8 @@ int ConvertToFootSteps(KavMaster& rig) {
             LetFeetForgetExtraTracks(record, rig);
         }
         // Keys at every frame hold no foot: the keys before them tell where one stands.
-        SkeletonRecord& motion = modeSwitches.keyPerFrame ? KeepMotion(record) : record;
+        const std::unique_ptr<SkeletonRecord> kept = modeSwitches.keyPerFrame ? CopyMotion(record) : nullptr;
+        SkeletonRecord& motion = kept ? *kept : record;
         KeyEveryFrame(rig);
         {
             const KeysWithoutExtraTracks own(rig);

@@ -69,8 +69,6 @@ class Generator {
                 value = rig;
             } else if (word == "other") {
                 value = rig == "ada" ? "bo" : "ada";
-            } else if (word == "part") {
-                value = kParts[size_t(Pick(int(kParts.size())))];
             } else {
                 const auto& alternatives = kWords.at(word);
                 value = alternatives[size_t(Pick(int(alternatives.size())))];

@@ -89,10 +89,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
     {"focus", {"#focusAuto", "#focusCom", "#focusLftFoot", "#focusRgtFoot", "#focusBthFeet"}},
     {"sel", {"", "", "#selection"}},
     {"opt", {"", "#allKeys", "#selection", "#slide"}},
+    // Parts and links, as the mouse selects them.
+    {"part", {"0.3",  "1.3",  "4.2",  "5.2",  "0.1", "1.2",  "5.0",  "8.0",  "8.1",  "9.0",
+              "14.0", "12.0", "13.0", "15.0", "2.0", "16.0", "10.0", "11.0", "17.0", "19.0"}},
 };
-
-// Parts and links, as the mouse selects them.
-inline const std::vector<std::string> kParts = {"0.3",  "1.3",  "4.2", "5.2",  "0.1",  "1.2",
-                                                "5.0",  "8.0",  "8.1", "9.0",  "14.0", "12.0",
-                                                "13.0", "15.0", "2.0", "16.0", "10.0",
-                                                "11.0", "17.0", "19.0"};

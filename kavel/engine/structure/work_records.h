@@ -10,7 +10,6 @@ struct SkeletonRecord;
 enum class WorkRecord {
     FootstepKeys,    // keys generated for new footsteps
     FootstepMerge,   // and what they are merged with
-    FootstepSearch,  // the motion that is to stand on new footsteps
     MotionJoining,   // motions put one into or behind another
     LayerCollapse,
     KeyBaking,

@@ -42,11 +42,10 @@ std::string NewClipFileBeside(const std::string& file) {
 }
 
 // Empty: not written.
-std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal,
-                            HostObjectAnims* extraTracks = nullptr) {
+std::string WriteWithDialog(SkeletonRecord& motion, const std::string& proposal, HostObjectAnims& extraTracks) {
     const std::string path = ChooseFileToSave(GetCOREInterface()->MainWindow(), proposal);
     if (path.empty() || !MayChangeFileOfOtherClips(ClipAlone, path, nullptr)) return "";
-    return WriteClipMotion(motion, path, extraTracks) ? path : "";
+    return WriteClipMotion(motion, path, &extraTracks) ? path : "";
 }
 
 ClipLoadOptions OptionsOf(const MXclip& clip) {
@@ -103,7 +102,7 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
     extraTracks.subAnims = MakeUnkeyableTracks(*master, clip, frames, frames.Start(), [&clip](int t) {
         return TransitionState{&clip, &clip, clip.GlobalToSourceTime(t), {}, 0};
     });
-    const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), &extraTracks);
+    const std::string path = WriteWithDialog(keys, clip.source->file.FileName(), extraTracks);
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::ClipToFile, UndoSources);
@@ -152,7 +151,7 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     HostObjectAnims extraTracks(master);
     extraTracks.subAnims = MakeUnkeyableTracks(*master, from, GetFramesOfTransition(from, to), 0,
                                                [&track](int t) { return track.GetTransitionStateAtTime(t); });
-    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), &extraTracks);
+    const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), extraTracks);
     if (path.empty()) return false;
 
     EditorStep step(GetMixerMain(), text::TransitionToFile, UndoSources);

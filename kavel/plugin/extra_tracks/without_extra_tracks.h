@@ -2,6 +2,8 @@
 // count the extra tracks twice.
 #pragma once
 
+#include <optional>
+
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -36,22 +38,21 @@ class WithoutExtraTracks {
 // which these reach with the tracks. Afterwards they are solved with them again, when the rig is posed.
 class KeysWithoutExtraTracks {
   public:
-    explicit KeysWithoutExtraTracks(KavMaster& master)
-        : master(master), hasTracks(HasExtraTracks(master)), ownFigure(master) {
-        if (!hasTracks) return;
+    explicit KeysWithoutExtraTracks(KavMaster& master) : master(master) {
+        if (!HasExtraTracks(master)) return;
+        ownFigure.emplace(master);
         LetHeldKeysWait(master);
         UpdateAllIKObjectKeys(master);
     }
     ~KeysWithoutExtraTracks() {
-        if (hasTracks) LetHeldKeysWait(master);
+        if (ownFigure) LetHeldKeysWait(master);
     }
     KeysWithoutExtraTracks(const KeysWithoutExtraTracks&) = delete;
     KeysWithoutExtraTracks& operator=(const KeysWithoutExtraTracks&) = delete;
 
   private:
     KavMaster& master;
-    const bool hasTracks;
-    const WithoutExtraTracks ownFigure;
+    std::optional<WithoutExtraTracks> ownFigure;  // none without tracks
 };
 
 }  // namespace kavel

@@ -261,7 +261,6 @@ TEST_F(HeldLimbs, HoldOnToARigThatHoldsOnToAnother) {
     EXPECT_LT(Length(isHeldAt() - held), 0.1f);
 }
 
-// The foot is keyed between two keys of the toes.
 // Two dancers: each hand holds one of the other, and the last one is free.
 TEST_F(HeldLimbs, HoldOnToEachOtherInARowThroughTwoRigs) {
     KavMaster &ann = MakeMovingRig(), &ben = MakeMovingRig();
@@ -311,6 +310,7 @@ TEST_F(HeldLimbs, MoveByTheirKeysWhereTheyHoldThemselves) {
     }
 }
 
+// The foot is keyed between two keys of the toes.
 TEST_F(HeldLimbs, TurnTheirToesWithThem) {
     KavMaster& rig = MakeRig();
     INode *foot = rig.GetNode(part::LeftLeg, 2), *toe = rig.GetNode(part::LeftToes, 0);

@@ -400,15 +400,6 @@ TEST(FootstepGeneration, TheBodyStandsUprightWhileBothFeetStand) {
             for (int i = first; i < track.count; ++i)
                 (i < first + 2 ? track.EntryOf(i).duration : track.EntryOf(i).start) += kLonger * kFrame;
             GenerateFootstepAnimation(rig);
-            for (auto& k : rig.verticalKeys.records)
-                printf("V %.1f frac %.3f ph %d%d at %d ten %.0f\n", k.comHeight, k.heightFraction, k.phase[0],
-                       k.phase[1], rig.verticalKeys.track->keys[&k - &rig.verticalKeys.records[0]].time / 160,
-                       rig.verticalKeys.track->keys[&k - &rig.verticalKeys.records[0]].tcb.tension);
-            for (int f = begin / 160; f < begin / 160 + 64; f += 3) {
-                EvaluatePosture(rig, f * 160, 1);
-                printf("%d:%.1f,%.0f ", f, rig.comMatrix.origin.y, rig.comMatrix.origin.x);
-            }
-            puts("");  // DBG
             ExpectSoundGait(rig, LegReach::AsFarAsItGoes);
             for (int frame = 20; frame <= kLonger - 20; ++frame) {
                 EvaluatePosture(rig, begin + frame * kFrame, 1);

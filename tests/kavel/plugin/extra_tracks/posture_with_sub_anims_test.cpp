@@ -8,7 +8,6 @@
 #include "kavel/mixer/track.h"
 #include "kavel/mixer/trackgroup.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/ui/motion_conversions.h"
 #include "platform/host/controllers/control.h"
@@ -57,9 +56,7 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     ExpectScaled(SeenMotion(mixed), before, 1, 0.3f);
 
     KavMaster& converted = Lean(MakeWalkingRig());
-    modeSwitches.keyPerFrame = 1;
-    ConvertToFreeForm(converted);
-    modeSwitches.keyPerFrame = 0;
+    converted.ConvertToFreeForm(true);
     ExpectScaled(SeenMotion(converted), before, 1, 0.1f);
 
     KavMaster& walker = Lean(MakeWalkingRig());
@@ -71,7 +68,7 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
         return places;
     };
     const std::vector<Point3> walked = feet();
-    ConvertToFreeForm(walker);
+    walker.ConvertToFreeForm(false);
     ASSERT_TRUE(ConvertToFootSteps(walker));
     const std::vector<Point3> walking = feet();
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;

@@ -130,7 +130,6 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     EXPECT_NEAR(LowestSoleHeight(*rig.records.record), 0, 0.01f) << "it stands on the ground on each layer";
 }
 
-// A planted foot turns about a toe, which may be gone afterwards.
 TEST_F(ChangedFigure, StandsOnAnyLegThatGrewAlone) {
     for (int leg : {part::LeftLeg, part::RightLeg}) {
         KavMaster& rig = MakeMovingRig();
@@ -145,6 +144,7 @@ TEST_F(ChangedFigure, StandsOnAnyLegThatGrewAlone) {
     }
 }
 
+// A planted foot turns about a toe, which may be gone afterwards.
 TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
     const std::function<void(IKavMaster&)> changes[] = {
         [](IKavMaster& rig) { rig.SetNumToes(1); },
