@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kavel/copypaste/copy_collection.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
@@ -132,6 +133,8 @@ std::unique_ptr<SkeletonRecord> FitPosture(const CopyInfo& copy, const SkeletonR
 void FitMotion(SkeletonRecord& motion, const SkeletonRecord& rig) {
     const FormerFigure former(motion);
     CopyFigure(motion, rig);
+    for (const int limb : kLimbs)  // they hold on to what those of the rig do
+        GetLimbRecordOfPart(motion, limb)->limbMatrix = GetLimbRecordOfPart(rig, limb)->limbMatrix;
     FitChainKeys(motion);
     FitSteps(motion, former);
 }

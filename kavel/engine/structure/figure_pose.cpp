@@ -125,14 +125,17 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
             : limb(limb),
               retargetState(limb.retargetState),
               holdFlag(limb.holdFlag),
-              heldTime(limb.heldTime) {}
+              heldTime(limb.heldTime),
+              object(limb.limbMatrix) {}
         ~OwnState() {
             limb.retargetState = retargetState;
             limb.holdFlag = holdFlag;
             limb.heldTime = heldTime;
+            limb.limbMatrix = object;
         }
         LimbRecord& limb;
         int retargetState, holdFlag, heldTime;
+        IKObjectMatrix object;
     } limbs[] = {OwnState(destination.legs[0]), OwnState(destination.legs[1]), OwnState(destination.arms[0]),
                  OwnState(destination.arms[1])};
     const auto separateTracks = std::to_array(destination.separateTracks);

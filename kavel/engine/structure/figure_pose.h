@@ -10,7 +10,7 @@ bool StoreFigurePose(SkeletonRecord& record);
 // Run forward kinematics after it.
 void RestoreFigurePose(SkeletonRecord& record);
 
-// Makes the destination the same figure, in its figure pose. Its place, its modes and its keys stay.
+// Makes the destination the same figure, in its figure pose. Its place, its modes, its keys and what it holds stay.
 void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source);
 
 }  // namespace kavel

@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/class_desc.h"
+#include "platform/host/script/parser.h"
 #include "platform/host/track_view/track_tree.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
@@ -294,6 +295,24 @@ TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
                 lowest = std::min(lowest, rig->GetNode(leg, 2)->WorldMatrix(t).Translation().z);
         EXPECT_NEAR(lowest, ankle, 1) << rig->GetRootName();
     }
+}
+
+TEST_F(SharedFlows, GiveTheirFigureToRigsThatHoldOnToSomething) {
+    KavMaster& rig = MakeRig({.toes = 3});
+    run_script(("box = newBox [9, 9, 9]; box.position = [0, 20, 20]\n"
+                "foot = kavel.getNode (findNode \"" + std::string(rig.GetNode(part::Horizontal, 0)->Name()) +
+                "\") #rleg link:3\n"
+                "foot.selected = true; foot.controller.rootNode.controller.osObject = box; foot.selected = false\n"
+                "within animate:true time:0f { kavel.setPlantedKey foot }").c_str());
+    GlobalMoFlow& flow = *static_cast<GlobalMoFlow*>(ClassDescriptor(PluginClass::GlobalMoFlow)->Create());
+    EnsureTrackViewGlobalNodes();
+    GetSharedFlows().Insert(flow);
+    flow.AddParticipants({Rigs()[1]});  // whose figure it takes
+    flow.AddParticipants({&rig});
+    const auto foot = [&] { return rig.GetNode(part::RightLeg, 2)->WorldMatrix(0).Translation(); };
+    const Point3 held = foot();
+    flow.ApplyFigureToParticipants();
+    EXPECT_LT(Length(foot() - held), 0.1f);
 }
 
 TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
