@@ -167,4 +167,16 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
     }
 }
 
+TEST_F(CopiedRig, LeavesTheOriginalInItsPoseWithoutKeys) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(1600);
+    INode* spine = rig.GetNode(part::Spine, 1);
+    const Matrix3 keyed = spine->WorldMatrix(1600);
+    rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), 1600, spine, 0);
+    const Matrix3 posed = spine->WorldMatrix(1600);
+    ASSERT_FALSE(posed.Equals(keyed, 0.1f));
+    core->CloneNodes(Nodes({spine}));
+    EXPECT_TRUE(spine->WorldMatrix(1600).Equals(posed, 1e-4f));
+}
+
 }  // namespace
