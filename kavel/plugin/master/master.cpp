@@ -174,8 +174,9 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
 
     if (const SkeletonRecord* own = GetOwnRecord(*this)) {
         copy->records.record = CopyOfLayers(*own);
-        // Extra tracks may have changed the sizes. The original stays as it is, maybe in a pose without keys.
-        RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);
+        // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
+        // as it is, maybe in a pose without keys.
+        if (!own->figureMode) RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);
     }
     copy->figure = figure;
     copy->edits.justCloned = 1;

@@ -4,6 +4,7 @@
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
 #include "tests/fixtures/rig_test.h"
@@ -177,6 +178,17 @@ TEST_F(CopiedRig, LeavesTheOriginalInItsPoseWithoutKeys) {
     ASSERT_FALSE(posed.Equals(keyed, 0.1f));
     core->CloneNodes(Nodes({spine}));
     EXPECT_TRUE(spine->WorldMatrix(1600).Equals(posed, 1e-4f));
+}
+
+TEST_F(CopiedRig, HasTheSizesOfTheFigureThatIsEdited) {
+    KavMaster& rig = MakeRig({});
+    rig.EnterMode(ModeFigure, 1);
+    INode* thigh = rig.GetNode(part::LeftLeg, 0);
+    const Point3 longer = rig.GetKavelScale(0, thigh).s * Point3(1.5f, 1, 1);
+    rig.SetKavelScale(0, ScaleValue(longer), 0, thigh);
+    INode* copy = core->CloneNodes(Nodes({thigh}))[0];
+    for (INode* node : {thigh, copy})
+        EXPECT_NEAR(GetNodeMaster(node)->GetKavelScale(0, node).s.x, longer.x, 0.01f) << node->Name();
 }
 
 }  // namespace
