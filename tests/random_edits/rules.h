@@ -24,7 +24,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -86,7 +85,8 @@ inline std::string CommonModes() {
     std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
                        std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(IsInPlaceMode(*rig)) + (rig->sources.moflow->sharedFlow ? "shared" : "");
+        text += std::to_string(rig->GetActiveModes() & (ModeInPlace | ModeInPlaceX | ModeInPlaceY)) +
+                (rig->sources.moflow->sharedFlow ? "shared" : "");
     return text;
 }
 
