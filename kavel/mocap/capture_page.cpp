@@ -55,6 +55,12 @@ void ShowChange(KavMaster& master) {
     RedrawNow();
 }
 
+// The rig itself is as before, maybe in a pose without keys.
+void ShowOtherDisplay(KavMaster& master) {
+    TellCentreOfMassChanged(master);
+    RedrawNow();
+}
+
 // An undo step if it succeeds, else nothing.
 template <typename Edit>
 void Run(KavMaster& master, int undoText, Edit edit) {
@@ -106,12 +112,12 @@ void Command(KavMaster& master, int button) {
         case capture_page::ShowFigure:
             master.display.displayBuffer =
                 IsToolbarChecked(PageMotionCapture, capture_page::FileToolbar, button);
-            return ShowChange(master);
+            return ShowOtherDisplay(master);
         case capture_page::ShowTrajectories:
             master.display.displayBufferTrajectories =
                 IsToolbarChecked(PageMotionCapture, capture_page::FileToolbar, button);
             if (master.display.displayBufferTrajectories) BuildCaptureJointCache();
-            return ShowChange(master);
+            return ShowOtherDisplay(master);
         case capture_page::ConvertSeveral:
             BatchConvertCaptures(import, master);
             return UpdateCapturePage(master);

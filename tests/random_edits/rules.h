@@ -24,7 +24,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_building.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
-#include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -35,6 +34,7 @@
 #include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/pivot_selection.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/resources.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -85,7 +85,8 @@ inline std::string CommonModes() {
     std::string text = std::to_string(modeSwitches.moveAllMode) + std::to_string(subAnimOptions.enableSubAnims) +
                        std::to_string(removeNonUniformScale);
     for (KavMaster* rig : CollectSceneRigs())
-        text += std::to_string(IsInPlaceMode(*rig)) + (rig->sources.moflow->sharedFlow ? "shared" : "");
+        text += std::to_string(rig->GetActiveModes() & (ModeInPlace | ModeInPlaceX | ModeInPlaceY)) +
+                (rig->sources.moflow->sharedFlow ? "shared" : "");
     return text;
 }
 
@@ -463,13 +464,15 @@ inline Controls ReadWindows() {
         } else if (record->windowClass == "Button") {
             text += "check " + std::to_string(SendMessage(window, BM_GETCHECK, 0, 0));
         } else if (record->windowClass == "ListBox") {
-            const int rows = int(SendMessage(window, LB_GETCOUNT, 0, 0));
-            for (int i = 0; i < rows; ++i) {
+            std::vector<std::string> rows(size_t(SendMessage(window, LB_GETCOUNT, 0, 0)));
+            for (size_t i = 0; i < rows.size(); ++i) {
                 std::string row(size_t(SendMessage(window, LB_GETTEXTLEN, WPARAM(i), 0)) + 1, '\0');
                 SendMessage(window, LB_GETTEXT, WPARAM(i), reinterpret_cast<LPARAM>(row.data()));
-                text += std::string(SendMessage(window, LB_GETSEL, WPARAM(i), 0) > 0 ? "*" : "") +
-                        row.c_str() + "; ";
+                rows[i] = std::string(SendMessage(window, LB_GETSEL, WPARAM(i), 0) > 0 ? "*" : "") + row.c_str();
             }
+            // The tracks of a centre of mass have one order when it is chosen in the workbench, another from the scene.
+            if (dialog == fix_page::Dialog || dialog == analyse_page::Dialog) std::ranges::sort(rows);
+            for (const std::string& row : rows) text += row + "; ";
         } else if (record->windowClass == "ComboBox") {
             text += std::to_string(SendMessage(window, CB_GETCOUNT, 0, 0)) + " rows, at " +
                     std::to_string(SendMessage(window, CB_GETCURSEL, 0, 0)) + " " + record->text;

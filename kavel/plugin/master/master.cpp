@@ -137,9 +137,6 @@ Class_ID KavMaster::ClassID() {
 }
 
 ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
-    SkeletonRecord* own = GetOwnRecord(*this);
-    if (own) UpdatePostMatrices(*this, *own);
-
     auto* copy = new KavMaster(0);
     copy->display.bodyType = display.bodyType;
     copy->ReplaceReference(1, remap.CloneRef(life.pathMotionParams));
@@ -175,7 +172,12 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
         PatchNode(remap, copy->nodes.xtras[i].baseNode, nodes.xtras[i].baseNode);
     }
 
-    if (own) copy->records.record = CopyOfLayers(*own);
+    if (const SkeletonRecord* own = GetOwnRecord(*this)) {
+        copy->records.record = CopyOfLayers(*own);
+        // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
+        // as it is, maybe in a pose without keys.
+        if (!own->figureMode) RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);
+    }
     copy->figure = figure;
     copy->edits.justCloned = 1;
     copy->display.boneDisplay = display.boneDisplay;

@@ -110,4 +110,23 @@ void SwitchSubAnimsForModes(KavMaster& master) {
     if (!any.manipulation && std::exchange(modeSwitches.resumeManipulation, 0)) master.SetManipSubAnims(true);
 }
 
+bool IsAnyRigInModeWithoutSubAnims() {
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    return std::any_of(rigs.begin(), rigs.end(), [](const KavMaster* rig) { return UnwantedBy(*rig).subAnims; });
+}
+
+KeptSubAnimOptions::KeptSubAnimOptions(KavMaster& master)
+    : master(master),
+      subAnims(master.GetEnableSubAnims()),
+      manipulation(master.GetManipSubAnims()),
+      resumeSubAnims(modeSwitches.resumeSubAnims),
+      resumeManipulation(modeSwitches.resumeManipulation) {}
+
+KeptSubAnimOptions::~KeptSubAnimOptions() {
+    master.SetEnableSubAnims(subAnims);
+    if (manipulation != master.GetManipSubAnims()) master.SetManipSubAnims(manipulation);
+    modeSwitches.resumeSubAnims = resumeSubAnims;
+    modeSwitches.resumeManipulation = resumeManipulation;
+}
+
 }  // namespace kavel

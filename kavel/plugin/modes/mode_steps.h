@@ -19,6 +19,21 @@ void EndClipEditing(KavMaster& master);
 // While a rig is in a mode that can't do with extra tracks, their options are off for all rigs; the last one that
 // leaves such a mode switches them on again. Run it after every change of a rig's modes.
 void SwitchSubAnimsForModes(KavMaster& master);
+bool IsAnyRigInModeWithoutSubAnims();
+
+// For a rig that leaves a mode only to come back to it: afterwards the options are as the user had them there.
+class KeptSubAnimOptions {
+  public:
+    explicit KeptSubAnimOptions(KavMaster& master);
+    ~KeptSubAnimOptions();
+    KeptSubAnimOptions(const KeptSubAnimOptions&) = delete;
+    KeptSubAnimOptions& operator=(const KeptSubAnimOptions&) = delete;
+
+  private:
+    KavMaster& master;
+    const bool subAnims, manipulation;
+    const int resumeSubAnims, resumeManipulation;
+};
 
 // A rig that shows the footstep buffer has its own motion while this lives.
 class OwnMotionInBufferMode {

@@ -216,10 +216,10 @@ void RigWriter::WriteShownState() {
         WriteMatrix(master.records.savedPlacement);
         Check(save.WriteBytes(master.records.reservedBlock, sizeof master.records.reservedBlock));
     });
-    const bool isOn = subAnimOptions.enableSubAnims, isOnAfterMode = modeSwitches.resumeSubAnims;
-    WriteInts(CHUNK_SUB_ANIM_OPTION, {isOn && isOnAfterMode   ? EXTRA_TRACKS_ON_IN_ANY_MODE
-                                      : isOn || isOnAfterMode ? EXTRA_TRACKS_ON
-                                                              : EXTRA_TRACKS_OFF});
+    const bool isOn = subAnimOptions.enableSubAnims;
+    WriteInts(CHUNK_SUB_ANIM_OPTION, {isOn && IsAnyRigInModeWithoutSubAnims() ? EXTRA_TRACKS_ON_IN_ANY_MODE
+                                      : isOn || modeSwitches.resumeSubAnims   ? EXTRA_TRACKS_ON
+                                                                              : EXTRA_TRACKS_OFF});
     WriteInts(CHUNK_CROSS_REFERENCE, {master.xref.xrefState});
     WriteInts(CHUNK_NODE_MONITORS, {std::int32_t(master.nodes.extraRefs.size())});
 }
@@ -258,10 +258,9 @@ IOResult KavMaster::Save(ISave* save) {
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
         const SolvingWaits solvedAlready;
-        const bool hasExtraTracks = GetEnableSubAnims();
+        const KeptSubAnimOptions options(*this);
         ExitFigureMode(*this, false, {.withUndo = false});
         EnterFigureMode(*this, false);
-        SetEnableSubAnims(hasExtraTracks);
     } else {
         if (!records.ownRecord) kept.emplace(*this);
         UpdatePostMatrices(*this, *records.record);

@@ -28,6 +28,7 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/rescaling.h"
@@ -135,6 +136,7 @@ class OwnMotion {
 // The whole scene grows about its origin, and the ways that the rig goes with it.
 void KavMaster::RescaleWorldUnits(float factor) {
     if (!records.record || factor <= 0) return;
+    const KeptSubAnimOptions options(*this);
     const OwnMotion own(*this);
     sources.mixer->ScalePlace(factor);
     for (const auto& script : sources.moflow->scripts) script->startPos = script->startPos * factor;

@@ -4,6 +4,7 @@
 #include "kavel/plugin/global_holders.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
 #include "tests/fixtures/rig_test.h"
@@ -165,6 +166,29 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
         EXPECT_FALSE(copies[0]->WorldMatrix(1600).Equals(original[nodes.Count()], 5));
         expectOriginal(places(nodes), "an edited copy moves");
     }
+}
+
+TEST_F(CopiedRig, LeavesTheOriginalInItsPoseWithoutKeys) {
+    KavMaster& rig = MakeMovingRig();
+    core->SetTime(1600);
+    INode* spine = rig.GetNode(part::Spine, 1);
+    const Matrix3 keyed = spine->WorldMatrix(1600);
+    rig.SetKavelRotation(QFromAngAxis(1, Point3(0, 0, 1)), 1600, spine, 0);
+    const Matrix3 posed = spine->WorldMatrix(1600);
+    ASSERT_FALSE(posed.Equals(keyed, 0.1f));
+    core->CloneNodes(Nodes({spine}));
+    EXPECT_TRUE(spine->WorldMatrix(1600).Equals(posed, 1e-4f));
+}
+
+TEST_F(CopiedRig, HasTheSizesOfTheFigureThatIsEdited) {
+    KavMaster& rig = MakeRig({});
+    rig.EnterMode(ModeFigure, 1);
+    INode* thigh = rig.GetNode(part::LeftLeg, 0);
+    const Point3 longer = rig.GetKavelScale(0, thigh).s * Point3(1.5f, 1, 1);
+    rig.SetKavelScale(0, ScaleValue(longer), 0, thigh);
+    INode* copy = core->CloneNodes(Nodes({thigh}))[0];
+    for (INode* node : {thigh, copy})
+        EXPECT_NEAR(GetNodeMaster(node)->GetKavelScale(0, node).s.x, longer.x, 0.01f) << node->Name();
 }
 
 }  // namespace

@@ -188,6 +188,23 @@ TEST_F(Modes, LeaveTheRigsMotionAndTheUsersOptionsInScenes) {
         again.ExitMode(ALL_MODES, 0);
         ExpectScaled(SeenMotion(again), own, 1, 0.5f);
         EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims);
+
+        const auto choose = [&again](bool on) {
+            again.SetEnableSubAnims(on);
+            again.SetManipSubAnims(on);
+        };
+        choose(false);
+        again.EnterMode(mode, 0);
+        choose(true);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims) << "saving switches nothing";
+        again.RescaleWorldUnits(2);
+        EXPECT_TRUE(subAnimOptions.enableSubAnims && subAnimOptions.manipSubAnims) << "nor do other units";
+        choose(false);
+        again.ExitMode(ALL_MODES, 0);
+        EXPECT_FALSE(subAnimOptions.enableSubAnims || subAnimOptions.manipSubAnims) << "nor does the mode's end";
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        EXPECT_TRUE(subAnimOptions.enableSubAnims) << "as it was saved";
     }
 }
 
