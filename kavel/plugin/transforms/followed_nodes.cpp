@@ -90,9 +90,9 @@ bool IsSame(const Matrix& a, const Matrix& b) {
 }
 
 // Puts the posture back that a rig had, with its evaluation. What a layer adds is found from the ones below.
-class KeptPosture {
+class KeptLayers {
   public:
-    explicit KeptPosture(KavMaster& master) : master(master), shown(master) {
+    explicit KeptLayers(KavMaster& master) : master(master), shown(master) {
         for (const SkeletonRecord& layer : LayersOf(*master.records.record)) {
             postures.push_back(std::make_unique<SkeletonRecord>(true, layer.scaledDisplay != 0));
             CopyStructureAndPosture(*postures.back(), layer, true);
@@ -438,7 +438,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
         withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
-    KeptPosture posture(rig);
+    KeptLayers layers(rig);
     KeptPlaces places(rig);
     const LimbKeyRecord current = limb.current;
     const int holdFlag = limb.holdFlag;
@@ -467,7 +467,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     GetIKObjectTM(rig, t, part);
     MakeRotationsContinuous(record);
     if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
-    posture.Restore();
+    layers.Restore();
     if (!ShowsEditedPose(rig)) ForgetPose(rig);
 }
 
