@@ -72,6 +72,14 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     theHold.Undo();
     EXPECT_EQ(flow.NumScripts(), 1);
     EXPECT_STREQ(flow.activeScript->name.c_str(), "before");
+
+    // Within a step the body is lower than where a clip begins, over the same ground.
+    core->SetTime(25 * 160);
+    theHold.Begin();
+    GetRandomStartTransform(rig, start, &block);
+    CreateRandomMotion(rig, &block, nullptr, start, GetRandomStartTime(rig));
+    theHold.Accept("random");
+    EXPECT_NEAR(flow.activeScript->startPos.z, 0, 0.1f);
 }
 
 }  // namespace
