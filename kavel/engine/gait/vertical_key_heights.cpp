@@ -25,9 +25,10 @@ namespace {
 
 constexpr int kRedundantFrames = 10;
 
-// The right leg with its foot, by which heights are scaled.
+// The shorter leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
-    return record.legs[0].hand.size[AnkleHeight] + record.legs[0].totalLength;
+    const auto length = [](const LimbRecord& leg) { return leg.hand.size[AnkleHeight] + leg.totalLength; };
+    return std::min(length(record.legs[0]), length(record.legs[1]));
 }
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.

@@ -26,8 +26,12 @@ float RatioTo(float reference, float value) {
     return reference > 0 && value > 0 ? value / reference : 1;
 }
 
-float LegRatio(SkeletonRecord& record) {
-    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
+float LegRatio(SkeletonRecord& record, const FormerFigure& former) {
+    const auto shorterToFirst = [](const LimbRecord* legs) {
+        return std::min(1.0f, RatioTo(legs[0].totalLength, legs[1].totalLength));
+    };
+    const float ratio = RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));  // of the first legs
+    return ratio * shorterToFirst(record.legs) / shorterToFirst(former.legs);
 }
 
 bool IsOne(float ratio) {
@@ -100,7 +104,7 @@ bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& form
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
     const FootprintTrack& track = record.footsteps;
-    const float legRatio = LegRatio(record);
+    const float legRatio = LegRatio(record, former);
     return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
            !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
            DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
