@@ -448,6 +448,20 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
     }
 }
 
+// The body that it was copied from leans away for a moment, farther than it reaches.
+TEST_F(Pasting, APlantedHandStaysWhereItIsOnAnotherBody) {
+    KavMaster& rig = MakeRig();
+    const int times[] = {0, TicksPerSecond, 2 * TicksPerSecond};
+    INode *hand = rig.GetNode(part::LeftArm, 3), *body = rig.GetNode(part::Horizontal, 0);
+    const Point3 start = body->WorldMatrix(0).Translation();
+    for (int time : times) rig.SetKavelPosition(start + Point3(time == TicksPerSecond ? 60 : 0, 0, 0), time, body, 1);
+    for (int time : times) rig.SetPlantedKey(time, hand);
+    KavMaster& other = MakeRig({}, {200, 0, 0});
+    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), false, CopiedKeys, nullptr, false, false, false, false, true));
+    const auto placeOf = [&](int time) { return other.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation(); };
+    EXPECT_LT(Length(placeOf(times[2]) - placeOf(times[0])), 0.1f);
+}
+
 // The other hand makes the same gesture without the object.
 TEST_F(Pasting, ATrackOfAHandThatFollowsAnObjectMovesOneThatDoesNot) {
     KavMaster& rig = MakeMovingRig();
