@@ -8,6 +8,8 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
@@ -46,7 +48,7 @@ Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float 
 }
 
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
-    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * GetLegLength(record);
 }
 
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
@@ -155,9 +157,13 @@ float SoleBelowBody(SkeletonRecord& record) {
 }
 
 Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    const LegsByAngles legs(record);
     Point place;
+    if (!record.freeForm && record.footsteps.count > 0) {
+        place = record.footsteps.positions[0];
+        place.y = GetStartHeight(record.footsteps);
+        return place;
+    }
+    const LegsByAngles legs(record);
     place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
     for (const LimbRecord& leg : record.legs) {
         Point ankle = GetLimbEndPosition(leg);

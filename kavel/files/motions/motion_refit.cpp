@@ -254,7 +254,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         formerSole = SoleBelowBody(record);
         const float height = record.comMatrix.origin.y + formerSole;
         const FootprintTrack& track = record.footsteps;
-        const float ground = track.count > 0 ? track.positions[0].y : GroundFor(height, track.refLegLength);
+        const float ground = track.count > 0 ? GetStartHeight(track) : GroundFor(height, track.refLegLength);
         if (scaleAll) overGround = height - ground;
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
@@ -312,7 +312,7 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
 
     if (zeroFootHeight) {
         // The body goes down as far as the footsteps, wherever on them the feet are.
-        if (track.count > 0) LowerBodyAndHands(record, track.positions[0].y);
+        LowerBodyAndHands(record, GetStartHeight(track));
         track.ZeroFirstStepHeight();
         RebuildFootstepMatrices(track);
     }
@@ -386,7 +386,7 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
 
     const float ratio = LegRatio(record, former);
     const bool standsAtZero =
-        !record.freeForm && record.footsteps.count > 0 && record.footsteps.positions[0].y == 0;
+        !record.freeForm && record.footsteps.count > 0 && GetStartHeight(record.footsteps) == 0;
     const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
     const HeldPlaces held(record, former, master);
     const auto resetArms = [&] {
