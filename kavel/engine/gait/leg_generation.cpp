@@ -26,6 +26,7 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 
@@ -179,7 +180,6 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         nearest = k;
         distance = away;
     }
-    if (nearest < 0 && swings == Swings::Kept) return false;
     if (nearest >= 0) deepest = list.track->keys[nearest].time;
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
@@ -252,7 +252,7 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
         }
 
     // Long feet lean less.
-    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[FrontLength];
+    const float f = 0.25f * GetLegLength(record) / record.legs[0].hand.size[FrontLength];
     return f < 1 ? lean * f * f : lean;
 }
 
@@ -353,7 +353,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
 
 void ShapeSwingLegKeys(SkeletonRecord& record) {
     const float frame = float(KavGetTicksPerFrame());
-    const float legLength = record.legs[0].totalLength;
+    const float legLength = GetLegLength(record);
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
         for (int k = 0; k < int(list.records.size()); ++k) {
@@ -405,9 +405,11 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
-        for (int k = int(list.records.size()) - 2; k >= 0; --k) {
-            const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
-            if (to < start || from > end) continue;  // a key at the edge was adapted, too
+        for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+            const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+            const int from = list.track->keys[k].time;
+            const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
+            if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
             for (int lifts = 0;
                  lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
                 ++lifts;
