@@ -16,6 +16,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/scene/node.h"
 
