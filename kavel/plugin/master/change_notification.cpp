@@ -41,6 +41,7 @@ std::vector<RigListener>& Listeners() {
 
 void TellRigChanged(KavMaster& rig, RigChange change) {
     ForgetPose(rig);
+    rig.evaluation.presentPose.reset();
     TellPosedRigChanged(rig, change);
 }
 
