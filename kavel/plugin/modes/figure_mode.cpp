@@ -170,6 +170,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     rig.sources.mixer->PutUndo();  // also when the editor doesn't show it
 
     SkeletonRecord& record = *rig.records.record;
+    UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());  // a figure isn't asked what it follows
     const bool placeChanged = StoreFigurePose(record);
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);
