@@ -1,8 +1,10 @@
 // The command that makes a script by chance, and what becomes of it: a script, motion of the rig, a file.
 #include "kavel/motionflow/random_motion.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <optional>
 #include <string>
 
@@ -112,14 +114,28 @@ bool MayReplace(const std::string& path, RandomMotionFiles* others) {
     return others->mayReplace = answer == IDYES;
 }
 
-// The active script begins where the rig stands, and as it stands there.
+// Where the body is, at the height of the lowest foot around that time: the other may be in the air, or both.
+Matrix3 GetStance(KavMaster& rig, int time) {
+    constexpr int kFlight = 15;  // frames
+    Matrix3 stance = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+    Point3 place = stance.Translation();
+    place.z = std::numeric_limits<float>::max();
+    for (int frame = -kFlight; frame <= kFlight; ++frame)
+        for (int leg : {part::LeftLeg, part::RightLeg})
+            for (int link = 0; INode* node = rig.GetNode(leg, link); ++link)
+                place.z = std::min(place.z, node->WorldMatrix(time + frame * KavGetTicksPerFrame()).Translation().z);
+    stance.SetTranslation(place);
+    return stance;
+}
+
+// The active script begins where the rig stands, on the same ground, and as it stands there.
 void PlaceScript(KavMaster& rig, const Matrix3& start, int time) {
     MoFlow& flow = *rig.sources.moflow;
     Script& script = *flow.activeScript;
     script.startPos = Point3();
     script.startRot = 0;
     flow.ComputeAnimation(0, 1);
-    const Matrix3 begin = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
+    const Matrix3 begin = GetStance(rig, time);
     script.startPos = start.Translation() - begin.Translation();
     script.startRot = (Heading(start) - Heading(begin)) * kDegreesPerRadian;
     flow.ComputeAnimation(0, 1);
@@ -160,8 +176,7 @@ int GetRandomStartTime(KavMaster& rig) {
 }
 
 void GetRandomStartTransform(KavMaster& rig, Matrix3& transform, IParamBlock2* block) {
-    if (block->Int(StartType) == 1)
-        transform = rig.GetNode(part::Horizontal, 0)->WorldMatrix(GetCOREInterface()->GetTime());
+    if (block->Int(StartType) == 1) transform = GetStance(rig, GetCOREInterface()->GetTime());
 }
 
 void CreateRandomMotion(KavMaster& rig, IParamBlock2* block, RandomMotionFiles* others, const Matrix3& start,

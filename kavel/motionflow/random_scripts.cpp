@@ -1,5 +1,6 @@
 #include "kavel/motionflow/random_scripts.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 #include <vector>
@@ -105,13 +106,17 @@ bool CreateRandomScript(MoFlow& flow, const std::string& name, int startTime, in
     }
     const int former = last ? flow.GetEndFrame() : startTime;
     const double wanted = double(length) * KavGetTicksPerFrame();
-    int end = former;
+    // A clip that is left early and one that is entered late can end before the clip alone would. Only a way
+    // round that takes no time goes on like that.
+    constexpr int kMostClipsWithoutGain = 20;
+    int farthest = former, withoutGain = 0;
     do {
         AppendClip(*script, *clip, alternative);
-        const int before = std::exchange(end, flow.GetEndFrame());
-        if (end <= before) break;  // a clip that can't be played, or a way round that takes no time
+        if (!clip->IsUsable()) break;
+        const int before = std::exchange(farthest, std::max(farthest, flow.GetEndFrame()));
+        withoutGain = farthest > before ? 0 : withoutGain + 1;
         clip = PickRandomTransition(*clip, alternative);
-    } while (clip && double(end) - former < wanted);
+    } while (clip && withoutGain < kMostClipsWithoutGain && double(farthest) - former < wanted);
     flow.MarkActiveTransitions(0);
     flow.ComputeAnimation(0, 0);
     return true;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "kavel/engine/keys/part_ids.h"
@@ -12,7 +14,9 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -56,6 +60,22 @@ GroundOffset PlaceCentreOfMass(SkeletonRecord& record) {
     if (record.figureMode) return {0, 0};
     const float share = kBalanceShareOfSpine * record.balanceFactor;
     return {record.spine.centre.x * share, record.spine.centre.z * share};
+}
+
+template <typename Place>
+bool AreClose(const Place& a, const Place& b, float tolerance) {
+    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
+}
+
+bool IsLinkAlike(const SkeletonRecord& figure, const SkeletonRecord& other, int id, int link, float tolerance) {
+    return AreClose(GetLinkDimensions(figure, id, link), GetLinkDimensions(other, id, link), tolerance) &&
+           AreClose(GetPartBaseOffset(figure, id, link), GetPartBaseOffset(other, id, link), tolerance);
+}
+
+bool AreDigitsAlike(const HandFootRecord& hand, const HandFootRecord& other, float tolerance) {
+    return std::equal(hand.digits, hand.digits + hand.digitCount, other.digits, [&](auto& digit, auto& counterpart) {
+        return AreClose(digit.base.origin, counterpart.base.origin, tolerance);
+    });
 }
 
 void ClearClavicles(SkeletonRecord& record) {
@@ -155,6 +175,24 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
     RestoreFigurePose(destination);
     RunForwardKinematics(destination, false);
     destination.figureMode = mode;
+}
+
+bool IsSameFigure(const SkeletonRecord& figure, const SkeletonRecord& other, float tolerance) {
+    const auto build = [](const SkeletonRecord& record) {
+        return std::tuple(record.trianglePelvis, record.kneeDirection, record.foreFeet, GetXtraCount(record));
+    };
+    if (build(figure) != build(other) || !AreClose(figure.balanceVector, other.balanceVector, tolerance)) return false;
+    for (int id = -1; NextPartId(figure, id);) {
+        const int links = CountAllLinks(figure, id);
+        if (links != CountAllLinks(other, id)) return false;
+        for (int link = 0; link < links; ++link)
+            if (!IsLinkAlike(figure, other, id, link, tolerance)) return false;
+    }
+    for (int i = 0; i < 2; ++i)
+        if (!AreDigitsAlike(figure.legs[i].hand, other.legs[i].hand, tolerance) ||
+            !AreDigitsAlike(figure.arms[i].hand, other.arms[i].hand, tolerance))
+            return false;
+    return true;
 }
 
 }  // namespace kavel

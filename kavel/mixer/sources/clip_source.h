@@ -48,7 +48,7 @@ struct RsvrClip : BaseRsvrClip {
     bool GetTimeRange(ClipSpan& range) const override;
     SkeletonRecord* Motion() const override { return motion.get(); }
     bool HasAnimation() const override { return motion != nullptr; }
-    bool FitsFigure(const SkeletonRecord& figure) const;  // by its legs
+    bool FitsFigure(const SkeletonRecord& figure) const;
 
     SharedMotion motion;
 };

@@ -3,6 +3,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/hostmixer/clip_association.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
 #include "kavel/mixer/sources/reservoir_window.h"
 #include "kavel/plugin/filled_text.h"
@@ -90,7 +91,7 @@ std::vector<std::string> DescribeMotions(const RsvrFileGroup& group, const RsvrC
     bool isFirst = true;
     for (KavMaster* rig : CollectSceneRigs()) {
         const char* name = rig->GetRootName();  // null while the rig is being deleted
-        if (!name || !source->FitsFigure(*GetOwnRecord(*rig))) continue;
+        if (!name || !source->FitsFigure(*rig->sources.mixer->Figure())) continue;
         if (std::exchange(isFirst, false)) lines.push_back(GetText(text::FittingRigs));
         lines.push_back(GetText(text::FittingRig, {name}));
     }

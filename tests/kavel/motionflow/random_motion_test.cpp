@@ -33,6 +33,15 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     clips[2]->AddTransition(clips[0], 0);
     clips[2]->AddTransition(clips[1], 0);
     clips[2]->GetTransitionTo(clips[1])->tranInfos[0].probability = 0;
+    // Left early and entered late, two clips end before the first alone would.
+    const auto setWay = [&](int from, int to, int left, int entered) {
+        TranInfo& way = clips[from]->GetTransitionTo(clips[to])->tranInfos[0];
+        way.sourceStart = left;
+        way.destStart = entered;
+        way.length = 10 * 160;
+    };
+    setWay(0, 2, 45 * 160, clips[2]->end - 40 * 160);
+    setWay(2, 0, clips[2]->end - 10 * 160, 0);
 
     EnterMotionFlowMode(rig);
     flow.AddScript("before", 1);
@@ -63,6 +72,14 @@ TEST_F(RandomMotion, GoesFromClipToClipAsLongAsWantedFromWhereTheRigStands) {
     theHold.Undo();
     EXPECT_EQ(flow.NumScripts(), 1);
     EXPECT_STREQ(flow.activeScript->name.c_str(), "before");
+
+    // Within a step the body is lower than where a clip begins, over the same ground.
+    core->SetTime(25 * 160);
+    theHold.Begin();
+    GetRandomStartTransform(rig, start, &block);
+    CreateRandomMotion(rig, &block, nullptr, start, GetRandomStartTime(rig));
+    theHold.Accept("random");
+    EXPECT_NEAR(flow.activeScript->startPos.z, 0, 0.1f);
 }
 
 }  // namespace

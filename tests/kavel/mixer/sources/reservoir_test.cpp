@@ -34,14 +34,17 @@ class ClipSources : public RigTest {
     const std::string path = folder + "/steps.kav";
 };
 
-TEST_F(ClipSources, AreSharedByRigsWithTheSameLegs) {
+TEST_F(ClipSources, AreSharedByRigsOfTheSameFigure) {
     KavMaster &rig = MakeWalkingRig(4), &twin = MakeRig(), &child = MakeRig({.height = 120});
+    KavMaster& wide = MakeRig();  // on the same legs, farther apart
+    wide.records.record->pelvisDims[CentreToHip] *= 2;
     const AssetUser file = Save(rig);
     const auto source = Find(file, rig);
     ASSERT_TRUE(source);
     EXPECT_EQ(Find(file, twin), source);
     const auto small = Find(file, child), grounded = Find(file, rig, 1);
     EXPECT_NE(small, source);
+    EXPECT_NE(Find(file, wide), source);
     EXPECT_NE(grounded, source);
     EXPECT_EQ(source->name, "steps_1");
     EXPECT_EQ(small->name, "steps_2");
