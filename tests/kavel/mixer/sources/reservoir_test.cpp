@@ -7,6 +7,7 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/sources/reservoir.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -38,6 +39,7 @@ TEST_F(ClipSources, AreSharedByRigsOfTheSameFigure) {
     KavMaster &rig = MakeWalkingRig(4), &twin = MakeRig(), &child = MakeRig({.height = 120});
     KavMaster& wide = MakeRig();  // on the same legs, farther apart
     wide.records.record->pelvisDims[CentreToHip] *= 2;
+    StoreLinkDimensions(*wide.evaluation.postMatrices, *wide.records.record);  // else it has them until it is posed
     const AssetUser file = Save(rig);
     const auto source = Find(file, rig);
     ASSERT_TRUE(source);
