@@ -9,6 +9,7 @@
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -38,7 +39,7 @@ void RebaseClavicles(SkeletonRecord& source, bool isAbsolute, const SkeletonReco
 
 // The feet stay on the height that they were on.
 void FitHeight(SkeletonRecord& source, const SkeletonRecord& rig) {
-    const float length = source.legs[0].totalLength, fitted = rig.legs[0].totalLength;
+    const float length = GetLegLength(source), fitted = GetLegLength(rig);
     if (!(length > 0) || length == fitted) return;
     ComputeGroundLevel(source, 0);
     const float ground = source.comScaleMatrix.origin.z;

@@ -87,7 +87,8 @@ void StartReferencePick(KavMaster& master) {
 }
 
 int SetRetargetReference(KavMaster& rig, INode* node) {
-    if (!rig.records.record || !IsValidRetargetReference(rig, node)) return 0;
+    if (!rig.records.record || !IsValidRetargetReference(rig, node) || HasNoKeysToRetarget(rig, GetNodeMaster(node)))
+        return 0;
     if (node && node->DependsOn(&rig)) {
         ShowResourceMessage(text::CantBeFollowed, AS_INFORMATION);
         return 0;

@@ -23,9 +23,11 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/keytools/motion_baking.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -201,7 +203,7 @@ void SetLimbRetargetFlag(KavMaster& rig, LimbRecord& limb, bool on) {
 }
 
 void ChangeLimbRetargetState(KavMaster& rig, int limb, bool on) {
-    if (!rig.records.record || !IsLimbPartId(limb)) return;
+    if (!rig.records.record || !IsLimbPartId(limb) || IsMovedByMixer(rig)) return;
     SkeletonRecord& record = *rig.records.record;
     SaveUndo(rig, 0);
     LimbRecord& marked = *GetLimbRecordOfPart(record, limb);
@@ -243,6 +245,10 @@ void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on) {
 
 // ---- Retargeting.
 
+bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
+    return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
+}
+
 bool Retarget(KavMaster& rig) {
     if (!rig.records.record) return false;
     const bool followsRig = rig.retarget.retargetMode == RetargetToReference;
@@ -250,6 +256,7 @@ bool Retarget(KavMaster& rig) {
                              : rig.retarget.retargetMaster ? rig.retarget.retargetMaster->records.record
                                                            : nullptr;
     if (!source || (!followsRig && rig.retarget.retargetMode != RetargetToLayerBelow)) return false;
+    if (HasNoKeysToRetarget(rig, followsRig ? rig.retarget.retargetMaster : nullptr)) return false;
     SaveUndo(rig, 0);
     if (followsRig && !rig.records.record->layerBelow)
         AdoptReferenceAnimation(rig, *rig.retarget.retargetMaster);

@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/scene/node.h"
@@ -113,12 +114,15 @@ void FitNodesToRecord(KavMaster& master) {
     ApplyBoneObjectDisplay(master);
 }
 
-BriefFigureMode::BriefFigureMode(KavMaster& master) : master(master) {
+BriefFigureMode::BriefFigureMode(KavMaster& master, bool scaleStrides)
+    : options(master), master(master), modes(master.GetActiveModes()), scaleStrides(scaleStrides) {
     EnterFigureMode(master, false);
 }
 
 BriefFigureMode::~BriefFigureMode() {
-    ExitFigureMode(master, false, {.withUndo = false});
+    if (!(modes & ModeFigure)) ExitFigureMode(master, false, {.withUndo = false, .scaleStrides = scaleStrides});
+    if (modes & ModeMotionFlow) EnterMotionFlowMode(master);
+    if (modes & ModeMixer) EnterMixerMode(master, false);
 }
 
 void TakeFigure(KavMaster& master, const SkeletonRecord& figure) {

@@ -5,22 +5,28 @@
 //     FitNodesToRecord(master);
 #pragma once
 
+#include "kavel/plugin/modes/mode_steps.h"
+#include "kavel/plugin/modes/mode_switches.h"
+
 namespace kavel {
 
 class KavMaster;
 struct SkeletonRecord;
 
 // Figure mode while a command changes the figure: without undo, and the motion panel keeps its pages, of which
-// one may have given the command.
+// one may have given the command. The rig comes back to the mode that it was in.
 class BriefFigureMode {
   public:
-    explicit BriefFigureMode(KavMaster& master);
+    explicit BriefFigureMode(KavMaster& master, bool scaleStrides = modeSwitches.ScaleStrideMode != 0);
     ~BriefFigureMode();
     BriefFigureMode(const BriefFigureMode&) = delete;
     BriefFigureMode& operator=(const BriefFigureMode&) = delete;
 
   private:
+    const KeptSubAnimOptions options;
     KavMaster& master;
+    const int modes;
+    const bool scaleStrides;
 };
 
 void FitNodesToRecord(KavMaster& master);

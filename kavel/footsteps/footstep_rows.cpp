@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/skeleton_structure.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -75,7 +76,7 @@ class RowPlacer {
           track(record.footsteps),
           row(row),
           settings(settings),
-          legLength(record.legs[0].totalLength),
+          legLength(GetLegLength(record)),
           sidesChange(gait == Walking || row.alternate),
           inPairs(gait == Jumping && row.alternate) {}
 

@@ -11,11 +11,13 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
+#include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "platform/host/base/matrix3.h"
 #include "platform/host/base/quat.h"
+#include "platform/host/edit/animate.h"
 
 namespace kavel {
 namespace {
@@ -114,9 +116,19 @@ void SmoothChainTwist(KavMaster& master, int part, float bias) {
     chain.Show();
 }
 
-void KeyWholeChains(KavMaster& master, int part) {
-    SetPartKey(master, GetCOREInterface()->GetTime(),
-               {.part = part, .link = part < 0 ? -1 : 0, .wholeChains = true});
+static bool SetsKeys(const KavMaster& master) {
+    return Animating() && !master.records.record->figureMode;
+}
+
+bool MayChangeChains(KavMaster& master) {
+    return !SetsKeys(master) ||
+           (!IsMovedByMixer(master) && MayKeyAtTimeWithFootsteps(master, GetCOREInterface()->GetTime(), true));
+}
+
+void KeyChangedChains(KavMaster& master, int part) {
+    if (SetsKeys(master))
+        SetPartKey(master, GetCOREInterface()->GetTime(),
+                   {.part = part, .link = part < 0 ? -1 : 0, .wholeChains = true});
 }
 
 }  // namespace kavel

@@ -16,8 +16,10 @@ void SmoothChainTwist(KavMaster& master, int part, float bias);
 void ZeroChainTwist(KavMaster& master, int part, bool keepLast);
 void ZeroChainRotations(KavMaster& master, int part);  // the whole chain becomes straight
 
-// Keys what they changed at the current time: all links of the chain, or of the selected ones with part -1.
-void KeyWholeChains(KavMaster& master, int part);
+// While the host sets keys, what they changed is keyed at the current time: all links of the chain, or of the selected
+// ones with part -1. Whoever changes chains asks first whether that may be, which tells the user why not.
+bool MayChangeChains(KavMaster& master);
+void KeyChangedChains(KavMaster& master, int part);
 
 // Presses a button. 0 for other ids.
 int ChainTwistCommand(KavMaster& master, int button);

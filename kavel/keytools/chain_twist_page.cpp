@@ -15,7 +15,6 @@
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
-#include "platform/host/edit/animate.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -49,8 +48,8 @@ void OpenPage(HWND page) {
 void OnBiasSpinner(KavMaster& master, unsigned message, WPARAM wParam) {
     const bool isDragged = IsSpinnerDragged();
     const auto smooth = [&] {
-        if (ApplyChainTwistToSelection(master, chains_page::SmoothTwist) && Animating())
-            KeyWholeChains(master, -1);
+        if (MayChangeChains(master) && ApplyChainTwistToSelection(master, chains_page::SmoothTwist))
+            KeyChangedChains(master, -1);
     };
     const auto take = [] {
         keyToolOptions.chainTwistBias = ReadSpinner(PageLinkModes, chains_page::BiasSpinner);
@@ -99,9 +98,10 @@ int ChainTwistCommand(KavMaster& master, int button) {
         UpdateChainTwistButtons(master);
         return 1;
     }
+    if (!MayChangeChains(master)) return 1;
     const RigEdit step(master, button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
     ApplyChainTwistToSelection(master, button);
-    if (Animating()) KeyWholeChains(master, -1);
+    KeyChangedChains(master, -1);
     RedrawNow();
     return 1;
 }

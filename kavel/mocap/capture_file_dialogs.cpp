@@ -1,5 +1,6 @@
 #include "kavel/mocap/capture_file_dialogs.h"
 
+#include <cstring>
 #include <string>
 
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -51,10 +52,12 @@ class Dialog {
     bool ChooseFileToWrite() {
         const std::string name = BareFileName(current);
         return kavel::ChooseFileToWrite(name.empty() || name == "*" ? kind.defaultName : name,
-                                        kind.extension);
+                                        kind.extension) &&
+               HasRoom();
     }
     bool ChooseFileToRead() {
-        return kavel::ChooseFileToRead(FileExists(current) ? BareFileName(current) : "*", kind.extension);
+        return kavel::ChooseFileToRead(FileExists(current) ? BareFileName(current) : "*", kind.extension) &&
+               HasRoom();
     }
 
     const char* Path() const { return dialogs.CurrentFilePath; }
@@ -65,6 +68,13 @@ class Dialog {
     }
 
   private:
+    // The settings hold shorter paths than the dialogs.
+    bool HasRoom() const {
+        const bool hasRoom = std::strlen(Path()) < sizeof current;
+        if (!hasRoom) ReportFileError(Path());
+        return hasRoom;
+    }
+
     FileDialogs& dialogs = GetFileDialogs();
     const Kind& kind;
     FileName& current;

@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -288,7 +289,7 @@ class Reduction {
     Reduction(SkeletonRecord& target, const KeyReductionJob& job) : target(target), job(job) {}
 
     bool Run() {
-        const float legLength = target.legs[0].totalLength;
+        const float legLength = GetLegLength(target);
         const float percent = 0.01f * legLength;
         for (int step = 0; step < STEPS; ++step) {
             Do(step, percent);
@@ -387,7 +388,7 @@ class Reduction {
         if (target.freeForm || !target.scratch) return;
         StoreTurnKeyOffsets(target.turnKeys, target.scratch->turnKeys);
         StoreHorizontalKeyPolars(target.horizontalKeys, target.scratch->horizontalKeys,
-                                 target.legs[0].totalLength, target.scratch->turnKeys);
+                                 GetLegLength(target), target.scratch->turnKeys);
     }
 
     SkeletonRecord& target;

@@ -13,7 +13,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
-#include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/link_resizing.h"
@@ -40,16 +39,13 @@ void Tell(const std::string& text, unsigned icon) {
                MB_OK | icon);
 }
 
-// Changes the figures of participants, which keep their mode.
 template <class Change>
 void ChangeFigures(GlobalMoFlow& flow, Change change) {
     const WaitCursor wait;
     theHold.Begin();
     for (KavMaster* master : flow.Participants()) {
-        const bool isDriven = master->modes.motionFlowMode != 0;
         SaveUndo(*master, 0);
         change(*master);
-        if (isDriven) EnterMotionFlowMode(*master);
     }
     flow.CheckFigures(true);
     flow.UpdateParticipants();

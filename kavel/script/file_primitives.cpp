@@ -151,7 +151,7 @@ Value* loadMocapFile(Value** args, int count) {
 Value* adjustTalentPose(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig.RefuseInModes(kAnyEditMode);
+    rig.RefuseInModes(kAnyEditMode | ModeMixer);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     rig->AdjustTalentPose();

@@ -138,6 +138,7 @@ Value* getIKActive(Value** args, int count) {
 Value* resetAllLimbKeys(Value** args, int count) {
     ExpectCount(__func__, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeMixer);
     rig.RefuseWhenLocked();
     rig->ResetAllLimbKeys();
     return &ok;

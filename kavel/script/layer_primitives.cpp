@@ -20,7 +20,7 @@ Value* TakeFromBuffer(const char* primitive, Value** args, int count, int (IKavM
                       bool ontoSelection) {
     ExpectCount(primitive, 1, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
-    rig.RefuseInModes(ModeFigure | ModeMotionFlow);
+    rig.RefuseInModes(ModeFigure | ModeMotionFlow | ModeMixer);
     rig.RefuseWhenLocked();
     const bool isTaken = (*rig.*take)();
     if (!isTaken && !(ontoSelection && rig.TellWithoutSelection())) Warn(text::NoCapture);
@@ -168,6 +168,7 @@ Value* getRetargetRefKav(Value** args, int count) {
 Value* setRetargetRefKav(Value** args, int count) {
     ExpectPositional(__func__, 2, args, count);
     const ScriptRig rig = ScriptRig::OfController(args[0]);
+    rig.RefuseInModes(ModeMixer);
     const bool isChosen = rig->SetRetargetRefKav(args[1]->as_node());
     if (!isChosen) Warn(text::NoOtherRig, args[1]);
     return boolean(isChosen);

@@ -22,15 +22,16 @@ using Rig = IKavMaster12;
 
 using enum NumberKind;
 
-// Structure changes in figure mode only. A wrong value is told before or after that.
-enum FigureGate { NoGate, GateBefore, GateAfter };
+// Structure changes in figure mode only, and a wrong value is told before or after that. What belongs to the rig's own
+// motion can't be changed while the mixer shows another one, which would lose it.
+enum Gate { NoGate, OwnMotion, GateBefore, GateAfter };
 
 struct NumberProperty {
     const char* name;
     NumberKind kind;
     double (*get)(Rig& rig);
     void (*set)(Rig& rig, double v);
-    FigureGate gate = NoGate;
+    Gate gate = NoGate;
     const char* low = nullptr;  // as messages show them
     const char* high = nullptr;
 };
@@ -41,9 +42,9 @@ constexpr NumberProperty numbers[] = {
     {"bodyType", Whole, [](Rig& r) -> double { return r.GetBodyType(); },
      [](Rig& r, double v) { r.SetBodyType(v); }, NoGate, "0", "3"},
     {"gravAccel", Decimal, [](Rig& r) -> double { return r.GetGravAccel(); },
-     [](Rig& r, double v) { r.SetGravAccel(v); }, NoGate, "0.01f"},
+     [](Rig& r, double v) { r.SetGravAccel(v); }, OwnMotion, "0.01f"},
     {"dynamicsType", Whole, [](Rig& r) -> double { return r.GetDynamicsType(); },
-     [](Rig& r, double v) { r.SetDynamicsType(v); }, NoGate, "0", "1"},
+     [](Rig& r, double v) { r.SetDynamicsType(v); }, OwnMotion, "0", "1"},
     {"adaptLockHorz", Switch, [](Rig& r) -> double { return r.GetAdaptLock(0); },
      [](Rig& r, double v) { r.SetAdaptLock(0, v); }},
     {"adaptLockVert", Switch, [](Rig& r) -> double { return r.GetAdaptLock(1); },
@@ -59,19 +60,19 @@ constexpr NumberProperty numbers[] = {
     {"adaptLockTime", Switch, [](Rig& r) -> double { return r.GetAdaptLock(6); },
      [](Rig& r, double v) { r.SetAdaptLock(6, v); }},
     {"sepArmsTracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::LeftArm); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::LeftArm, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::LeftArm, v); }, OwnMotion},
     {"sepLegsTracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::LeftLeg); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::LeftLeg, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::LeftLeg, v); }, OwnMotion},
     {"sepPonytail1Tracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::Pony1); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::Pony1, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::Pony1, v); }, OwnMotion},
     {"sepPonytail2Tracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::Pony2); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::Pony2, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::Pony2, v); }, OwnMotion},
     {"sepNeckTracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::Neck); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::Neck, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::Neck, v); }, OwnMotion},
     {"sepTailTracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::Tail); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::Tail, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::Tail, v); }, OwnMotion},
     {"sepSpineTracks", Switch, [](Rig& r) -> double { return r.GetSeparateTracks(part::Spine); },
-     [](Rig& r, double v) { r.SetSeparateTracks(part::Spine, v); }},
+     [](Rig& r, double v) { r.SetSeparateTracks(part::Spine, v); }, OwnMotion},
     {"arms", Switch, [](Rig& r) -> double { return r.GetArms(); }, [](Rig& r, double v) { r.SetArms(v); },
      GateBefore},
     {"neckLinks", Whole, [](Rig& r) -> double { return r.GetNumLinks(part::Neck); },
@@ -225,7 +226,9 @@ void ExpectFittingHands(Rig& rig, Name* property) {
     if (Is(property, "shortThumb") && !rig.GetKnuckles()) RaiseError(text::NoShortThumb);
 }
 
-void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value) {
+void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property, Value* value) {
+    Rig& rig = *found;
+    if (row.gate == OwnMotion) found.RefuseInModes(ModeMixer);
     ExpectFittingHands(rig, property);
     if (row.gate == GateBefore) ExpectFigureMode(rig);
     const double number = ValueToNumber(row.kind, value);
@@ -252,6 +255,8 @@ void SetNumber(Rig& rig, const NumberProperty& row, Name* property, Value* value
         leave(ModePropertyName(ModeFigure));
     } else if (active & ModeMotionFlow && mode != ModeMotionFlow) {
         leave(ModePropertyName(ModeMotionFlow));
+    } else if (active & ModeMixer && mode == ModeFootstep) {
+        leave(ModePropertyName(ModeMixer));
     } else if (mode == ModeFootstep) {
         text += " " + GetText(text::NeedFootsteps);
     } else if (mode == ModeBuffer) {
@@ -325,7 +330,7 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     if (Is(property, "fsAppendState") || Is(property, "fsCreateState")) found.RequireMode(ModeFootstep);
 
     if (const auto* row = Find(numbers, property)) {
-        SetNumber(rig, *row, property, value);
+        SetNumber(found, *row, property, value);
     } else if (const auto* row = Find(modes, property)) {
         SetMode(found, row->bit, value);
     } else if (const auto* row = Find(displaySettings, property)) {

@@ -2,6 +2,7 @@
 #include <climits>
 
 #include "kavel/plugin/interface/master_interface.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -30,6 +31,7 @@ int PoseArgument(Value* value) {
 
 ScriptRig RigToChange(Value* node) {
     const ScriptRig rig = ScriptRig::OfNode(node);
+    rig.RefuseInModes(ModeMixer);
     rig.RefuseWhenLocked();
     rig.RefuseOnUpperLayer();
     return rig;
@@ -84,6 +86,7 @@ Value* setDefaultTwistPoses(Value** args, int count) {
 Value* setTwistPoseName(Value** args, int count) {
     ExpectCount(__func__, 3, count);
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
+    rig.RefuseInModes(ModeMixer);
     rig.RefuseWhenLocked();
     const int pose = PoseArgument(args[1]);
     if (!rig->SetTwistPoseName(PartOf(rig), pose, args[2]->as_text())) return NoPose(args[0]);

@@ -43,7 +43,7 @@ void KeyEveryFrame(KavMaster& master) {
     if (!modeSwitches.keyPerFrame) return;
     SkeletonRecord& record = *master.records.record;
     int first = 0, last = 0;
-    GetKeyRange(record, &first, &last);
+    if (!GetKeyRange(record, &first, &last) && record.footsteps.count == 0) return;  // nothing moves, or a mix does
     BakeOptions everyFrame;
     everyFrame.keyEveryFrame = true;
     BakeMotionSourceToKeys(record, master, record, first, last, everyFrame);

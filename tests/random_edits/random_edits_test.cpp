@@ -46,7 +46,8 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     if (line.find("wing") != std::string::npos || names.empty()) names.insert(shown.begin(), shown.end());
     // Footsteps are edited of one rig at a time, and while they are selected.
     const bool showsFootsteps =
-        line.find("footstepMode = true") != std::string::npos || line.find("step ") < 9 ||
+        line.find("footstepMode = true") != std::string::npos || line.find("trackSelection") != std::string::npos ||
+        line.find("step ") < 9 ||
         std::ranges::any_of(std::array{"walk ", "tread ", "stride ", "filter ", "repair "},
                             [&line](const char* word) { return line.rfind(word, 0) == 0; });
     const bool movesBall =
@@ -115,7 +116,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) {
         Scene after;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
-                before.modes == after.modes &&
+                before.modes == after.modes && (steps || before.anchors == after.anchors) &&
                 std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";

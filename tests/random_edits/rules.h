@@ -12,6 +12,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
 #include "kavel/curves/curve_sampling.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -98,11 +99,13 @@ struct Scene {
     };
     std::vector<std::pair<std::string, Rig>> rigs;  // by name
     std::string copies, modes;                      // copies and the ways of other things, in words
+    std::vector<int> anchors;                       // of all limbs: who picks what one follows drops it, without a step
     int time = 0;
 
     Scene() : modes(CommonModes()), time(GetCOREInterface()->GetTime()) {
         for (KavMaster* rig : CollectSceneRigs()) {
             if (!rig->records.record) continue;
+            for (int limb : kLimbs) anchors.push_back(GetLimbRecordOfPart(*rig->records.record, limb)->holdFlag);
             rigs.push_back({rig->GetRootName(), {rig, RigImage(*rig, kFirst, kLast, kStep), Words(*rig)}});
             for (RigImage::Item& item : rigs.back().second.image.items)  // places in centimetres
                 for (size_t i = 9; i < 12 && item.values.size() == 12 && item.name.rfind("node ", 0) == 0; ++i)

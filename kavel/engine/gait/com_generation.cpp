@@ -12,6 +12,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -49,7 +50,7 @@ void PlaceComOverFoot(SkeletonRecord& record, int side) {
     Matrix& com = record.comMatrix;
     const Point& foot = record.legs[side].current.ikTarget;
     const float inward = side == 0 ? -record.pelvisDims[CentreToHip] : record.pelvisDims[CentreToHip];
-    const float ahead = kHipAhead * record.legs[0].totalLength;
+    const float ahead = kHipAhead * GetLegLength(record);
     for (int i = 0; i < 3; ++i) com[12 + i] = foot[i] + com[i] * ahead + com[8 + i] * inward;
 }
 
@@ -108,7 +109,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     const float high = std::max(highest[0], highest[1]);
 
     float& height = record.comMatrix.origin.y;
-    const float legLength = record.legs[0].totalLength;
+    const float legLength = GetLegLength(record);
     const float ankle = record.legs[1].hand.size[AnkleHeight];
     const auto over = [&](float top, float part) { return ground + part * (top - ground); };
     const auto isPair = [&](int a, int b) { return phase0 == a && phase1 == b; };
@@ -233,7 +234,7 @@ static float FarthestFromSupport(const SkeletonRecord& record, const StandingFee
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
         return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
     }
-    const float legLength = record.legs[0].totalLength;
+    const float legLength = GetLegLength(record);
     const Vec stride = acrossFlight.place - feet.place;
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
     return std::clamp((std::hypot(stride.x, stride.z) - flown) / 2, record.halfLegLength,

@@ -14,6 +14,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -63,6 +64,7 @@ bool IsSameStep(const StepEntry& a, const StepEntry& b) {
 bool HasSameFootsteps(const SkeletonRecord& a, const SkeletonRecord& b) {
     const FootprintTrack &own = a.footsteps, &other = b.footsteps;
     if (own.count != other.count || a.legs[0].totalLength != b.legs[0].totalLength ||
+        a.legs[1].totalLength != b.legs[1].totalLength ||
         a.pelvisDims[CentreToHip] != b.pelvisDims[CentreToHip])
         return false;
     for (int side = 0; side < 2; ++side) {
@@ -174,14 +176,14 @@ void RefitComKeysToFootsteps(SkeletonRecord& record) {
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
     StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);
-    StoreHorizontalKeyPolars(record.horizontalKeys, reference.horizontalKeys, record.legs[0].totalLength,
+    StoreHorizontalKeyPolars(record.horizontalKeys, reference.horizontalKeys, GetLegLength(record),
                              reference.turnKeys);
 }
 
 void ReapplyComKeysToFootsteps(SkeletonRecord& record) {
     BuildFootstepMotionInScratch(record);
     const SkeletonRecord& reference = *record.scratch;
-    const float legLength = record.legs[0].totalLength;
+    const float legLength = GetLegLength(record);
     // Locked keys stay where they are, also when the lock is off again: that is their place from now on.
     if (adaptLocks[AdaptLockTurn])
         StoreTurnKeyOffsets(record.turnKeys, reference.turnKeys);

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
@@ -229,7 +230,7 @@ bool StandsOnFootsteps(const FootprintTrack& footsteps, SkeletonRecord& motion) 
         Point way =
             FootOfStep(footsteps, i, motion, 0.75f).ground - FootOfStep(footsteps, i, motion, 0.25f).ground;
         way.y = 0;
-        if (Length(way) > kRolls * motion.legs[0].totalLength) return false;
+        if (Length(way) > kRolls * GetLegLength(motion)) return false;
     }
     return true;
 }

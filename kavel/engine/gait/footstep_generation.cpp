@@ -28,6 +28,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/key_track_setup.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/rotation_mode.h"
@@ -256,7 +257,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     // Keys lie on whole frames. A leg posed for the half frame between two events would slide afterwards.
     for (StepSegment& segment : segments) segment.time = RoundToFrame(segment.time);
     ComputeSupportHeadings(record);
-    record.halfLegLength = record.legs[0].totalLength * 0.5f;
+    record.halfLegLength = GetLegLength(record) * 0.5f;
     record.quarterLegLength = record.halfLegLength * 0.5f;
     for (int k = 0; k < count; ++k) {
         const StepSegment& segment = segments[k];
@@ -284,7 +285,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys);
-    ComputeTurnLeanKeys(horizontal, record.turnKeys, record.legs[0].totalLength);
+    ComputeTurnLeanKeys(horizontal, record.turnKeys, GetLegLength(record));
 }
 
 void GenerateSegmentKeys(SkeletonRecord& record, int from, int to) {

@@ -18,6 +18,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -50,7 +51,7 @@ class MovedBody {
         : places(record.horizontalKeys.records), turns(record.turnKeys.records) {}
 
     void Include(const SkeletonRecord& record, int* from, int* to) const {
-        const float near = kNear * record.legs[0].totalLength;
+        const float near = kNear * GetLegLength(record);
         const auto include = [=](const KeyTrack& track, const auto& former, const auto& now,
                                  const auto& isMoved) {
             for (size_t k = 0; k < std::min(former.size(), now.size()); ++k) {

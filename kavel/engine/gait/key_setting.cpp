@@ -23,6 +23,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
@@ -173,7 +174,7 @@ void KeyHorizontal(KeyEdit& edit) {
 
     if (edit.Stores() && record.scratch)
         StoreHorizontalKeyPolar(list.records.Edit(edit.key), edit.time, record.scratch->horizontalKeys,
-                                record.legs[0].totalLength, record.scratch->turnKeys);
+                                GetLegLength(record), record.scratch->turnKeys);
     edit.RegenerateAround(*list.track, 2);
 }
 

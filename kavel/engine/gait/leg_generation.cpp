@@ -26,6 +26,7 @@
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
 
@@ -252,7 +253,7 @@ float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side,
         }
 
     // Long feet lean less.
-    const float f = 0.25f * record.legs[0].totalLength / record.legs[0].hand.size[FrontLength];
+    const float f = 0.25f * GetLegLength(record) / record.legs[0].hand.size[FrontLength];
     return f < 1 ? lean * f * f : lean;
 }
 
@@ -353,7 +354,7 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
 
 void ShapeSwingLegKeys(SkeletonRecord& record) {
     const float frame = float(KavGetTicksPerFrame());
-    const float legLength = record.legs[0].totalLength;
+    const float legLength = GetLegLength(record);
     for (LimbRecord& leg : record.legs) {
         LimbKeyList& list = leg.keys;
         for (int k = 0; k < int(list.records.size()); ++k) {

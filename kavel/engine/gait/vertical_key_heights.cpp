@@ -17,6 +17,7 @@
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
 
 namespace kavel {
@@ -25,9 +26,10 @@ namespace {
 
 constexpr int kRedundantFrames = 10;
 
-// The right leg with its foot, by which heights are scaled.
+// The shorter leg with its foot, by which heights are scaled.
 float StandingLength(const SkeletonRecord& record) {
-    return record.legs[0].hand.size[AnkleHeight] + record.legs[0].totalLength;
+    const auto length = [](const LimbRecord& leg) { return leg.hand.size[AnkleHeight] + leg.totalLength; };
+    return std::min(length(record.legs[0]), length(record.legs[1]));
 }
 
 // How far a key's body comes down to where its legs reach, and what its height is measured from.
@@ -187,7 +189,7 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         key.heightFraction = (key.comHeight - ground) / supported;
         key.height = record.comOffset.y + key.comHeight;
     }
-    SpreadLowerings(list, lowerings, record.legs[0].totalLength);
+    SpreadLowerings(list, lowerings, GetLegLength(record));
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {
@@ -200,7 +202,7 @@ float GetLoweringAt(const SkeletonRecord& record, int time) {
         const float wanted = StandingLength(record) * key.legFraction + ground;
         deepest = std::max(deepest, wanted - key.comHeight);
     }
-    return deepest / record.legs[0].totalLength;
+    return deepest / GetLegLength(record);
 }
 
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
@@ -239,14 +241,14 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
         const float ground = ComputeSupportComHeight(record, record.legs[0].current.footstepPhase,
                                                      record.legs[1].current.footstepPhase, time)
                                  .ground;
-        const float lowest = ground + kLowestBody * record.legs[0].totalLength;
+        const float lowest = ground + kLowestBody * GetLegLength(record);
         depth = std::clamp(list.records[k].comHeight - lowest, 0.0f, depth);
         lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground});
         isLowered |= depth > 0;
     }
     if (!isLowered) return false;
     for (const Lowering& lowering : lowerings) Lower(list, lowering, lowering.depth);
-    SpreadLowerings(list, lowerings, record.legs[0].totalLength);
+    SpreadLowerings(list, lowerings, GetLegLength(record));
     return true;
 }
 
@@ -313,7 +315,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
     VerticalKeyList& list = record.verticalKeys;
     if (heights.empty() || list.records.empty()) return;
     const int frame = KavGetTicksPerFrame(), start = list.track->keys.front().time;
-    const float tolerance = 0.02f * record.legs[0].totalLength;
+    const float tolerance = 0.02f * GetLegLength(record);
     const auto frameOf = [&](int k) { return (list.track->keys[k].time - start) / frame; };
     const auto setHeight = [&](VerticalKeyRecord& key, float height) {
         key.height += height - key.comHeight;

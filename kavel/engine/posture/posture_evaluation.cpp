@@ -22,6 +22,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/base/matrix3.h"
@@ -389,7 +390,7 @@ float GetBalanceFactor(const SkeletonRecord& record, int time) {
     if (keys.empty()) return 0;
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
     const int from = track.keys[key].time, to = track.keys[next].time;
-    const float fraction = to > from ? float((double(time) - from) / (double(to) - from)) : 0;
+    const float fraction = to > from ? std::clamp(float((double(time) - from) / (double(to) - from)), 0.0f, 1.0f) : 0;
     return CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
 }
 
@@ -412,7 +413,7 @@ float ComputeFigureHeight(const SkeletonRecord& record) {
     const auto& legs = record.legs;
     return ChainLength(record.spine) + record.spine.baseOffset.origin.y + record.neck.baseOffset.origin.y +
            ChainLength(record.neck) + record.pelvisDims[HeadLength] +
-           std::min(legs[0].totalLength, legs[1].totalLength) +
+           GetLegLength(record) +
            std::min(legs[0].hand.size[AnkleHeight], legs[1].hand.size[AnkleHeight]);
 }
 

@@ -57,6 +57,12 @@ void UpdateFootstepHeading(FootprintTrack& track, int footstep) {
     track.positions[footstep].z = -place.y;
 }
 
+float GetStartHeight(const FootprintTrack& track) {
+    if (track.count == 0) return 0;
+    const bool beginsOnBoth = track.count > 1 && track.EntryOf(1).start == track.EntryOf(0).start;
+    return std::min(track.positions[0].y, track.positions[beginsOnBoth].y);
+}
+
 bool IsFinite(const Matrix3& matrix) {
     return std::all_of(&matrix.m[0][0], &matrix.m[0][0] + 12, [](float x) { return std::isfinite(x); });
 }

@@ -20,6 +20,8 @@ void GetFootstepHeadingAndTilt(const FootprintTrack& track, int footstep, Matrix
 // Back from the matrix of one footstep.
 void UpdateFootstepHeading(FootprintTrack& track, int footstep);
 
+float GetStartHeight(const FootprintTrack& track);  // of the lower foot, when both stand from the beginning
+
 bool IsFinite(const Matrix3& matrix);  // scripts may give anything
 
 }  // namespace kavel

@@ -167,8 +167,7 @@ void FootprintTrack::UnwrapHeadings() {
 }
 
 void FootprintTrack::ZeroFirstStepHeight() {
-    if (count == 0) return;
-    const float height = positions[0].y;
+    const float height = GetStartHeight(*this);
     for (Point& position : positions) position.y -= height;
     RebuildFootstepMatrices(*this);
 }

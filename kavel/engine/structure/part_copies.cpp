@@ -1,6 +1,7 @@
 #include "kavel/engine/structure/part_copies.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/euler_angles.h"
@@ -194,9 +195,17 @@ void CopyPelvis(SkeletonRecord& record, const SkeletonRecord& source, bool mirro
     if (CopiesSizes(record)) UpdateComHostMatrix(record);
 }
 
+// Mirrors stand along the world's axes. The body is seen in the one that it looks along, and goes on looking there.
+Rotation MirroredBody(const Rotation& rotation) {
+    constexpr Rotation QUARTER = {0, 0.70710678f, 0, 0.70710678f};
+    const Vec side = QuatToMatrix(rotation).z;
+    if (std::abs(side.z) >= std::abs(side.x)) return Mirrored(rotation);
+    return Mirrored(rotation * Inverse(QUARTER)) * QUARTER;
+}
+
 void CopyTurn(SkeletonRecord& record, const SkeletonRecord& source, bool mirror) {
     record.turnCurrent = source.turnCurrent;
-    if (mirror) record.turnCurrent.rotation = Mirrored(record.turnCurrent.rotation);
+    if (mirror) record.turnCurrent.rotation = MirroredBody(record.turnCurrent.rotation);
     SetTurn(record.comMatrix, QuatToMatrix(record.turnCurrent.rotation));
 }
 

@@ -65,7 +65,7 @@ struct SplitPath {
     bool hasDot;
 };
 
-bool SetPath(char (&path)[256], const std::string& name) {
+bool SetPath(char (&path)[kPathSize], const std::string& name) {
     if (name.size() >= sizeof path) {
         ReportFileError(name);
         return false;
@@ -216,7 +216,7 @@ bool CheckNameToWrite(const char* path, FileKindCode kind) {
 }
 
 bool CheckDialogFileKind(FileKindCode& kind, bool figureMode) {
-    char(&path)[256] = GetFileDialogs().CurrentFilePath;
+    char(&path)[kPathSize] = GetFileDialogs().CurrentFilePath;
     if (figureMode && kind != FileKindCode::Copies) kind = FileKindCode::Figure;
     const FileKind& wanted = KindOf(kind);
     const std::string found = SplitPath(path).extension;
@@ -230,7 +230,7 @@ bool CheckDialogFileKind(FileKindCode& kind, bool figureMode) {
     return false;
 }
 
-bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], const char* extension) {
+bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[kPathSize], const char* extension) {
     const std::string found = record.nFileExtension ? record.lpstrFile + record.nFileExtension : "";
     if (found.empty()) return SetPath(path, std::string(path) + "." + extension);
     if (_stricmp(found.c_str(), extension) == 0) return true;

@@ -59,10 +59,12 @@ enum FileHistoryKind : int {
 // Of the last figure that was loaded, kept in the settings file. New rigs can take their structure from it.
 inline std::string FigureFilePath;
 
+constexpr int kPathSize = 4096;  // with the zero at the end: no file lies deeper
+
 struct FileDialogs {
     // One record for all dialogs, as the host's structure has it. The filter of the last dialog stays.
     OPENFILENAME FileDialogRecord = {};
-    char CurrentFilePath[256] = "";
+    char CurrentFilePath[kPathSize] = "";
     char FileTitleBuffer[256] = "";  // the chosen name with its extension
     char MultiNameBuffer[16000] =
         "";  // where several files may be chosen: a path, or the folder and the names
@@ -108,7 +110,7 @@ const char* DefaultExtension();  // null: the filter has none
 // the user is told, when the name has another one.
 bool CheckDialogFileKind(FileKindCode& kind, bool figureMode);
 // The same for a dialog of the caller's own.
-bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[256], const char* extension);
+bool CheckChosenFileExtension(const OPENFILENAME& record, char (&path)[kPathSize], const char* extension);
 
 // Run a dialog that is prepared, for files with one extension. It proposes a name, which comes without that,
 // or none; the chosen path is the current one then. Reading asks again until there is such a file.

@@ -120,7 +120,7 @@ bool HasSeveralQuotedNames(const std::string& text) {
 }
 
 void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
-    char names[256] = "";
+    char names[kPathSize] = "";
     SendMessage(GetParent(panel), CDM_GETSPEC, sizeof names, reinterpret_cast<LPARAM>(names));
     MotionFileInfo& info = Info();
     info.Clear();
@@ -130,7 +130,7 @@ void UpdateMotionOpenSelection(HWND panel, bool mayHaveInfo) {
     if (info.SeveralSelected) {
         objects = tracks = LoadResourceCStr(text::SeveralFiles).Data();
     } else if (mayHaveInfo && FileKindFromExtension(names) == FileKindCode::Motion) {
-        char folder[260] = "";
+        char folder[kPathSize] = "";
         SendMessage(GetParent(panel), CDM_GETFOLDERPATH, sizeof folder, reinterpret_cast<LPARAM>(folder));
         ReadMotionFileHeader((std::string(folder) + "/" + names).c_str(), info);
         objects = Summary(info.hostObjects.size(), {text::OneObject, text::ManyObjects});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <iterator>
 
 #include "kavel/copypaste/copy_collection.h"
@@ -54,6 +55,9 @@ std::vector<std::string> ChooseSeveralFiles(int historyKind, const MotionOpenPan
     if (panel ? OpenWithMotionPanel(*panel) : GetOpenFileNameA(&record) != 0) {
         SplitDialogFileName(false);
         paths = TakeNames(dialogs.MultiNameBuffer);
+        extension = DefaultExtension();  // the user may have chosen another kind
+        for (std::string& path : paths)
+            if (extension && !std::filesystem::path(path).has_extension()) path += std::string(".") + extension;
     }
     record.lpstrFile = dialogs.CurrentFilePath;
     record.nMaxFile = sizeof dialogs.CurrentFilePath;

@@ -8,6 +8,8 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
+#include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
@@ -26,8 +28,12 @@ float RatioTo(float reference, float value) {
     return reference > 0 && value > 0 ? value / reference : 1;
 }
 
-float LegRatio(SkeletonRecord& record) {
-    return RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));
+float LegRatio(SkeletonRecord& record, const FormerFigure& former) {
+    const auto shorterToFirst = [](const LimbRecord* legs) {
+        return std::min(1.0f, RatioTo(legs[0].totalLength, legs[1].totalLength));
+    };
+    const float ratio = RatioTo(record.footsteps.refLegLength, ComputeLegLengths(record));  // of the first legs
+    return ratio * shorterToFirst(record.legs) / shorterToFirst(former.legs);
 }
 
 bool IsOne(float ratio) {
@@ -42,7 +48,7 @@ Point RootShift(const SkeletonRecord& record, const FormerFigure& former, float 
 }
 
 bool IsRootMoved(const SkeletonRecord& record, const FormerFigure& former, float legRatio) {
-    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * record.legs[0].totalLength;
+    return Length(RootShift(record, former, legRatio)) > SAME_PLACE * GetLegLength(record);
 }
 
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
@@ -100,7 +106,7 @@ bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& form
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {
     const FootprintTrack& track = record.footsteps;
-    const float legRatio = LegRatio(record);
+    const float legRatio = LegRatio(record, former);
     return !IsOne(RatioTo(track.refHeight, ComputeFigureHeight(record))) || !IsOne(legRatio) ||
            !IsOne(RatioTo(track.refPelvisWidth, record.pelvisDims[CentreToHip])) ||
            DoLegsDiffer(record, former) || IsRootMoved(record, former, legRatio);
@@ -151,9 +157,13 @@ float SoleBelowBody(SkeletonRecord& record) {
 }
 
 Point WhereItStands(SkeletonRecord& record) {
-    if (!record.freeForm && record.footsteps.count > 0) return record.footsteps.positions[0];
-    const LegsByAngles legs(record);
     Point place;
+    if (!record.freeForm && record.footsteps.count > 0) {
+        place = record.footsteps.positions[0];
+        place.y = GetStartHeight(record.footsteps);
+        return place;
+    }
+    const LegsByAngles legs(record);
     place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
     for (const LimbRecord& leg : record.legs) {
         Point ankle = GetLimbEndPosition(leg);

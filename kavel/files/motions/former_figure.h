@@ -25,7 +25,8 @@ struct FormerFigure {
 };
 
 float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled
-float LegRatio(SkeletonRecord& record);       // from the former legs to those that it has
+// From the former legs to those that it has. The shorter one tells how high the body is; the other one bends.
+float LegRatio(SkeletonRecord& record, const FormerFigure& former);
 bool IsOne(float ratio);                      // or so little off that nobody sees it
 
 // How far the centre of mass was moved within the body, beyond growing with it.

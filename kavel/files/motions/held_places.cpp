@@ -13,7 +13,7 @@
 namespace kavel {
 
 HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
-    : ratio_(LegRatio(record)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
+    : ratio_(LegRatio(record, former)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
     const auto find = [&](SkeletonRecord& layer, int part) {
         if (master && GetIKObject(*master, part)) return;
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);

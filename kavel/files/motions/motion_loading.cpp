@@ -156,8 +156,9 @@ class ScaledStart {
 void FitToFigure(KavMaster& master, const MotionLoad& load, bool isOld) {
     SkeletonRecord& record = *master.records.record;
     ScaledStart start(record);
-    StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
-    FitLegKeysToLinks(record);
+    const FormerFigure& former =
+        StoreFormerFigure(fileReading.FileVersion < kFigureVersion ? record : GetFileFigureRecord());
+    FitLegKeysToLinks(record, former);
     RefitMotionToFigure(record, &master, load.scaleStrides, load.options.ZeroFootHeight, isOld);
     if (load.scalesStart) start.Apply(master, record, load.options.ZeroFootHeight);
 }

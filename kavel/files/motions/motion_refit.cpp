@@ -228,8 +228,8 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
     }
 }
 
-void FitLegKeysToLinks(SkeletonRecord& record) {
-    if (!IsOne(LegRatio(record))) return;
+void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
+    if (!IsOne(LegRatio(record, former))) return;
     const SolvedLegs legs(record);
     if (horseLinkAdded) RecomputeLegKeyKneeAngles(record);
     FlipLegKeysToKneeDirection(record);
@@ -238,7 +238,7 @@ void FitLegKeysToLinks(SkeletonRecord& record) {
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    const float ratio = LegRatio(record);
+    const float ratio = LegRatio(record, former);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
         if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
@@ -254,7 +254,7 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         formerSole = SoleBelowBody(record);
         const float height = record.comMatrix.origin.y + formerSole;
         const FootprintTrack& track = record.footsteps;
-        const float ground = track.count > 0 ? track.positions[0].y : GroundFor(height, track.refLegLength);
+        const float ground = track.count > 0 ? GetStartHeight(track) : GroundFor(height, track.refLegLength);
         if (scaleAll) overGround = height - ground;
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
@@ -305,13 +305,14 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     FootprintTrack& track = record.footsteps;
     FootprintTrack measures;
     CopyMeasures(measures, track);
+    measures.refLegLength = ComputeLegLengths(record) / LegRatio(record, former);
     record.freeForm = track.allFreeForm = 1;
     RefitAnimationToFigure(record, former, scaleAll, false);
     record.freeForm = track.allFreeForm = 0;
 
     if (zeroFootHeight) {
         // The body goes down as far as the footsteps, wherever on them the feet are.
-        if (track.count > 0) LowerBodyAndHands(record, track.positions[0].y);
+        LowerBodyAndHands(record, GetStartHeight(track));
         track.ZeroFirstStepHeight();
         RebuildFootstepMatrices(track);
     }
@@ -359,11 +360,11 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     if (swings) swings->Restore();
 }
 
-void StoreFormerFigure(const SkeletonRecord& record) {
+const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {
     FigureOfFile() = std::make_unique<FormerFigure>(record);
-    if (fileReading.FileVersion >= kFigureVersion) return;
-    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
     FormerFigure& former = *FigureOfFile();
+    if (fileReading.FileVersion >= kFigureVersion) return former;
+    // Of the figure of older files only the length of the legs is known: the rig's own, as small or large.
     const float ratio = RatioTo(record.legs[0].totalLength, record.footsteps.refLegLength);
     for (LimbRecord& leg : former.legs) {
         Store(LoadVec(leg.linkLength) * ratio, leg.linkLength);
@@ -371,6 +372,7 @@ void StoreFormerFigure(const SkeletonRecord& record) {
         for (float& size : leg.hand.size) size *= ratio;
     }
     former.rootOffset *= ratio;
+    return former;
 }
 
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
@@ -382,9 +384,9 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     const bool getsSway = LacksTailMotion(record);
     if (getsSway) GenerateTailSwayKeys(record);
 
-    const float ratio = LegRatio(record);
+    const float ratio = LegRatio(record, former);
     const bool standsAtZero =
-        !record.freeForm && record.footsteps.count > 0 && record.footsteps.positions[0].y == 0;
+        !record.freeForm && record.footsteps.count > 0 && GetStartHeight(record.footsteps) == 0;
     const bool isOther = (zeroFootHeight && !standsAtZero) || force || DoLegsDiffer(record, former);
     const HeldPlaces held(record, former, master);
     const auto resetArms = [&] {

@@ -10,7 +10,7 @@ struct SkeletonRecord;
 
 // Gives leg keys a new horse link, and knees that bend as the figure's. Legs of another length get them from the
 // refit, once their keys are scaled: before, the feet would be out of reach.
-void FitLegKeysToLinks(SkeletonRecord& record);
+void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former);
 
 // The soles stay where they were over the footsteps: on other feet the ankle, and the toe that a foot turns about,
 // have another place above them.
@@ -28,7 +28,7 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
 
 // Motion from a file. The former figure is stored as the file has it, before the record gets its own. force: also
 // if nothing measurable changed. Limbs with IK objects need the master.
-void StoreFormerFigure(const SkeletonRecord& record);
+const FormerFigure& StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
 

@@ -7,19 +7,18 @@
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
-#include "platform/host/edit/animate.h"
 
 namespace kavel {
 namespace {
 
 template <class Change>
 void ChangeChain(KavMaster& master, int part, Change change) {
-    if (!master.records.record || !PartExists(*master.records.record, part)) return;
+    if (!master.records.record || !PartExists(*master.records.record, part) || !MayChangeChains(master)) return;
     SaveUndo(master, 0);
     Interface* host = GetCOREInterface();
     PoseRigAt(master, host->GetTime());
     change();
-    if (Animating()) KeyWholeChains(master, part);
+    KeyChangedChains(master, part);
     if (IsInPanel(master)) host->Redraw(host->GetTime(), Interface::REDRAW_DURING_CHANGE, &master);
 }
 

@@ -85,7 +85,7 @@ void FinishModeChange(KavMaster& master, int redraw) {
 bool MayTakeCapture(const KavMaster& master) {
     const SkeletonRecord* record = master.records.record;
     return record && GetMocapImport().hasCaptureData && !record->figureMode && !record->layerBelow &&
-           !master.modes.motionFlowMode;
+           !master.modes.motionFlowMode && !master.modes.mixerMode;
 }
 
 }  // namespace
@@ -124,7 +124,7 @@ int KavMaster::MayEnterMode(int mode) {
         case ModeFigure:
             return !drivenByOthers && !record.layerBelow;
         case ModeFootstep:
-            return !IsDrivenByMotionFlow(*this) && !record.freeForm && !record.layerBelow;
+            return !IsDrivenByMotionFlow(*this) && !modes.mixerMode && !record.freeForm && !record.layerBelow;
         case ModeMotionFlow:
             return !drivenByOthers && (!record.layerBelow || modes.motionFlowMode);
         case ModeBuffer:

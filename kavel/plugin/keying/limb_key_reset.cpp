@@ -68,6 +68,17 @@ bool HoldsOutOfReach(const LimbRecord& limb, const LimbKeyRecord& key) {
            Length(limb.current.endPosition) > STRETCHED * (limb.linkLength[0] + limb.linkLength[1]);
 }
 
+bool IsHeld(const LimbKeyRecord& key) {
+    return key.ikSpace != 0 && key.ikBlend > 0;
+}
+
+// A planted hand stays where the key before it holds it, also where it can't reach.
+bool IsPlanted(const LimbRecord& limb, int i) {
+    const auto& keys = limb.keys.records;
+    return !IsLegLimb(limb) && i > 0 && keys[i].ikJoinedPivot && keys[i].ikBlend == 1 && IsHeld(keys[i]) &&
+           IsHeld(keys[i - 1]);
+}
+
 void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool convert) {
     LimbKeyList& list = limb.keys;
     const int part = GetLimbPartId(record, limb);
@@ -78,12 +89,13 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
             UpdatePlacementFromParent(*master, time);
         }
         EvaluateRig(master, record, limb, time);
-        const Point held = list.records[i].firstPivot;
-        const bool isOutOfReach = !convert && HoldsOutOfReach(limb, list.records[i]);
+        Point held = list.records[i].firstPivot;
+        const bool isPlanted = IsPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
         if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
             RenewHold(master, record, limb, i, convert);
+        if (isPlanted) held = limb.current.firstPivot;
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);
-        if (isOutOfReach) list.records.Edit(i).firstPivot = held;
+        if (!convert && (isPlanted || isOutOfReach)) list.records.Edit(i).firstPivot = held;
         list.EnforceQuatContinuityNear(i - kNear, i + kNear);
         list.EnforceLinkQuatContinuityInRange(i - kNear, i + kNear);
     }
@@ -94,10 +106,6 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
 bool HasIKObject(const KavMaster& master, const SkeletonRecord& record, const LimbRecord& limb) {
     const int part = GetLimbPartId(record, limb);  // the objects are in the order of the arms, then the legs
     return master.ik.ikObjects[part < part::LeftLeg ? part : part - 2];
-}
-
-bool IsHeld(const LimbKeyRecord& key) {
-    return key.ikSpace != 0 && key.ikBlend > 0;
 }
 
 // The posture with the pivots that belong to the key's time. The orientation is what the key holds, in the
@@ -145,6 +153,7 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
     // A key that joins the pivot of the one before it needs that one as it will be.
     if (convert) ResetKeys(master, record, limb, true);
     ResetKeys(master, record, limb, false);
+    if (limb.keys.eulerMode) RecomputePartTangents(record, GetLimbPartId(record, limb), false);
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {

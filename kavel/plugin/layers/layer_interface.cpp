@@ -32,6 +32,8 @@ void LeaveFootsteps(KavMaster& master) {
 }
 
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
+    const KavMaster* reference = mode == RetargetToReference ? master.retarget.retargetMaster : nullptr;
+    if (!master.records.record || HasNoKeysToRetarget(master, reference)) return;
     SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
@@ -154,11 +156,11 @@ int KavMaster::SetRetargetRefKav(INode* node) {
 }
 
 void KavMaster::RetargetToBaseLayer(bool keysOnly) {
-    if (records.record) RetargetFrom(*this, 1, keysOnly);
+    RetargetFrom(*this, 1, keysOnly);
 }
 
 void KavMaster::RetargetToReferenceKavel(bool keysOnly) {
-    if (records.record) RetargetFrom(*this, 2, keysOnly);
+    RetargetFrom(*this, 2, keysOnly);
 }
 
 }  // namespace kavel

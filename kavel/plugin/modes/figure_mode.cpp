@@ -102,6 +102,7 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
     for (LimbRecord& arm : record.Arms()) FitKeyEndsToLinks(arm);
     if (!master.figure.former) return;
     const FormerFigure& former = *master.figure.former;
+    FitLegKeysToLinks(record, former);
     const HeldPlaces held(record, former, &master);
 
     if (!record.freeForm && record.footsteps.count > 0) {
@@ -182,7 +183,6 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     if (!rig.figure.hadTail && GetLinkCount(record, part::Tail) > 0 && !record.horizontalKeys.records.empty())
         rig.SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, rig.figure.hadTail);
-    FitLegKeysToLinks(base);
     FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure

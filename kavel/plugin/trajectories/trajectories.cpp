@@ -55,7 +55,7 @@ void StoreLimbEnd(KavMaster& master, Trajectory& path, int frame, int part, INod
     path.points[frame] = node.WorldMatrix(t).Translation();
     path.colours[frame] = TRAJECTORY_COLOUR;
     path.held[frame] = 0;
-    if (limb.keys.records.empty()) return;
+    if (limb.keys.records.empty() || IsDrivenByMotionFlow(master)) return;  // its own keys don't show
 
     KeySegment segment;
     if (!GetLimbKeySegment(record, part, t, &segment)) return;

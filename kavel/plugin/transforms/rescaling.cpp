@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/figure/node_fitting.h"
 #include "kavel/keytools/motion_placement.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/motionflow/moflow.h"
@@ -85,13 +86,12 @@ void RescaleFigure(KavMaster& rig, float scale, bool scaleStrides) {
     const bool keepGround = HasNoFootsteps(rig);
     const Rotation turn = rig.records.record->turnCurrent.rotation;
 
-    const bool enterFigureMode = !rig.records.record->figureMode;
-    if (enterFigureMode) EnterFigureMode(rig, false);
     {
+        const BriefFigureMode mode(rig, scaleStrides);
         const KeptGround ground(rig);
         rig.SetHeight(height, 1);
     }
-    if (enterFigureMode) ExitFigureMode(rig, true, {.withUndo = false, .scaleStrides = scaleStrides});
+    RedrawNow();
     if (!keepGround) return;
 
     SkeletonRecord& record = *rig.records.record;

@@ -99,7 +99,7 @@ class bmmHistoryList {
     void SetPath(bool unused = false);  // moves the file dialog to the folder chosen in the combo
     const std::vector<std::string>& Folders() const { return folders; }
 
-    char InitialFolder[260] = "";
+    char InitialFolder[4096] = "";
 
   private:
     std::string title;

@@ -9,6 +9,7 @@
 #include "kavel/copypaste/pasting.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -156,14 +157,29 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
             core->SetTime(TicksPerSecond);
             CopyInfo& copy = Copy(rig, type);
             const std::vector<Point3> before = Places(rig, TicksPerSecond);
-            const Point3 centre = PlaceOf(rig.GetNode(part::Horizontal, 0));
+            const Matrix3 centre = rig.GetNode(part::Horizontal, 0)->WorldMatrix(TicksPerSecond);
+            const int across = std::abs(centre.Row(1).x) > std::abs(centre.Row(1).y) ? 0 : 1;  // of the way it looks
             const AnimateScope animate(true);
             EXPECT_TRUE(Paste(rig, copy, kOpposite));
             core->SetTime(0);
             std::vector<Point3> mirrored = Places(rig, TicksPerSecond, true);
-            for (Point3& place : mirrored) place.y = 2 * centre.y - place.y;
+            for (Point3& place : mirrored) place[across] = 2 * centre.Translation()[across] - place[across];
             EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << "type " << type;
         }
+    }
+}
+
+// Whichever way it looks, it goes on looking there.
+TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        KavMaster& rig = MakeRig({}, {0, 0, 0}, float(quarter) * kPi / 2);
+        INode* hand = rig.GetNode(part::LeftArm, 3);
+        rig.SetKavelPosition(PlaceOf(hand) + Point3(5, 10, 20), 0, hand, 0);
+        const std::vector<Point3> before = Places(rig, 0);
+        EXPECT_TRUE(Paste(rig, Copy(rig, PoseCopy), kOpposite));
+        std::vector<Point3> mirrored = Places(rig, 0, true);
+        for (Point3& place : mirrored) quarter % 2 ? place.x *= -1 : place.y *= -1;
+        EXPECT_LT(FarthestApart(mirrored, before), 0.05f) << quarter;
     }
 }
 
@@ -446,6 +462,20 @@ TEST_F(Pasting, AHeldFootComesAlongToAnotherPlace) {
             }
         }
     }
+}
+
+// The body that it was copied from leans away for a moment, farther than it reaches.
+TEST_F(Pasting, APlantedHandStaysWhereItIsOnAnotherBody) {
+    KavMaster& rig = MakeRig();
+    const int times[] = {0, TicksPerSecond, 2 * TicksPerSecond};
+    INode *hand = rig.GetNode(part::LeftArm, 3), *body = rig.GetNode(part::Horizontal, 0);
+    const Point3 start = body->WorldMatrix(0).Translation();
+    for (int time : times) rig.SetKavelPosition(start + Point3(time == TicksPerSecond ? 60 : 0, 0, 0), time, body, 1);
+    for (int time : times) rig.SetPlantedKey(time, hand);
+    KavMaster& other = MakeRig({}, {200, 0, 0});
+    EXPECT_TRUE(PasteCopy(other, &Copy(rig, TrackCopy), false, CopiedKeys, nullptr, false, false, false, false, true));
+    const auto placeOf = [&](int time) { return other.GetNode(part::LeftArm, 3)->WorldMatrix(time).Translation(); };
+    EXPECT_LT(Length(placeOf(times[2]) - placeOf(times[0])), 0.1f);
 }
 
 // The other hand makes the same gesture without the object.

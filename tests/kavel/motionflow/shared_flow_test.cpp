@@ -16,6 +16,7 @@
 #include "kavel/motionflow/transition_editor.h"
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/script/parser.h"
@@ -295,6 +296,9 @@ TEST_F(SharedFlows, GiveTheirFigureToRigsThatStandAndWalk) {
                 lowest = std::min(lowest, rig->GetNode(leg, 2)->WorldMatrix(t).Translation().z);
         EXPECT_NEAR(lowest, ankle, 1) << rig->GetRootName();
     }
+    Rigs()[0]->EnterMode(ModeMixer, false);
+    flow.ApplyFigureToParticipants();
+    EXPECT_TRUE(Rigs()[0]->modes.mixerMode) << "it comes back to its mode";
 }
 
 TEST_F(SharedFlows, GiveTheirFigureToRigsThatHoldOnToSomething) {

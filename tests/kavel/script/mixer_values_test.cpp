@@ -132,6 +132,17 @@ TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
     EXPECT_LT(Length(place() - mixed), 0.5f);
 }
 
+// A mix is made anew each time: what belongs to the rig's own motion would be lost with it.
+TEST_F(MixerValues, LeaveTheRigsOwnMotionAlone) {
+    Run("com.mixerMode = true");
+    const std::string refused = "1: The rig's mode doesn't allow this. Leave this mode first: mixerMode";
+    for (const char* script :
+         {"com.gravAccel = 900", "com.dynamicsType = 1", "com.sepArmsTracks = true", "kavel.resetAllLimbKeys com",
+          "kavel.createTwistPose (kavel.getNode com #larm)", "kavel.convertFromBuffer com",
+          "kavel.adjustTalentPose com", "kavel.setRetargetRefKav com undefined"})
+        EXPECT_EQ(Run(script), refused) << script;
+}
+
 TEST_F(MixerValues, AreShownInTheWindowThatScriptsOpen) {
     MixerMain& editor = GetMixerMain();
     Expect({{"themixer.addMixerToDisplay com", "true"}, {"themixer.toggleMixer()", "true"}});

@@ -72,6 +72,16 @@ TEST_F(FileDialogsOfRigs, SaveAndOpenMotion) {
     EXPECT_EQ(motionLoadOptions.ZeroFootHeight, zeroHeight);
 }
 
+TEST_F(FileDialogsOfRigs, ReachDeepFolders) {
+    const std::string deep = folder + "/" + std::string(200, 'a') + "/" + std::string(200, 'b');
+    std::filesystem::create_directories(deep);
+    KavMaster& rig = MakeMovingRig();
+    User::ChooseFile({deep + "/dance"});
+    EXPECT_EQ(rig.SaveFileDlg(), 1);
+    User::ChooseFile({"dance"});
+    ExpectStepUndoable(rig, [&] { rig.LoadFileDlg(); });
+}
+
 TEST_F(FileDialogsOfRigs, SaveAWalkAndItsFootsteps) {
     KavMaster& rig = MakeWalkingRig();
     const RigImage before(rig);

@@ -243,9 +243,9 @@ TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {
 TEST_F(MotionFiles, ComeDownToTheGroundAsAWhole) {
     KavMaster& model = MakeWalkingRig();
     SkeletonRecord& record = *model.records.record;
-    record.footsteps.positions[0].y += 10;
+    for (int foot : {0, 1}) record.footsteps.positions[foot].y += 10;
     RebuildFootstepMatrices(record.footsteps);
-    UpdateFootstepMotion(record, 0, 0);
+    UpdateFootstepMotion(record, 0, 1);
     Save(model);
     SeenMotion wanted(model);
     for (std::vector<Point3>& places : wanted.places) {

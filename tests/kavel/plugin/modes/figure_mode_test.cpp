@@ -130,18 +130,20 @@ TEST_F(ChangedFigure, IsThatOfAllLayers) {
     EXPECT_NEAR(LowestSoleHeight(*rig.records.record), 0, 0.01f) << "it stands on the ground on each layer";
 }
 
-TEST_F(ChangedFigure, StandsOnAnyLegThatGrewAlone) {
-    for (int leg : {part::LeftLeg, part::RightLeg}) {
-        KavMaster& rig = MakeMovingRig();
-        INode *thigh = rig.GetNode(leg, 0), *foot = rig.GetNode(leg, 2);
-        const float ankle = foot->WorldMatrix(0).Translation().z;
-        EnterFigureMode(rig);
-        ScaleValue longer = rig.GetKavelScale(0, thigh);
-        longer.s.x *= 1.2f;
-        rig.SetKavelScale(0, longer, 0, thigh);
-        ExitFigureMode(rig, true);
-        EXPECT_NEAR(foot->WorldMatrix(0).Translation().z, ankle, 0.1f) << leg;
-    }
+TEST_F(ChangedFigure, StandsOnBothFeetWhenOneLegAloneGrowsOrShrinks) {
+    for (int leg : {part::LeftLeg, part::RightLeg})
+        for (float factor : {1.2f, 0.8f}) {
+            KavMaster& rig = MakeWalkingRig();
+            INode* feet[] = {rig.GetNode(part::LeftLeg, 2), rig.GetNode(part::RightLeg, 2)};
+            const float ankle = feet[0]->WorldMatrix(0).Translation().z;
+            EnterFigureMode(rig);
+            ScaleValue size = rig.GetKavelScale(0, rig.GetNode(leg, 0));
+            size.s.x *= factor;
+            rig.SetKavelScale(0, size, 0, rig.GetNode(leg, 0));
+            ExitFigureMode(rig, true);
+            for (INode* foot : feet)
+                EXPECT_NEAR(foot->WorldMatrix(0).Translation().z, ankle, 0.1f) << leg << " times " << factor;
+        }
 }
 
 // A planted foot turns about a toe, which may be gone afterwards.
