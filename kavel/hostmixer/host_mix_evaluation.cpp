@@ -97,30 +97,23 @@ void MasterTavoClip::EvaluateSlaves(int t, const Slaves& evaluated, bool writeAt
         return;
     }
 
-    const MXtrack* solo = nullptr;  // the last one counts
+    evaluation.t = mixer->GetShownTime(t);
     int playing = 0;
-    mixer->ForEachTrack([&](const MXtrack& track) {
-        if (track.solo) solo = &track;
-        playing += !track.mute;
-    });
-    evaluation.mayCopyKeys = writeAtTime && (playing == 1 || solo);
+    mixer->ForEachPlayedTrack([&](const MXtrackgroup&, const MXtrack&) { ++playing; });
+    evaluation.mayCopyKeys = writeAtTime && playing == 1;
     evaluation.written.assign(evaluated.size(), 0);
     const bool isChanged = mixer->IsStale();
-    for (const auto& group : mixer->trackgroups) {
-        for (const auto& track : group->tracks) {
-            if ((solo && track.get() != solo) || track->mute) continue;
-            const bool isTransition = track->tracktype == kTransitionTrack;
-            if (isTransition && isChanged) track->FindTransitions(false, true);
-            if (!isTransition || track->transitions.size() == 1) {
-                const bool isFirst = group == mixer->trackgroups.front() && track == group->tracks.front();
-                EvaluateLayerTrack(evaluation, *group, *track, isFirst);
-                continue;
-            }
-            if (isChanged) CaptureVelocityBlendValues(*track);
-            if (track->transitions.empty()) continue;
-            EvaluateTransitionTrack(t, evaluated, *group, *track, writeAtTime, evaluation.written);
+    mixer->ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
+        const bool isTransition = track.tracktype == kTransitionTrack;
+        if (isTransition && isChanged) track.FindTransitions(false, true);
+        if (!isTransition || track.transitions.size() == 1) {
+            const bool isFirst = &group == mixer->trackgroups.front().get() && &track == group.tracks.front().get();
+            return EvaluateLayerTrack(evaluation, group, track, isFirst);
         }
-    }
+        if (isChanged) CaptureVelocityBlendValues(track);
+        if (track.transitions.empty()) return;
+        EvaluateTransitionTrack(evaluation.t, evaluated, group, track, writeAtTime, evaluation.written);
+    });
     for (size_t i = 0; i < evaluated.size(); ++i)
         if (evaluated[i] && !evaluation.written[i] && !evaluated[i]->clipIndices.empty()) evaluation.Rest(i);
 }

@@ -161,7 +161,7 @@ class Baking {
                 const SkeletonRecord &motion = options.clip->Motion(), &posture = GetTopLayer(motion);
                 CopyStructureAndPosture(source, posture, true);
                 CopyPostureKeys(source, posture);
-                CarryClipKeyState(*options.trackgroup, motion, source, at);
+                CarryClipKeyState(options.trackgroup->filter.GetParts(), motion, source, at);
                 return;
             }
             case BakeSource::Track:

@@ -2,7 +2,6 @@
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <utility>
 
 #include "kavel/engine/clips/posture_blending.h"
@@ -33,7 +32,7 @@ namespace kavel {
 
 // What the tracks have done so far: what the trackgroup that drives the body left, and how the others lean.
 struct Mixer::Balance {
-    PosedParts posed;
+    TrackgroupFilter::Parts posed;
 
     Rotation tilt;
     float offset[3] = {0, 0, 0};
@@ -42,10 +41,10 @@ struct Mixer::Balance {
     bool hasSpineAbove = false;               // a later trackgroup drives it
     bool isSpineLent = false;                 // the body's clips have it, but don't drive it
 
-    void See(const MXtrackgroup& trackgroup) {
+    void See(const TrackgroupFilter::Parts& parts) {
         const int body[3] = {part::Vertical, part::Horizontal, part::Turn};
-        for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || trackgroup.filter.Get(body[i]);
-        hasSpineAbove = hasSpineAbove || trackgroup.filter.Get(part::Spine);
+        for (int i = 0; i < 3; ++i) hasBody[i] = hasBody[i] || parts.test(body[i]);
+        hasSpineAbove = hasSpineAbove || parts.test(part::Spine);
     }
     // True for a track that has the body, but no spine. One that drives the spine has no lent one below it.
     bool LendSpine(const MXtrackgroup& trackgroup) {
@@ -55,10 +54,6 @@ struct Mixer::Balance {
         if (lends && isSpineLent) posed.set(part::Spine);  // it goes over from one body to the next
         isSpineLent = !isDriven && (lends || isSpineLent);
         return lends;
-    }
-    void NotePosed(const MXtrackgroup& trackgroup) {
-        for (int part = 0; part < TrackgroupFilter::kParts; ++part)
-            if (trackgroup.filter.Get(part)) posed.set(part);
     }
 };
 
@@ -109,19 +104,6 @@ class LentSpine {
     const bool isLent;
 };
 
-// The clip whose end a layer track has reached last, or else its first one.
-MXclip* FindHeldClip(MXtrack& track, int t) {
-    MXclip* held = nullptr;
-    track.ForEachClip([&](MXclip& clip) {
-        if (!clip.IsPlayable()) return;
-        const bool isPast = clip.globend < t, wasPast = held && held->globend < t;
-        if (!held || (isPast && !wasPast) ||
-            (isPast == wasPast && (isPast ? clip.globend > held->globend : clip.globstart < held->globstart)))
-            held = &clip;
-    });
-    return held;
-}
-
 // A long mix has a long path: it is lent, not copied for each frame.
 class LentPath {
   public:
@@ -137,13 +119,13 @@ class LentPath {
 
 }  // namespace
 
-void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
+void CarryClipKeyState(const TrackgroupFilter::Parts& parts, const SkeletonRecord& clip, SkeletonRecord& mix,
                        const SourceTime& at) {
     const SkeletonRecord& posture = GetTopLayer(clip);
     for (int part = -1; NextPartId(clip, part);) {
         const KeyTrack* from = GetPartKeyTrack(clip, part);
         KeyTrack* to = GetPartKeyTrack(mix, part);
-        if (!from || !to || !trackgroup.filter.Get(part)) continue;
+        if (!from || !to || !parts.test(part)) continue;
         MarkKeyAcrossRange(clip, part, *to, at.time, at.before);
         if (IsLimbPartId(part)) {
             const LimbRecord& source = *GetLimbRecordOfPart(clip, part);
@@ -154,13 +136,11 @@ void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, Ske
                 CarryLimbState(source.keys.records[source.keys.track->FindKeyAtOrBeforeTime(at.time)], limb);
         }
     }
-    if (trackgroup.filter.Get(part::Horizontal)) mix.balanceFactor = clip.balanceFactor;
-    if (trackgroup.filter.Get(part::Vertical)) {
+    if (parts.test(part::Horizontal)) mix.balanceFactor = clip.balanceFactor;
+    if (parts.test(part::Vertical)) {
         mix.verticalCurrent.dynamicsBlend = clip.verticalCurrent.dynamicsBlend;
         mix.verticalCurrent.ballisticTension = clip.verticalCurrent.ballisticTension;
     }
-    for (int i = 0; i < 3; ++i)
-        if (clip.propExists[i] && mix.propExists[i]) mix.props[i].current = posture.props[i].current;
 }
 
 SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks) {
@@ -184,73 +164,50 @@ void Mixer::EvaluatePosture(int t) {
     RunForwardKinematics(MixdownAnim(), true);
 }
 
-const MXtrack* BaseMixer::FindSoloTrack() const {
-    const MXtrack* solo = nullptr;
-    ForEachTrack([&](const MXtrack& track) {
-        if (track.solo) solo = &track;
-    });
-    return solo;
-}
-
-bool BaseMixer::IsPlayed(const MXtrack& track) const {
-    const MXtrack* const solo = FindSoloTrack();
-    const auto hasMotion = [](const ClipRow& row) {
-        return std::any_of(row.begin(), row.end(), [](const auto& clip) { return clip->IsPlayable(); });
-    };
-    return !track.mute && (!solo || solo == &track) && (hasMotion(track.rowA) || hasMotion(track.rowB));
-}
-
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
+    t = GetShownTime(t);
     const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
-    const MXtrack* const soloTrack = FindSoloTrack();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
-    const auto isDriven = [&](int part) {
-        return std::any_of(trackgroups.begin(), trackgroups.end(), [&](const auto& group) {
-            return group->filter.Get(part) &&
-                   std::any_of(group->tracks.begin(), group->tracks.end(),
-                               [&](const auto& track) { return IsPlayed(*track); });
-        });
-    };
+    TrackgroupFilter::Parts driven;
+    ForEachPlayedTrack([&](const MXtrackgroup& group, const MXtrack&) { driven |= group.filter.GetParts(); });
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    for (const auto& group : trackgroups)  // this poses the mix at other times
-        for (const auto& track : group->tracks) {
-            if (!isStale || !IsPlayed(*track)) continue;
-            track->FindTransitions(false, true);
-            if (track->transitions.size() <= 1 || !group->filter.Get(part::Turn)) continue;
-            const LentSpine spine(group->filter, !group->filter.Get(part::Spine));
+    if (isStale)  // this poses the mix at other times
+        ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
+            track.FindTransitions(false, true);
+            if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
+            const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
             TakePosture(*rest, [](int) { return true; }, mix);
-            BuildTrackPath(*this, mix, *group, *track);
-        }
-    TakePosture(*rest, std::not_fn(isDriven), mix);
+            BuildTrackPath(*this, mix, group, track);
+        });
+    TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
-    for (const auto& group : trackgroups)
-        for (const auto& track : group->tracks) {
-            if (!IsPlayed(*track)) continue;
-            const bool hasTurn = group->filter.Get(part::Turn) != 0;
-            const LentSpine spine(group->filter, balance.LendSpine(*group));
-            if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
-                balance.See(*group);
-                const LentPath path(mix, *track);
-                Rotation tilt;
-                EvaluateTransitionTrack(t, *group, *track, mix, false, tilt.Floats(), &balance.posed);
-                const float weight = balance.posed.none() ? 1 : track->weightCurve.GetWeightAtTime(t);
-                if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
-                balance.NotePosed(*group);
-            } else {
-                EvaluateLayerTrack(t, *group, *track, balance);
-            }
-            if (hasTurn) TakeLowerBody(balance);
+    ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
+        const bool hasTurn = group.filter.Get(part::Turn) != 0;
+        const LentSpine spine(group.filter, balance.LendSpine(group));
+        const TrackgroupFilter::Parts parts = group.filter.GetParts();
+        if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) {
+            balance.See(parts);
+            const LentPath path(mix, track);
+            Rotation tilt;
+            EvaluateTransitionTrack(t, group, track, mix, false, tilt.Floats(), &balance.posed);
+            const float weight = balance.posed.none() ? 1 : track.weightCurve.GetWeightAtTime(t);
+            if (!hasTurn) balance.tilt = SlerpAligned(balance.tilt, tilt, weight);
+        } else {
+            EvaluateLayerTrack(t, parts, track, balance);
         }
+        balance.posed |= parts;
+        if (hasTurn) TakeLowerBody(balance);
+    });
     const float weight = balanceWeightCurve.GetWeightAtTime(t);
     const bool isWhole =
         balance.hasBody[0] && balance.hasBody[1] && balance.hasBody[2] && balance.hasSpineAbove;
-    if (isWhole && !balanceMute && !soloTrack && weight > 0) ApplyBalance(weight, balance);
+    if (isWhole && !balanceMute && !FindSoloTrack() && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
     if (places.WereKnown()) SetUpToDate();
@@ -261,67 +218,41 @@ void Mixer::FindRest() {
     CopyOwnStart(*master, *rest);
 }
 
-void Mixer::EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance) {
+void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, const MXtrack& track,
+                               Balance& balance) {
     SkeletonRecord& mix = MixAnim();
-    const bool hasTurn = trackgroup.filter.Get(part::Turn) != 0;
-    bool isPlaying = false;
-    track.ForEachClip([&](MXclip& clip) {
-        if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
-        if (track.tracktype == kTransitionTrack && !clip.inTransitionList) return;
-        isPlaying = true;
-        balance.See(trackgroup);
-        const SourceTime at = clip.GlobalToSourceTime(t);
-        const SkeletonRecord& motion = PoseClip(clip, at.time, false);
-        CarryClipKeyState(trackgroup, clip.Motion(), mix, at);
-        const float weight = clip.weightCurve.GetWeightAtTime(t - clip.globstart);
+    track.ForEachLayeredClip(t, [&](MXclip& clip, const SourceTime& at, float weight) {
         // What nothing below moves has nothing to blend with.
+        const TrackgroupFilter::Parts seen = weight > 0 ? parts : parts & ~balance.posed;
         const auto weightOf = [&](int part) { return balance.posed.test(part) ? weight : 1; };
-        if (!hasTurn) {
+        if (seen.none()) return;
+        balance.See(seen);
+        const SkeletonRecord& motion = PoseClip(clip, at.time, false);
+        CarryClipKeyState(seen, clip.Motion(), mix, at);
+        if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
         }
         ForEachPartBodyFirst(mix, [&](int part) {
-            if (trackgroup.filter.Get(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
+            if (seen.test(part)) BlendPartPosture(part, mix, motion, weightOf(part), mix);
         });
-        if (trackgroup.filter.Get(part::Horizontal))
-            ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
+        if (seen.test(part::Horizontal)) ApplyBalanceOffset(weightOf(part::Horizontal), mix, motion, mix);
     });
-    if (!isPlaying) HoldClip(t, trackgroup, track, balance);
-    balance.NotePosed(trackgroup);
-}
-
-// Beside its clips a track keeps still what nothing below it moves. Else that would be as it was shown last.
-void Mixer::HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Balance& balance) {
-    SkeletonRecord& mix = MixAnim();
-    const auto isHeld = [&](int part) { return trackgroup.filter.Get(part) && !balance.posed.test(part); };
-    MXclip* const clip = FindHeldClip(track, t);
-    if (!clip) return;
-    const int held = std::clamp(t, clip->globstart, clip->globend);
-    const SkeletonRecord& motion = PoseClip(*clip, clip->GlobalToSourceTime(held).time, false);
-    if (isHeld(part::Spine)) balance.See(trackgroup);
-    ForEachPartBodyFirst(mix, [&](int part) {
-        if (!isHeld(part)) return;
-        BlendPartPosture(part, mix, motion, 1, mix);
-        if (IsLimbPartId(part))
-            CarryLimbState(GetLimbRecordOfPart(motion, part)->current, GetLimbRecordOfPart(mix, part)->current);
-    });
-    if (!isHeld(part::Horizontal)) return;
-    mix.balanceFactor = motion.balanceFactor;
-    ApplyBalanceOffset(1, mix, motion, mix);
 }
 
 void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                    bool withExtraTracks, float tilt[4], const PosedParts* posed) {
+                                    bool withExtraTracks, float tilt[4], const TrackgroupFilter::Parts* posed) {
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
+    const TrackgroupFilter::Parts parts = trackgroup.filter.GetParts();
     const SkeletonRecord& first = PoseClip(*at.from, at.fromTime.time, withExtraTracks);
-    CarryClipKeyState(trackgroup, at.from->Motion(), mix, at.fromTime);
+    CarryClipKeyState(parts, at.from->Motion(), mix, at.fromTime);
     const bool isSameMotion = &at.from->Motion() == &at.to->Motion() && at.from != at.to;
     const SkeletonRecord& from =
         isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
     const SkeletonRecord& to = at.from != at.to ? PoseClip(*at.to, at.toTime.time, withExtraTracks) : first;
     if (at.weight > 0) {
-        CarryClipKeyState(trackgroup, at.to->Motion(), mix, at.toTime);
+        CarryClipKeyState(parts, at.to->Motion(), mix, at.toTime);
         // No foot goes on standing where the other clip had it.
         for (LimbRecord& leg : mix.Legs()) leg.current.ikJoinedPivot = 0;
     }

@@ -1,7 +1,6 @@
 #include "kavel/mixer/mixed_footsteps.h"
 
 #include <cmath>
-#include <utility>
 
 #include "kavel/mixer/clip.h"
 #include "kavel/mixer/mixer.h"
@@ -17,26 +16,22 @@ float GetWeightOnFootsteps(const Mixer& mixer, int leg, int t) {
     const auto isOn = [leg](MXclip& clip, const SourceTime& at) {
         return KeepsToFootsteps(clip.Motion(), leg, at.time) ? 1.0f : 0.0f;
     };
-    const auto add = [&](float next, float weight) {
-        on = std::lerp(on, next, std::exchange(isPosed, true) ? weight : 1);
-    };
-    for (const auto& group : mixer.trackgroups) {
-        if (!group->filter.Get(leg)) continue;
-        for (const auto& track : group->tracks) {
-            if (!mixer.IsPlayed(*track)) continue;
-            if (track->tracktype == kTransitionTrack && track->transitions.size() > 1) {
-                const TransitionState at = track->GetTransitionStateAtTime(t);
-                if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) continue;
-                add(std::lerp(isOn(*at.from, at.fromTime), isOn(*at.to, at.toTime), at.weight),
-                    track->weightCurve.GetWeightAtTime(t));
-                continue;
-            }
-            track->ForEachClip([&](MXclip& clip) {
-                if (!clip.IsPlayable() || t < clip.globstart || t > clip.globend) return;
-                add(isOn(clip, clip.GlobalToSourceTime(t)), clip.weightCurve.GetWeightAtTime(t - clip.globstart));
+    const auto add = [&](float next, float weight) { on = std::lerp(on, next, isPosed ? weight : 1); };
+    t = mixer.GetShownTime(t);
+    mixer.ForEachPlayedTrack([&](const MXtrackgroup& group, const MXtrack& track) {
+        if (!group.filter.Get(leg)) return;
+        if (track.tracktype == kTransitionTrack && track.transitions.size() > 1) {
+            const TransitionState at = track.GetTransitionStateAtTime(t);
+            if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
+            add(std::lerp(isOn(*at.from, at.fromTime), isOn(*at.to, at.toTime), at.weight),
+                track.weightCurve.GetWeightAtTime(t));
+        } else {
+            track.ForEachLayeredClip(t, [&](MXclip& clip, const SourceTime& at, float weight) {
+                add(isOn(clip, at), weight);
             });
         }
-    }
+        isPosed = true;
+    });
     return on;
 }
 

@@ -168,6 +168,20 @@ void BaseMixer::ComputeInterval(Interval& range, bool includeSelected) const {
     for (const auto& group : trackgroups) group->GetRange(range, includeSelected);
 }
 
+int BaseMixer::GetShownTime(int t) const {
+    Interval clips;
+    ComputeInterval(clips, true);
+    return clips.IsEmpty() ? t : std::clamp(t, clips.Start(), clips.End());
+}
+
+const MXtrack* BaseMixer::FindSoloTrack() const {
+    const MXtrack* solo = nullptr;
+    ForEachTrack([&](const MXtrack& track) {
+        if (track.solo) solo = &track;
+    });
+    return solo;
+}
+
 void BaseMixer::GetMixerInterval(Interval& range) {
     ComputeInterval(range, true);
 }

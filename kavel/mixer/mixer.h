@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <bitset>
 #include <functional>
 
 #include "kavel/engine/clips/source_time.h"
@@ -39,8 +38,16 @@ class BaseMixer : public IMixer8 {
     bool IsStale() const;     // its transitions and paths are those of another mix, or of other frames
     void SetUpToDate();
     void ComputeInterval(Interval& range, bool includeSelected) const;
-    const MXtrack* FindSoloTrack() const;        // which plays alone
-    bool IsPlayed(const MXtrack& track) const;  // neither muted nor without clips
+    int GetShownTime(int t) const;         // before and after all clips that of the mix's ends
+    const MXtrack* FindSoloTrack() const;  // which plays alone
+    // With clips and not muted, the later ones above the earlier ones: action(MXtrackgroup&, MXtrack&).
+    template <class Action>
+    void ForEachPlayedTrack(Action action) const {
+        const MXtrack* const solo = FindSoloTrack();
+        for (const auto& group : trackgroups)
+            for (const auto& track : group->tracks)
+                if (!track->mute && (!solo || track.get() == solo) && track->HasMotion()) action(*group, *track);
+    }
     template <class Action>
     void ForEachTrack(Action action) const {
         for (const auto& group : trackgroups)
@@ -154,9 +161,9 @@ class Mixer : public BaseMixer {
     // withExtraTracks: those that came with the clip are in the posture, as no list of a node adds them later.
     void EvaluateMix(int t);
     // below: the parts that earlier tracks have posed; others have nothing to blend with. Null: all.
-    using PosedParts = std::bitset<TrackgroupFilter::kParts>;
     void EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, SkeletonRecord& mix,
-                                 bool withExtraTracks, float tilt[4] = nullptr, const PosedParts* below = nullptr);
+                                 bool withExtraTracks, float tilt[4] = nullptr,
+                                 const TrackgroupFilter::Parts* below = nullptr);
     SourceTime EvaluateClipAtTime(MXclip& clip, int t, bool withExtraTracks);
 
     // The rig's figure, when it begins to show the mix, and when the figure changed.
@@ -213,8 +220,7 @@ class Mixer : public BaseMixer {
     bool BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to, SkeletonRecord& keys);
 
     struct Balance;
-    void EvaluateLayerTrack(int t, MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
-    void HoldClip(int t, const MXtrackgroup& trackgroup, MXtrack& track, Balance& balance);
+    void EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, const MXtrack& track, Balance& balance);
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
@@ -236,9 +242,8 @@ void AddExtraTracks(KavMaster& rig, const MXclip& clip, int sourceTime);
 std::vector<SubAnimRecord> MakeUnkeyableTracks(KavMaster& rig, const MXclip& clip, const Interval& frames,
                                                int firstKey, const std::function<TransitionState(int t)>& playedAt);
 
-// Tells the mix which parts of the trackgroup have a key in the clip between the two times, and how the clip
-// holds the limbs.
-void CarryClipKeyState(MXtrackgroup& trackgroup, const SkeletonRecord& clip, SkeletonRecord& mix,
+// Tells the mix which of the parts have a key in the clip between the two times, and how the clip holds the limbs.
+void CarryClipKeyState(const TrackgroupFilter::Parts& parts, const SkeletonRecord& clip, SkeletonRecord& mix,
                        const SourceTime& at);
 
 }  // namespace kavel

@@ -93,16 +93,30 @@ bool MXtrack::GetRange(Interval& range, bool includeSelected) const {
     return found;
 }
 
+bool MXtrack::HasMotion() const {
+    const auto canPlay = [](const auto& clip) { return clip->IsPlayable(); };
+    return std::any_of(rowA.begin(), rowA.end(), canPlay) || std::any_of(rowB.begin(), rowB.end(), canPlay);
+}
+
+MXclip* MXtrack::FindHeldClip(int t) const {
+    MXclip* held = nullptr;
+    ForEachClip([&](MXclip& clip) {
+        if (!IsLayered(clip)) return;
+        const bool isPast = clip.globend < t, wasPast = held && held->globend < t;
+        if (!held || (isPast && !wasPast) ||
+            (isPast == wasPast && (isPast ? clip.globend > held->globend : clip.globstart < held->globstart)))
+            held = &clip;
+    });
+    return held;
+}
+
 // ---- Transitions
 
 bool MXtrack::IsSeenWithin(int start, int end) const {
     const auto weightAt = [&](int t) {
         if (transitions.size() > 1) return weightCurve.GetWeightAtTime(t);
         float weight = 0;
-        ForEachClip([&](const MXclip& clip) {
-            if (clip.IsPlayable() && clip.globstart <= t && t <= clip.globend)
-                weight = std::max(weight, clip.weightCurve.GetWeightAtTime(t - clip.globstart));
-        });
+        ForEachLayeredClip(t, [&](MXclip&, const SourceTime&, float each) { weight = std::max(weight, each); });
         return weight;
     };
     for (int t = start; t <= end; t += KavGetTicksPerFrame())

@@ -2,6 +2,7 @@
 // from clip to clip; these alternate between its two rows, so that neighbours can overlap.
 #pragma once
 
+#include <algorithm>
 #include <climits>
 #include <cstdint>
 #include <map>
@@ -54,6 +55,23 @@ class MXtrack : public IMXtrack8 {
     void ForEachClip(Action action) const {
         for (const ClipRow* row : {&rowA, &rowB})
             for (const auto& clip : *row) action(*clip);
+    }
+
+    bool HasMotion() const;  // a clip that can play
+    // What the clips of a layer track do at a time, or of a transition track that has one: action(MXclip&, const
+    // SourceTime&, float weight). Beside them one is held. It weighs nothing: it is seen where nothing else moves.
+    template <class Action>
+    void ForEachLayeredClip(int t, Action action) const {
+        bool isPlaying = false;
+        ForEachClip([&](MXclip& clip) {
+            if (!IsLayered(clip) || t < clip.globstart || t > clip.globend) return;
+            isPlaying = true;
+            action(clip, clip.GlobalToSourceTime(t), clip.weightCurve.GetWeightAtTime(t - clip.globstart));
+        });
+        MXclip* const held = isPlaying ? nullptr : FindHeldClip(t);
+        if (!held) return;
+        const int time = held->GlobalToSourceTime(std::clamp(t, held->globstart, held->globend)).time;
+        action(*held, SourceTime{time, time}, 0.0f);
     }
 
     // The clips of a transition track in the order in which they play.
@@ -132,6 +150,10 @@ class MXtrack : public IMXtrack8 {
     std::unique_ptr<RowControls> controls;
 
   private:
+    bool IsLayered(const MXclip& clip) const {
+        return clip.IsPlayable() && (tracktype == kLayerTrack || clip.inTransitionList);
+    }
+    MXclip* FindHeldClip(int t) const;  // whose end was reached last, or else the first one
     bool CanOptimize(const TransitionSearchSettings& settings);
     int Optimize(int first, int last, const TransitionSearchSettings& settings, bool selectedOnly = false);
     void ClampEndTransitionPoints(int pair);

@@ -306,19 +306,17 @@ std::vector<TransitionFeet> GetShownTransitionFeet(const Mixer& mixer) {
         for (int foot = 0; foot < 2; ++foot)
             if (isLeft(kLegOfSide[foot])) feet.plantStart[foot] = -1;
     };
-    for (const auto& group : mixer.trackgroups)
-        for (const auto& track : group->tracks) {
-            if (!mixer.IsPlayed(*track)) continue;
-            const TrackgroupFilter& filter = group->filter;
-            const bool movesBody = filter.Get(part::Vertical) || filter.Get(part::Horizontal) || filter.Get(part::Turn);
-            for (TransitionFeet& feet : shown)
-                if (track->IsSeenWithin(feet.start, feet.end))
-                    leave(feet, [&](int leg) { return movesBody || filter.Get(leg); });
-            for (TransitionFeet& feet : GetTransitionFeet(*track)) {
-                leave(feet, [&](int leg) { return !filter.Get(leg); });
-                shown.push_back(feet);
-            }
+    mixer.ForEachPlayedTrack([&](const MXtrackgroup& group, const MXtrack& track) {
+        const TrackgroupFilter& filter = group.filter;
+        const bool movesBody = filter.Get(part::Vertical) || filter.Get(part::Horizontal) || filter.Get(part::Turn);
+        for (TransitionFeet& feet : shown)
+            if (track.IsSeenWithin(feet.start, feet.end))
+                leave(feet, [&](int leg) { return movesBody || filter.Get(leg); });
+        for (TransitionFeet& feet : GetTransitionFeet(track)) {
+            leave(feet, [&](int leg) { return !filter.Get(leg); });
+            shown.push_back(feet);
         }
+    });
     return shown;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bitset>
 
 #include "kavel/mixer/track.h"
 
@@ -18,6 +19,12 @@ class TrackgroupFilter {
     int Size() const { return int(on.size()); }
     void GrowTo(int size) { on.resize(std::max(size, Size()), 1); }
     static constexpr int kParts = 400;
+    using Parts = std::bitset<kParts>;
+    Parts GetParts() const {
+        Parts parts;
+        for (int i = 0; i < std::min(Size(), kParts); ++i) parts.set(i, on[i] != 0);
+        return parts;
+    }
 
   private:
     std::vector<int> on;

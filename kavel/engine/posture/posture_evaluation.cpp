@@ -390,7 +390,7 @@ float GetBalanceFactor(const SkeletonRecord& record, int time) {
     if (keys.empty()) return 0;
     const int key = track.FindKeyAtOrBeforeTime(time), next = std::min(key + 1, int(keys.size()) - 1);
     const int from = track.keys[key].time, to = track.keys[next].time;
-    const float fraction = to > from ? float((double(time) - from) / (double(to) - from)) : 0;
+    const float fraction = to > from ? std::clamp(float((double(time) - from) / (double(to) - from)), 0.0f, 1.0f) : 0;
     return CosineEaseLerp(fraction, keys[key].balanceFactor, keys[next].balanceFactor);
 }
 

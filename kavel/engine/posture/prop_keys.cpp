@@ -120,8 +120,9 @@ void EvaluatePropAtTime(const PropKeyList& list, int time, PropKeyRecord& out) {
 
 void BlendPropKeyRecords(float t, const PropKeyRecord& a, const PropKeyRecord& b, PropKeyRecord& out) {
     constexpr int kBlendedPoints = 6;
-    out.posSpace = a.posSpace;
-    out.rotSpace = a.rotSpace;
+    const PropKeyRecord& holding = t < 1 ? a : b;
+    out.posSpace = holding.posSpace;
+    out.rotSpace = holding.rotSpace;
     for (int i = 0; i < 4; ++i) out.rotations[i] = SlerpAligned(a.rotations[i], b.rotations[i], t);
     for (int i = 0; i < kBlendedPoints; ++i) out.points[i] = Lerp(a.points[i], b.points[i], t);
 }

@@ -195,7 +195,10 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         edited->withExtraTracks = !on;
         former = edited;
     }
-    if (isShown && !evaluation.subAnimsScaled) {
+    if (isShown && !evaluation.subAnimsScaled && !ShowsEditedPose(master)) {
+        ForgetPose(master);  // the keys tell it
+        PoseRigAt(master, t);
+    } else if (isShown && !evaluation.subAnimsScaled) {
         const int posed = evaluation.evalValid;
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {

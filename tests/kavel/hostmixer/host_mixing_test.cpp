@@ -85,13 +85,17 @@ TEST_F(HostMixing, IsBakedAsItPlays) {
         TheMixer().SetDirty(true);
         Interval range;
         TheMixer().GetMixerInterval(range);
-        const std::vector<Scene> mixed = Frames(range.End());
+        const std::vector<Scene> mixed = Frames(range.End() + 2 * kFrame);
         TheTavoMixerManager.RemoveNthTavoMixer(0, 1, 0);
         ExpectFrames(mixed, what);
     };
     expectBaked("clips that touch", [&] {
         AddClip(0, move);
         AddClip(0, back);
+    });
+    expectBaked("a clip above that ends last", [&] {
+        AddClip(0, move);
+        AddClip(1, back).MoveClip(kEnd / 2);
     });
     expectBaked("a clip that fades above a muted track", [&] {
         AddClip(0, back);

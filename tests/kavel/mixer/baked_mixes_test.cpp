@@ -123,6 +123,7 @@ TEST_F(BakedMixes, PlayAsTheMixDidOnAnyRig) {
         FillMix(mixer, motions);
         Interval range;
         mixer.ComputeInterval(range, true);
+        range = Interval(range.Start() - 480, range.End() + 480);  // beside all clips, too
         const Places own = SeeAll(rig, range);
         EnterMixerMode(rig, true);
         MoveWholeRig(rig, {200, 100, 30});

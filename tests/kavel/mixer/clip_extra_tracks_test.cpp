@@ -84,7 +84,7 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
             for (int i = 0; i < 3; ++i)
                 EXPECT_LT(Length(extraOf(*actor, kTimes[i]) - expected[i]), 0.01f)
                     << what << " at " << kTimes[i];
-            EXPECT_EQ(extraOf(*actor, kLater), Point3()) << what << ", behind the clip";
+            EXPECT_LT(Length(extraOf(*actor, kLater) - expected[2]), 0.01f) << what << ", behind the clip";
         }
     };
     expectTracks("added");

@@ -117,11 +117,16 @@ TEST_F(Mixing, BesideItsClipsTheRigStandsAsTheyLeaveIt) {
 }
 
 TEST_F(Mixing, AnArmMovesAboveAWalk) {
-    KavMaster& rig = MakeWalkingRig(6);
+    const RigStructure withProp = {.props = {1}};
+    KavMaster& rig = MakeWalkingRig(6, withProp);
     const std::string walk = SaveMotion(rig, "mix_walk.kav");
     const std::vector<int> others = {part::Pelvis, part::LeftArm, part::LeftLeg, part::RightLeg};
     const std::vector<Point3> alone = Places(rig, others, 0, 9600);
-    KavMaster& waving = MakeMovingRig();
+    const auto reach = [&] { return Length(Place(rig, part::Prop1, 2400) - Place(rig, part::RightArm, 2400)); };
+    const float held = reach();
+    KavMaster& waving = MakeMovingRig(withProp);
+    for (PropKeyRecord& key : waving.records.record->props[0].keys.records.EditAll())
+        for (Point& point : key.points) point.y += 40;
     const std::string wave = SaveMotion(waving, "mix_wave.kav");
     Mixer& mixer = *rig.sources.mixer;
     ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
@@ -133,6 +138,7 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     const auto bend = [&] {
         return Place(rig, part::RightArm, 2400), rig.records.record->arms[0].current.joint[ElbowOrKnee];
     };
+    EXPECT_NEAR(reach(), held, 0.01f) << "the track above doesn't drive what the hand holds";
     const float waved = bend();
     EXPECT_NEAR(waved, clip.Motion().arms[0].current.joint[ElbowOrKnee], 1e-4f);
     above.SetMute(1);

@@ -51,6 +51,8 @@ TEST(PostureEvaluation, KeysGiveBackThePoseThatTheyWereMadeOf) {
     ExpectSame(SnapshotAt(*dancer.figure, kSecondKey), dancer.poses[1]);
     ExpectSame(SnapshotAt(*dancer.figure, 0), dancer.poses[0]);
     ExpectSame(SnapshotAt(*dancer.figure, kSecondKey + 1), dancer.poses[1]);
+    dancer.figure->horizontalKeys.records.Edit(1).balanceFactor = 1;  // it comes after the first key
+    ExpectSame(SnapshotAt(*dancer.figure, -kSecondKey), dancer.poses[0]);
 }
 
 TEST(PostureEvaluation, RigsDoNotDisturbEachOther) {
