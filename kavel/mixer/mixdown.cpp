@@ -105,10 +105,8 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     options.from = BakeSource::Mix;
     options.keyEveryFrame = settings.keyPerFrame != 0;
     options.progress = progress;
-    // The mix may end between two frames: the next one shows how it stands then.
-    const int frame = KavGetTicksPerFrame(), frames = (range.End() - range.Start() + frame - 1) / frame;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.Start() + frames * frame, options)) {
+    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
         return false;
     }
