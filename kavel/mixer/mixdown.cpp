@@ -111,6 +111,12 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
         return false;
     }
     mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
+    if (settings.preserveIK) {
+        constexpr int kMostFrames = 100;
+        const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
+        FixLegsAcrossClipTransitions(mixdown, GetShownTransitionFeet(*this), held);
+        ResolveLegKeys(mixdown);
+    }
     nodesAlone.reset();
     {
         const OtherRecord shown(*master, MixAnim());
@@ -119,12 +125,6 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
         master->modes.mixerMode = showsMix;
         mode = shownMode;
         ForgetPose(*master);
-    }
-    if (settings.preserveIK) {
-        constexpr int kMostFrames = 100;
-        const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
-        FixLegsAcrossClipTransitions(mixdown, GetShownTransitionFeet(*this), held);
-        ResolveLegKeys(mixdown);
     }
     if (settings.filterHyperExtLegs)
         for (LimbRecord& leg : mixdown.Legs())

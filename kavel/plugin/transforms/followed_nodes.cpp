@@ -405,6 +405,18 @@ static bool DoesSolvingWait() {
     return notificationState.solvingWaits || fileReading.readingFile;
 }
 
+void KeyJointsOfHeldLimb(LimbRecord& limb, int k) {
+    LimbKeyRecord& key = limb.keys.records.Edit(k);
+    limb.current.ikTarget = key.ikTarget;
+    limb.current.firstPivot = key.firstPivot;
+    limb.current.secondPivot = key.secondPivot;
+    limb.current.footstepPoint = key.footstepPoint;
+    limb.current.keyedPosition = key.keyedPosition;
+    limb.current.pose.orientation = key.pose.orientation;
+    RefreshLimbEulerValues(limb, limb.current, limb.keys.track->keys[k].time);
+    AssignLimbKeyBody(key, limb.current);
+}
+
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || DoesSolvingWait()) return;
@@ -449,16 +461,7 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited) {
         GetIKObjectTM(rig, time, part);
         EvaluateForKeysOf(part, record, rig, time);
         RunForwardKinematics(record, true);
-        // The joints are those of the object's new place; what holds the hand or foot stays the key's own.
-        LimbKeyRecord& key = limb.keys.records.Edit(k);
-        limb.current.ikTarget = key.ikTarget;
-        limb.current.firstPivot = key.firstPivot;
-        limb.current.secondPivot = key.secondPivot;
-        limb.current.footstepPoint = key.footstepPoint;
-        limb.current.keyedPosition = key.keyedPosition;
-        limb.current.pose.orientation = key.pose.orientation;
-        RefreshLimbEulerValues(limb, limb.current, time);
-        AssignLimbKeyBody(key, limb.current);
+        KeyJointsOfHeldLimb(limb, k);
     }
     limb.current = current;
     limb.holdFlag = holdFlag;

@@ -13,6 +13,7 @@ struct Point3;
 namespace kavel {
 
 class KavMaster;
+struct LimbRecord;
 struct SkeletonRecord;
 
 // The place of an arm or leg among the master's IK objects; -1 for every other part.
@@ -70,6 +71,8 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
 // For a rig that shows clips when what it follows has moved. An edited pose stays.
 void PlayClipsAnew(KavMaster& rig);
+// Gives the k-th key the joints that the limb has now. What holds the hand or foot stays the key's own.
+void KeyJointsOfHeldLimb(LimbRecord& limb, int k);
 // Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
 void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
