@@ -174,7 +174,6 @@ void CollapseLayer(KavMaster& master) {
         DeleteCurrentLayer(master);
     }
     AcceptUndo(text::Collapse);
-    UpdateAllIKObjectKeys(master);
 }
 
 void GoToNextLayer(KavMaster& master) {

@@ -17,6 +17,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
 #include "kavel/plugin/resource_texts.h"
@@ -250,7 +251,7 @@ void FootprintControl::UpdateFootsteps(int t) {
     track->MoveFreeFormFlags();
     if (master->modes.motionFlowMode && master->sources.moflow->editing)
         master->records.record->clipEdited = 1;
-    ShowFootstepMotion(*master, t);
+    TellRigChanged(*master, RigChange::Motion);
     UpdateFootstepCreationButtons(*master);
 }
 

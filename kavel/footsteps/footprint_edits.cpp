@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_activation.h"
-#include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/resources.h"
@@ -18,6 +17,7 @@
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
@@ -135,7 +135,7 @@ void FootprintControl::FinishViewportEdit(int t) {
     const WaitCursor wait;
     FollowFootsteps(*master, first, last);
     MarkClipEdited(*master);
-    ShowFootstepMotion(*master, t, first, last);
+    TellRigChanged(*master, RigChange::Motion);
 }
 
 void FootprintControl::FinishTrackEdit(int t) {
@@ -160,7 +160,7 @@ void FootprintControl::FinishTrackEdit(int t) {
     const bool applied = ApplyTrackEdit(allKeys);
     if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
     MarkClipEdited(*master);
-    ShowFootstepMotion(*master, t, firstChanged, lastChanged);
+    TellRigChanged(*master, RigChange::Motion);
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {

@@ -39,7 +39,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/resource_texts.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/plugin/window_helpers.h"
 #include "kavel/ui/mode_buttons.h"
@@ -321,19 +320,6 @@ void ApplyPendingFootstepChanges(KavMaster& rig) {
     UpdateFootstepCreationButtons(rig);
     UpdateFootstepSelectionButtons(rig);
     UpdateModeButtons();
-}
-
-void ShowFootstepMotion(KavMaster& master, int t, int first, int last) {
-    SkeletonRecord& record = *master.records.record;
-    Interval edited = Interval::AllTime();
-    if (first >= 0) {
-        int from = 0, to = 0;
-        GetFootstepSpanTimes(record, first, last, &from, &to);
-        GetWidenedKeyRange(record, from, to, &from, &to);
-        edited = Interval(from, to);
-    }
-    UpdateAllIKObjectKeys(master, edited);
-    TellRigChanged(master, RigChange::Motion);
 }
 
 }  // namespace kavel

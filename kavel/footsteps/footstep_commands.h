@@ -20,8 +20,4 @@ void ScaleSelectedFootsteps(KavMaster& master, float factor);
 void FinishFootstepShaping(KavMaster& master);  // the rig follows
 bool HasSelectedFootsteps(const KavMaster& master);
 
-// After footsteps moved, some of them or all: everything that hangs from them is solved anew, and the rig
-// shows the pose of the time.
-void ShowFootstepMotion(KavMaster& master, int t, int first = -1, int last = -1);
-
 }  // namespace kavel

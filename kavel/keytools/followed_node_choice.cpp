@@ -13,6 +13,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/following.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/controllers/control.h"

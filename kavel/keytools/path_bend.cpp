@@ -17,7 +17,6 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "platform/host/controllers/control.h"
 
@@ -62,7 +61,6 @@ void FinishPathBend(KavMaster& rig) {
     SkeletonRecord& record = *rig.records.record;
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     FollowFootsteps(rig, -1, -1);
-    UpdateAllIKObjectKeys(rig);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
     MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);

@@ -127,7 +127,11 @@ int KavMaster::SetDefaultTwistPoses(int) {
 
 bool KavMaster::SetTwistPoseName(int part, int index, const char* name) {
     TwistPoseTable* table = GetTwistPoseTable(*this, part);
-    if (!table || !table->SetName(index, name)) return false;
+    if (!table) return false;
+    TwistPoseTable renamed = *table;
+    if (!renamed.SetName(index, name)) return false;
+    SaveUndo(*this, 0);
+    *table = renamed;
     SaveTwistPosesToGlobals(*this);
     return true;
 }

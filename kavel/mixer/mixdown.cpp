@@ -105,6 +105,9 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     options.from = BakeSource::Mix;
     options.keyEveryFrame = settings.keyPerFrame != 0;
     options.progress = progress;
+    SkeletonRecord everyFrame(true, false);
+    options.everyFrame = &everyFrame;
+    SkeletonRecord& motion = options.keyEveryFrame ? mixdown : everyFrame;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
     if (!bake(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
@@ -114,7 +117,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
-        FixLegsAcrossClipTransitions(mixdown, GetShownTransitionFeet(*this), held);
+        FixLegsAcrossClipTransitions(mixdown, motion, GetShownTransitionFeet(*this), held);
         ResolveLegKeys(mixdown);
     }
     nodesAlone.reset();

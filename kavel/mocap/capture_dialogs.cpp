@@ -149,7 +149,7 @@ struct BatchDialog {
 };
 
 std::string FolderIn(HWND window) {
-    char text[260] = "";
+    char text[kPathSize] = "";
     if (const HeldControl<ICustEdit> edit{window, batch_dialog::Folder}) edit->GetText(text, sizeof text);
     return text;
 }

@@ -106,17 +106,18 @@ bool CreateRandomScript(MoFlow& flow, const std::string& name, int startTime, in
     }
     const int former = last ? flow.GetEndFrame() : startTime;
     const double wanted = double(length) * KavGetTicksPerFrame();
-    // A clip that is left early and one that is entered late can end before the clip alone would. Only a way
-    // round that takes no time goes on like that.
-    constexpr int kMostClipsWithoutGain = 20;
-    int farthest = former, withoutGain = 0;
+    // A clip that is left early and one that is entered late can end before the clip alone would. Others never
+    // bring more time: they can't be played, or the way round takes none.
+    constexpr std::size_t kMostClipsWithoutGain = 20;
+    std::size_t withoutGain = 0;
+    int farthest = former;
     do {
         AppendClip(*script, *clip, alternative);
-        if (!clip->IsUsable()) break;
         const int before = std::exchange(farthest, std::max(farthest, flow.GetEndFrame()));
         withoutGain = farthest > before ? 0 : withoutGain + 1;
-        clip = PickRandomTransition(*clip, alternative);
+        clip = clip->IsUsable() ? PickRandomTransition(*clip, alternative) : nullptr;
     } while (clip && withoutGain < kMostClipsWithoutGain && double(farthest) - former < wanted);
+    script->items.resize(std::max<std::size_t>(script->items.size() - withoutGain, 1));
     flow.MarkActiveTransitions(0);
     flow.ComputeAnimation(0, 0);
     return true;

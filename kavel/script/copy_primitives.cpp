@@ -3,6 +3,7 @@
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/script/copy_values.h"
+#include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -216,6 +217,7 @@ Value* pasteKavPose(Value** args, int count) {
 // pasteKavTrack rig copy opposite horizontal vertical turn
 Value* pasteKavTrack(Value** args, int count) {
     const ScriptRig rig = RigToPasteOnto(__func__, 6, args, count);
+    rig.RefuseInModes(ModeFigure | ModeMixer);
     ValueMetaClass* const flag = &Boolean_class;
     ExpectClasses(
         "kavel.pasteKavTrack <kavel_ctrl> <ICP::MXKavelCopy> <bool:opposite> <bool:hor> <bool:ver> "
@@ -242,6 +244,7 @@ Value* pastePostureToXtras(Value** args, int count) {
 
 Value* pasteTrackToXtras(Value** args, int count) {
     const ScriptRig rig = RigToPasteOnto(__func__, 3, args, count);
+    rig.RefuseInModes(ModeFigure | ModeMixer);
     ExpectClasses("", args + 1, {&TSKavelCopyClass});
     if (!IsOfClass(args[2], Array_class)) return &undefined;
     const INodeTab nodes = NodesOfArray(static_cast<Array&>(*args[2]));

@@ -162,7 +162,7 @@ inline void InChild(const std::string& label, const std::function<void()>& look)
     const pid_t child = fork();
     if (child == 0) {
         EndAfter(20);
-        look();
+        [&look]() noexcept { look(); }();  // the test's own end isn't the child's business
         _exit(0);
     }
     std::string error;

@@ -81,7 +81,7 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
 bool isQuick = false;  // only the last lines are looked at
 int examineFrom = 0;   // what stands before it is only carried out
 
-void Play(const Lines& lines, bool examineAll, bool atEnd) {
+void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
     Scene before;
     std::vector<std::shared_ptr<const Scene>> history = {
         std::make_shared<Scene>(before)};  // by steps that can be undone; null: not known

@@ -123,6 +123,14 @@ inline void ListControls() {
         Do(line);
         list();
     }
+    constexpr int LEFT_OUT[] = {rig_actions::PlayInRealTime, rig_actions::Bones, rig_actions::Objects,
+                                rig_actions::BonesAndObjects};  // which runs on; and what nodes look like
+    for (const auto& [name, id] : {std::pair("rig", GENERAL_ACTION_TABLE), std::pair("curves", CURVE_ACTION_TABLE)}) {
+        const ActionTable* table = GetCOREInterface()->Actions()->Table(id);
+        for (int i = 0; table && i < table->Count(); ++i)
+            if (!std::ranges::count(LEFT_OUT, table->Action(i)->commandId))
+                lines.insert(std::string("action ") + name + " " + std::to_string(table->Action(i)->commandId));
+    }
     std::ofstream file("controls");
     for (const std::string& line : lines) file << line << "\n";
 }

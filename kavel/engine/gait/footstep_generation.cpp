@@ -229,7 +229,7 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
         UpdateVerticalKeyHeights(record, first, last);
     }
     AdaptMotionToFootsteps(record, from, to);
-    if (!whole) LiftSwingingFeet(record, from, to, Swings::Kept);
+    if (!whole) LiftSwingingFeet(record, from, to, Swings::Edited);
 }
 
 void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {

@@ -112,7 +112,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
     RefreshTurnAngles(record);
     if (!record.turnKeys.eulerMode) return;
     const SolvedLegs legs(record);
-    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Kept);  // again, on the body's new way
+    LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);  // again, on the body's new way
 }
 
 void RefreshTurnAngles(SkeletonRecord& record) {

@@ -180,7 +180,6 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
         nearest = k;
         distance = away;
     }
-    if (nearest < 0 && swings == Swings::Kept) return false;
     if (nearest >= 0) deepest = list.track->keys[nearest].time;
     const bool hasKey = list.track->HasKeyAtTime(deepest);
     if (!hasKey) {
@@ -406,9 +405,11 @@ bool LiftSwingingFeet(SkeletonRecord& record, int start, int end, Swings swings)
     for (int side = 0; side < 2; ++side) {
         if (record.footsteps.sideLists[side].empty()) continue;
         const LimbKeyList& list = record.legs[side].keys;
-        for (int k = int(list.records.size()) - 2; k >= 0; --k) {
-            const int from = list.track->keys[k].time, to = list.track->keys[k + 1].time;
-            if (to < start || from > end) continue;  // a key at the edge was adapted, too
+        for (int k = int(list.records.size()) - 1; k >= 0; --k) {
+            const bool isLast = k + 1 == int(list.records.size());  // the leg goes with the body from there on
+            const int from = list.track->keys[k].time;
+            const int to = isLast ? record.footsteps.GetEndTime() : list.track->keys[k + 1].time;
+            if (to < start || from > end || to <= from) continue;  // a key at the edge was adapted, too
             for (int lifts = 0;
                  lifts < kMostLifts && LiftSwingingFoot(record, side, from, to, swings, lifts == 0);)
                 ++lifts;

@@ -33,9 +33,8 @@ void RecomputeLegKeyKneeAngles(SkeletonRecord& record);
 void FlipLegKeysToKneeDirection(SkeletonRecord& record);
 
 // Feet that would pass through the ground between two times. A swing may get a key for that. An edit leaves
-// swings as they were shaped, unless a foot plainly sinks; one of the body has to do with the keys that there
-// are. Tells whether one got a key.
-enum class Swings { New, Edited, Kept };
+// swings as they were shaped, unless a foot plainly sinks. Tells whether one got a key.
+enum class Swings { New, Edited };
 bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 
 // The lift-off key before and the touch-down key after a key; without one the first or last key.

@@ -179,7 +179,8 @@ void CopyFigure(SkeletonRecord& destination, const SkeletonRecord& source) {
 
 bool IsSameFigure(const SkeletonRecord& figure, const SkeletonRecord& other, float tolerance) {
     const auto build = [](const SkeletonRecord& record) {
-        return std::tuple(record.trianglePelvis, record.kneeDirection, record.foreFeet, GetXtraCount(record));
+        const bool bendsKneesBack = record.legs[0].second.pole.z < 0;
+        return std::tuple(record.trianglePelvis, bendsKneesBack, record.foreFeet, GetXtraCount(record));
     };
     if (build(figure) != build(other) || !AreClose(figure.balanceVector, other.balanceVector, tolerance)) return false;
     for (int id = -1; NextPartId(figure, id);) {

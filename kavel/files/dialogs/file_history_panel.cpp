@@ -8,7 +8,7 @@ namespace kavel {
 namespace {
 
 std::string FolderOf(HWND dialog) {
-    char folder[260] = "";
+    char folder[kPathSize] = "";
     SendMessage(dialog, CDM_GETFOLDERPATH, sizeof folder, reinterpret_cast<LPARAM>(folder));
     return folder;
 }

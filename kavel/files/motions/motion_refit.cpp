@@ -357,7 +357,10 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
         swings = RefitOnFootsteps(record, former, scaleAll, zeroFootHeight);
     }
     RefreshTurnAngles(record);
-    if (swings) swings->Restore();
+    if (!swings) return;
+    swings->Restore();
+    // On footsteps that don't grow with the figure feet swing otherwise.
+    if (!scaleAll) LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
 }
 
 const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {

@@ -1,6 +1,9 @@
 #include "kavel/mixer/sources/source_saving.h"
 
 #include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
 #include <vector>
 
 #include "kavel/engine/rig/skeleton_record.h"
@@ -30,6 +33,7 @@
 #include "platform/host/files/folders.h"
 #include "platform/host/panels/fields.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/new_file.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -56,8 +60,9 @@ bool CopyFileOf(RsvrFileGroup& group, const std::string& path) {
     if (!GetReservoir().LoadMotionIntoSource(group, nullptr, ReportNothing)) return false;
     std::error_code error;
     if (std::filesystem::equivalent(own, path, error)) return true;
-    std::filesystem::copy_file(own, path, std::filesystem::copy_options::overwrite_existing, error);
-    return !error || ReportUnwritten(path);
+    std::ifstream file(own, std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    return (file && WriteWholeFile(path.c_str(), bytes.data(), bytes.size())) || ReportUnwritten(path);
 }
 
 // The motion as it fits its rigs, with the pictures, objects and extra tracks of the file that it came from.
@@ -270,7 +275,7 @@ class SaveSourcesDialog {
     }
 
     std::string TypedFolder() const {
-        char text[260] = "";
+        char text[kPathSize] = "";
         if (const HeldControl<ICustEdit> edit{dialog, save_sources_dialog::Folder})
             edit->GetText(text, sizeof text);
         return text;

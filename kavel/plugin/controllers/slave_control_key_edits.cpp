@@ -186,7 +186,6 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
                          LinkTrackBit(GetLinkTrackIndex(*master, part, link, 1)));
     }
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
     if (flags & ADD_SELECT_ONLY) {
@@ -227,7 +226,6 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
     }
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     MarkClipEdited(*master);
     FollowKeyCount(*this);
     TellKeysEdited(*this);
@@ -267,7 +265,6 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
         }
     }
     MarkClipEdited(*master);
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
     TellKeysEdited(*this);
@@ -287,7 +284,6 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
             MarkClipEdited(*master);
         }
     }
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     FollowLegKeys(*keys.record, part);
     FollowKeyCount(*this);
     TellKeysEdited(*this);

@@ -16,7 +16,6 @@
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -257,10 +256,7 @@ void KavSlaveControl::WriteKey(int n, KeyRecord* key) {
     const int linkIndex = GetCombinedLinkIndex(*keys.record, part, link);
     if (linkIndex >= 0) WriteTangentTypes(*this, *keys.track, i, linkIndex, in.flags);
     WritePayload(*this, i, in.time, in.payload);
-    int start = 0, end = 0;
-    keys.track->ExpandLinkTimeRangeByTwoKeys(in.time, in.time, &start, &end, keys.linkTracks);
-    FollowPartBetweenKeys(*master, part, {start, end});
-    TellRigChanged(*master, RigChange::Motion);
+    TellKeysEdited(*this);
     GetCOREInterface()->Redraw(GetCOREInterface()->GetTime());
 }
 

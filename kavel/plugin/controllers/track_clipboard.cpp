@@ -229,7 +229,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
     } else if ((part == part::Spine || part == part::LeftLeg || part == part::RightLeg) && !record.freeForm) {
         RecomputeFootstepMotion(record, false, range.Start(), range.End());
     }
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
     TellKeysEdited(*this);
 }

@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -107,13 +108,9 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     if (!HasExtraTracks(rig)) return;
     for (int part : kLimbs) {
         LimbRecord& bent = *GetLimbRecordOfPart(motion, part);
-        const LimbKeyRecord current = bent.current;
-        for (int k = 0; k < int(bent.keys.records.size()); ++k) {
-            if (!IsHeldByKey(bent.keys.records[k])) continue;
-            bent.current = PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start);
-            KeyJointsOfHeldLimb(bent, k);
-        }
-        bent.current = current;
+        for (int k = 0; k < int(bent.keys.records.size()); ++k)
+            if (IsHeldByKey(bent.keys.records[k]))
+                BendHeldKey(bent, k, PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start));
         KeyFreeLimbAnew(motion, part, [&](LimbRecord& limb, int time) {
             LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, time + start);
             EvaluatePosture(motion, time, 1);

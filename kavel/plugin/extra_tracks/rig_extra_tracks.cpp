@@ -19,6 +19,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -195,7 +196,10 @@ void ShowExtraTracks(KavMaster& master, bool on) {
         edited->withExtraTracks = !on;
         former = edited;
     }
-    if (isShown && !evaluation.subAnimsScaled) {
+    if (isShown && !evaluation.subAnimsScaled && !ShowsEditedPose(master)) {
+        ForgetPose(master);  // the keys tell it
+        PoseRigAt(master, t);
+    } else if (isShown && !evaluation.subAnimsScaled) {
         const int posed = evaluation.evalValid;
         const bool wasBeingPosed = std::exchange(evaluation.beingPosed, true);
         if (on) {

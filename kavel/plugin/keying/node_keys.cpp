@@ -17,7 +17,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
@@ -70,8 +70,8 @@ void NodeKeys::SetTime(Key& key, int time) const {
     std::fill_n(key.linkTimes, kMaxLinkTracks, time);
 }
 
-void FollowPartBetweenKeys(KavMaster& master, int part, Interval edited) {
-    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(master, edited);
+void FollowPartBetweenKeys(KavMaster& master, int part) {
+    if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(master);
     FollowEditedParents(*master.records.record, part);
 }
 
@@ -108,7 +108,7 @@ void BeginTimeEdit(KavMaster& master, KeyTrack& track) {
 }
 
 void TellKeysEdited(KavSlaveControl& control) {
-    FollowEditedParents(*control.master->records.record, control.part);
+    FollowPartBetweenKeys(*control.master, control.part);
     TellRigChanged(*control.master, RigChange::Motion);
 }
 

@@ -41,7 +41,7 @@ constexpr bool DoKeysMoveBody(int part) {
     return part == part::Spine || part == part::Pelvis || IsBodyTrackPartId(part);
 }
 // What hangs on a part stays where it is held, though the part goes another way between its keys now.
-void FollowPartBetweenKeys(KavMaster& master, int part, Interval edited = Interval::AllTime());
+void FollowPartBetweenKeys(KavMaster& master, int part);
 bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
 bool AcceptsEdit(const KavSlaveControl& control);  // the same; a script is told why not

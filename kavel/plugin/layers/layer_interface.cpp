@@ -11,7 +11,6 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/windows/runtime.h"
 
@@ -131,8 +130,6 @@ void KavMaster::SetCurrentLayer(int index) {
 void KavMaster::UpdateAfterLayerChange() {
     if (!records.record) return;
     TellRigChanged(*this, RigChange::Motion);
-    // On the base, feet on the ground stay as they were keyed.
-    if (records.record->layerBelow) UpdateAllIKObjectKeys(*this);
 }
 
 // Fingers count as their arm, toes as their leg.

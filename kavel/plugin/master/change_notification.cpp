@@ -16,6 +16,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/scene/node.h"
 
@@ -40,6 +41,7 @@ std::vector<RigListener>& Listeners() {
 
 void TellRigChanged(KavMaster& rig, RigChange change) {
     ForgetPose(rig);
+    rig.evaluation.presentPose.reset();
     TellPosedRigChanged(rig, change);
 }
 

@@ -43,6 +43,7 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -170,6 +171,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     rig.sources.mixer->PutUndo();  // also when the editor doesn't show it
 
     SkeletonRecord& record = *rig.records.record;
+    UpdateIKObjectMatrices(rig, GetCOREInterface()->GetTime());  // a figure isn't asked what it follows
     const bool placeChanged = StoreFigurePose(record);
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);

@@ -155,12 +155,9 @@ void RigWriter::WriteMotion() {
                                   retarget.limbRetargetState[1][0], retarget.limbRetargetState[1][1],
                                   retarget.retargetOption, retarget.retargetMode});
 
-    const bool beingCreated = master.life.beingCreated != 0;
-    if (beingCreated) Record().figureMode = 1;
     for (SkeletonRecord& layer : LayersOf(Record()))
         if (!WriteMotionToScene(layer, save, false)) Check(IO_ERROR);
     if (Record().figureMode) RestoreFigurePose(Record());
-    if (beingCreated) Record().figureMode = 0;
     Chunk(CHUNK_PLACEMENT, [&] { WriteMatrix(Record().rootMatrix); });
 
     master.sources.moflow->SaveToScene(save);
@@ -255,6 +252,7 @@ IOResult KavMaster::Save(ISave* save) {
     writer.WriteVersion();
     if (!records.record || !GetNode(part::Horizontal, 0) || !IsInScene(*this)) return writer.result;
 
+    if (life.beingCreated) StoreFigurePose(*records.record);  // else its panel does, when it goes
     std::optional<KeptPose> kept;
     if (records.record->figureMode) {  // to store the figure as it is now
         const SolvingWaits solvedAlready;

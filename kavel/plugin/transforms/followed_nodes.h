@@ -2,10 +2,6 @@
 // centre of mass. The rig engine cannot see the scene, so their places are brought into the rig's record.
 #pragma once
 
-#include <vector>
-
-#include "platform/host/base/interval.h"
-
 class INode;
 class Matrix3;
 struct Point3;
@@ -13,7 +9,6 @@ struct Point3;
 namespace kavel {
 
 class KavMaster;
-struct LimbRecord;
 struct SkeletonRecord;
 
 // The place of an arm or leg among the master's IK objects; -1 for every other part.
@@ -71,16 +66,6 @@ void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
 // For a rig that shows clips when what it follows has moved. An edited pose stays.
 void PlayClipsAnew(KavMaster& rig);
-// Gives the k-th key the joints that the limb has now. What holds the hand or foot stays the key's own.
-void KeyJointsOfHeldLimb(LimbRecord& limb, int k);
-// Solve the keys of the limb, or of all limbs, anew: those whose place the edit may have changed.
-void UpdateIKObjectKeys(KavMaster& rig, int part, int t, Interval edited = Interval::AllTime());
-void UpdateAllIKObjectKeys(KavMaster& rig, Interval edited = Interval::AllTime());
-void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits
-// To a node of it, or to a rig that does so or hangs from it, and so on.
-std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
-// Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
-void UpdateDependentIKObjectKeys(KavMaster& rig);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);
 void UpdatePlacementFromParent(KavMaster& rig, int t);

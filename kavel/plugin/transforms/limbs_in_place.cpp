@@ -30,7 +30,7 @@
 
 namespace kavel {
 
-static bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
+bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b) {
     constexpr float SAME = 0.001f;
     const auto isNear = [](const float* x, const float* y, int count, float size) {
         return std::equal(x, x + count, y, [=](float p, float q) { return std::abs(p - q) <= SAME * size; });

@@ -13,6 +13,9 @@ namespace kavel {
 class KavMaster;
 struct SkeletonRecord;
 
+// As far as anybody sees.
+bool IsSamePose(const LimbKeyRecord& a, const LimbKeyRecord& b);
+
 // Edits of the body hold the limbs where their keys do. Those that were posed without a key are put back.
 class PosedLimbs {
   public:

@@ -18,6 +18,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/transforms/present_pose.h"
@@ -164,9 +165,8 @@ void PrepareRig(KavMaster& master, int t, int part, int link) {
         return;
     }
     const PresentPose* const kept = evaluation.presentPose.get();
-    if (kept && !IsAskingForPlaces(master) && kept->CanBeShown() &&
-        (!evaluation.evalValid || kept->time == evaluation.evalTime))
-        evaluation.presentPose.reset();  // the rig was edited or posed since
+    if (kept && !IsAskingForPlaces(master) && kept->CanBeShown() && kept->time == evaluation.evalTime)
+        evaluation.presentPose.reset();  // the rig was posed anew since
     TurnToTime(master, t);
     if (evaluation.evalValid == kPosedInPart && !IsAskedByRig()) evaluation.evalValid = 0;
     const bool follows = !IsDrivenByMotionFlow(master);

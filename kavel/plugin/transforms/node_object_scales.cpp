@@ -53,6 +53,9 @@ void UpdateNodeObjectScale(KavMaster& rig, int part, int link) {
     for (int i = 0; twist >= 0 && i < GetLinkCount(record, twist); ++i)
         ScaleObject(rig.GetNode(twist, i), record, twist, i);
 
+    for (int centre : {part::Horizontal, part::Footprints})
+        if (part == part::Pelvis) ScaleObject(rig.GetNode(centre, 0), record, centre, 0);
+
     if (const Tip tip = FindTip(record, part, link); tip.id >= 0)
         ScaleObject(GetDummyNode(rig, tip.id, tip.link), record, tip.id, tip.link);
 }

@@ -14,6 +14,10 @@ void ForgetPose(KavMaster& rig) {
     rig.evaluation.postMatrices->plainAt.reset();
 }
 
+void ForgetPoseOfKeys(KavMaster& rig) {
+    if (!ShowsEditedPose(rig)) ForgetPose(rig);
+}
+
 ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {
     const SkeletonRecord* record = master.records.record;
     const EvaluationState& evaluation = master.evaluation;

@@ -12,6 +12,7 @@ struct PresentPose;
 // The rig is posed anew for who asks next. For who has posed it for a purpose of his own, and in the midst of an edit:
 // when that is whole, it is told (change_notification.h).
 void ForgetPose(KavMaster& rig);
+void ForgetPoseOfKeys(KavMaster& rig);  // the same when the keys, or what it follows, say another one: an edited pose stays
 
 // As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
 // edited pose that has no key.

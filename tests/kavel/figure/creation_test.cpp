@@ -67,6 +67,15 @@ TEST_F(Creation, GivesTheRigTheHeightOfTheDrag) {
     EXPECT_TRUE(CollectSceneRigs().empty());
 }
 
+TEST_F(Creation, CanBeSavedBeforeItsPanelGoes) {
+    ASSERT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u);
+    const auto arm = [this] { return PlaceOf(CollectSceneRigs()[0]->GetNode(part::LeftArm, 1)); };
+    const Point3 drawn = arm();
+    const std::string file = testing::TempDir() + "drawn.scene";
+    ASSERT_TRUE(core->SaveScene(file.c_str()) && core->OpenScene(file.c_str()));
+    EXPECT_LT(Length(arm() - drawn), 0.001f * CollectSceneRigs()[0]->GetHeight());
+}
+
 TEST_F(Creation, IsGivenUpWithoutATrace) {
     const size_t nodes = SceneTree::Nodes().size();
     const unsigned steps = theHold.StepsMade();

@@ -13,6 +13,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/workbench/key_reducer.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/edit/animate.h"
@@ -112,6 +113,11 @@ TEST_F(HeldLimbs, AreSolvedForTheWayThatTheBodyGoes) {
     expectSolved(walker, "a key's tension");
     walker.SetEulerActive(part::Turn, 0);
     expectSolved(walker, "angles in place of quaternions");
+    walker.SetPlantedKey(GetMotionEndTime(*walker.records.record) / 2, walker.GetNode(part::RightArm, 0));
+    FootprintTrack& steps = walker.records.record->footsteps;
+    for (int step = 0; step < steps.count; ++step) steps.startSelected.Set(step), steps.endSelected.Set(step);
+    walker.BendFootprints(0.3f);
+    expectSolved(walker, "bent footsteps");
 
     KavMaster& dancer = MakeMovingRig();
     KavSlaveControl& turn = *GetTrackControl(dancer, part::Turn, 0);

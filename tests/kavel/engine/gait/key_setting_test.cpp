@@ -31,6 +31,7 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
+#include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/gaits.h"
 
 namespace kavel {
@@ -335,6 +336,20 @@ TEST(KeySetting, KeysInAWalkOutliveItsFootsteps) {
         }
         const std::vector<Matrix3> now = SnapshotAt(*figure, kLater);
         for (std::size_t i = 0; i < now.size(); ++i) EXPECT_TRUE(now[i].Equals(later[i], 0.5f)) << i;
+    }
+}
+
+// Also where the leg has no key that could lift it.
+TEST(KeySetting, ASwingingFootStaysAboveTheGroundUnderALoweredBody) {
+    for (int frame = 48; frame <= 60; frame += 2) {
+        SCOPED_TRACE(frame);
+        SkeletonRecord figure(true, false);
+        SetFootsteps(figure, Walking, 6);
+        GenerateFootstepAnimation(figure);
+        SnapshotAt(figure, frame * kFrame);
+        OffsetComPosition(figure, 0, figure.legs[0].totalLength * -0.08f, 0, frame * kFrame);
+        SetPartKeyAtTime(figure, part::Vertical, frame * kFrame, SetKeyAndUpdate, LinkTrackBit(0));
+        ExpectSoundGait(figure);
     }
 }
 

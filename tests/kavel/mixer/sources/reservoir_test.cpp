@@ -36,15 +36,14 @@ class ClipSources : public RigTest {
 
 TEST_F(ClipSources, AreSharedByRigsOfTheSameFigure) {
     KavMaster &rig = MakeWalkingRig(4), &twin = MakeRig(), &child = MakeRig({.height = 120});
-    KavMaster& wide = MakeRig();  // on the same legs, farther apart
-    wide.records.record->pelvisDims[CentreToHip] *= 2;
+    KavMaster& other = MakeRig({.spineLinks = 3});  // on the same legs
     const AssetUser file = Save(rig);
     const auto source = Find(file, rig);
     ASSERT_TRUE(source);
     EXPECT_EQ(Find(file, twin), source);
     const auto small = Find(file, child), grounded = Find(file, rig, 1);
     EXPECT_NE(small, source);
-    EXPECT_NE(Find(file, wide), source);
+    EXPECT_NE(Find(file, other), source);
     EXPECT_NE(grounded, source);
     EXPECT_EQ(source->name, "steps_1");
     EXPECT_EQ(small->name, "steps_2");

@@ -51,6 +51,9 @@ TEST_F(LinkSizes, MoveWhatComesBehindTheLink) {
     ScaleLink(rig, part::RightLeg, 2, 0, 1, 1, 1.5f);
     EXPECT_EQ(rig.figure.figureRestructured, 1);
 
+    ScaleLink(rig, part::Pelvis, 0, 0, 1, 1, 2);  // the centre's object is a part of it
+    ExpectNear(rig.GetNode(part::Horizontal, 0)->ObjectScale().s, SizeOf(rig, part::Horizontal));
+
     // The arms hang from the top of the spine.
     const Point& shoulder = record.arms[0].baseOffset;
     const Point3 before(shoulder.x, shoulder.y, shoulder.z);

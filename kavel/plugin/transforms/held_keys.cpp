@@ -1,0 +1,246 @@
+#include "kavel/plugin/transforms/held_keys.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
+#include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
+#include "kavel/plugin/extra_tracks/sub_anim_options.h"
+#include "kavel/plugin/keying/node_keys.h"
+#include "kavel/plugin/master/living_masters.h"
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
+#include "kavel/plugin/transforms/present_pose.h"
+#include "kavel/plugin/transforms/shown_pose.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// The rig may be posed at the times of its keys as long as this lives. What it shows, and where it has seen what it
+// follows, comes back.
+class PosedAtKeys {
+  public:
+    explicit PosedAtKeys(KavMaster& master)
+        : master(master),
+          layers(*master.records.record),
+          shown(master),
+          limbMoved(std::to_array(master.ik.limbMoved)) {}
+    ~PosedAtKeys() {
+        layers.PoseLayersOf(*master.records.record);
+        shown.PutBack(master);
+        std::ranges::copy(limbMoved, master.ik.limbMoved);
+    }
+    PosedAtKeys(const PosedAtKeys&) = delete;
+    PosedAtKeys& operator=(const PosedAtKeys&) = delete;
+
+  private:
+    KavMaster& master;
+    const LayersCopy layers;
+    const ShownState shown;
+    const std::array<bool, 4> limbMoved;
+};
+
+// Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
+class ExtraTracksCount {
+  public:
+    ExtraTracksCount() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
+        if (!isSeen) PoseAnew();
+    }
+    ~ExtraTracksCount() {
+        subAnimOptions.enableSubAnims = isSeen;
+        for (const auto& [rig, pose] : rigs) {
+            RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
+            pose->PoseByKeys();
+        }
+    }
+    ExtraTracksCount(const ExtraTracksCount&) = delete;
+    ExtraTracksCount& operator=(const ExtraTracksCount&) = delete;
+
+  private:
+    void PoseAnew() {
+        for (KavMaster* rig : CollectSceneRigs()) {
+            if (!rig->records.record || !HasExtraTracks(*rig)) continue;
+            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            rigs.back().second->PoseByKeys();
+        }
+    }
+
+    const int isSeen;
+    std::vector<std::pair<KavMaster*, std::unique_ptr<ShownPose>>> rigs;
+};
+
+// Keys are solved once, when all is there: a key keeps the bend of its limb from where the object was before.
+bool DoesSolvingWait() {
+    return notificationState.solvingWaits || fileReading.readingFile;
+}
+
+// The limb bent for the present place of what it holds.
+LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
+    SkeletonRecord& record = *rig.records.record;
+    UpdatePlacementFromParent(rig, time);
+    GetIKObjectTM(rig, time, part);
+    EvaluateForKeysOf(part, record, rig, time);
+    RunForwardKinematics(record, true);
+    return GetLimbRecordOfPart(record, part)->current;
+}
+
+// The rig, or what carries the place that it holds, shows something else for a while.
+bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
+    const bool playsClips = IsMotionFromClips(rig);
+    if (playsClips) PlayClipsAnew(rig);  // its own motion begins where no clip plays
+    return playsClips || (carrier && carrier->records.record && carrier->records.record->figureMode);
+}
+
+void SolveHeldKeys(KavMaster& rig, int part, const std::vector<int>& held) {
+    SkeletonRecord& record = *rig.records.record;
+    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+    const PosedAtKeys posed(rig);
+    limb.holdFlag = 0;
+    bool isAnyNew = false;
+    for (int k : held)
+        if (BendHeldKey(limb, k, SolveLimb(rig, part, limb.keys.track->keys[k].time))) isAnyNew = true;
+    if (!isAnyNew) return;
+    MakeRotationsContinuous(record);
+    if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
+}
+
+}  // namespace
+
+bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
+    const LimbKeyRecord& key = limb.keys.records[k];
+    pose.ikTarget = key.ikTarget;
+    pose.firstPivot = key.firstPivot;
+    pose.secondPivot = key.secondPivot;
+    pose.footstepPoint = key.footstepPoint;
+    pose.keyedPosition = key.keyedPosition;
+    pose.pose.orientation = key.pose.orientation;
+    if (IsSamePose(pose, key)) return false;  // solved already: its last digits stay
+    RefreshLimbEulerValues(limb, pose, limb.keys.track->keys[k].time);
+    AssignLimbKeyBody(limb.keys.records.Edit(k), pose);
+    return true;
+}
+
+void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
+    const int index = GetIKObjectIndex(part);
+    if (index < 0 || !rig.records.record || DoesSolvingWait()) return;
+    if (theHold.RunningRecords()) return;  // the keys come back as they were
+    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    Interval& solved = rig.ik.ikObjectValidity[index];
+    solved = Interval::AllTime();  // at once: the IK object may ask this rig for a place
+    if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
+    KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
+    if (IsMotionHidden(rig, carrier)) return solved.SetEmpty();
+    std::vector<int> held;
+    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k)
+        if (limb.keys.records[k].ikSpace == kObjectSpace) held.push_back(k);
+    if (held.empty()) return;
+    if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
+
+    std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
+    if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
+        withoutKeys.emplace(*carrier).PoseByKeys();
+    const ExtraTracksCount tracks;
+    SolveHeldKeys(rig, part, held);
+    ForgetPoseOfKeys(rig);
+}
+
+void UpdateAllIKObjectKeys(KavMaster& rig) {
+    const int now = GetCOREInterface()->GetTime();
+    for (int part : kLimbs) UpdateIKObjectKeys(rig, part, now);
+}
+
+void LetHeldKeysWait(KavMaster& rig) {
+    for (Interval& solved : rig.ik.ikObjectValidity) solved.SetEmpty();
+}
+
+// Mostly none does. Then the scene need not be looked through.
+static bool DoesAnyRigFollow() {
+    return std::ranges::any_of(LivingMasters(), [](const KavMaster* rig) {
+        return std::ranges::any_of(rig->ik.ikObjects, std::identity());
+    });
+}
+
+static bool IsCarriedByRig(KavMaster& rig, const std::vector<KavMaster*>& carriers) {
+    return IsCarriedByParent(rig) &&
+           std::ranges::count(carriers, FindRigMasterAbove(rig.GetNode(part::Horizontal, 0)->Parent())) > 0;
+}
+
+// The first of these moves, and with it those that hold on to it or hang from it, and so on.
+static std::vector<KavMaster*> CollectRigsThatMoveWith(KavMaster& master) {
+    std::vector<KavMaster*> moved = {&master};
+    const std::vector<KavMaster*> rigs = CollectSceneRigs();
+    const auto moves = [&moved](KavMaster* rig) {
+        const auto isHeld = [&moved](INode* object) {
+            return object && std::ranges::count(moved, FindRigMasterAbove(object)) > 0;
+        };
+        return std::ranges::any_of(rig->ik.ikObjects, isHeld) || IsCarriedByRig(*rig, moved);
+    };
+    for (bool isNew = true; isNew;) {
+        isNew = false;
+        for (KavMaster* rig : rigs) {
+            if (std::ranges::count(moved, rig) > 0 || !moves(rig)) continue;
+            moved.push_back(rig);
+            isNew = true;
+        }
+    }
+    return moved;
+}
+
+std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
+    if (!DoesAnyRigFollow()) return {};
+    std::vector<KavMaster*> rigs = CollectRigsThatMoveWith(master);
+    std::erase_if(rigs, [](const KavMaster* rig) { return std::ranges::none_of(rig->ik.ikObjects, std::identity()); });
+    return rigs;
+}
+
+// Of its own motion, also when no object carries them: they stay in the world while the body moves.
+static bool HasHeldKeys(const KavMaster& rig, int part) {
+    const SkeletonRecord* own = GetOwnRecord(rig);
+    return own && LimbHasObjectSpaceKeys(*own, part);
+}
+
+void UpdateDependentIKObjectKeys(KavMaster& master) {
+    if (DoesSolvingWait() || theHold.RunningRecords()) return;
+    const int now = GetCOREInterface()->GetTime();
+    const std::vector<KavMaster*> moved =
+        DoesAnyRigFollow() ? CollectRigsThatMoveWith(master) : std::vector<KavMaster*>{&master};
+    // Limbs may hold on to each other in a row. Each has those solved first that it asks for a place.
+    std::vector<std::pair<KavMaster*, int>> unsolved;
+    for (KavMaster* rig : moved) {
+        const bool passes = rig == &master || IsCarriedByRig(*rig, moved);  // what it holds
+        for (int i = 0; i < 4; ++i) {
+            INode* object = rig->ik.ikObjects[i];
+            const bool isMoved = object ? passes || std::ranges::count(moved, FindRigMasterAbove(object)) > 0
+                                        : rig == &master && HasHeldKeys(*rig, kLimbs[i]);
+            if (!isMoved) continue;
+            rig->ik.ikObjectValidity[i].SetEmpty();
+            unsolved.push_back({rig, i});
+        }
+    }
+    for (const auto& [rig, i] : unsolved)
+        if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
+}
+
+}  // namespace kavel

@@ -1,0 +1,23 @@
+// Keys that hold a hand or foot to a place in the world or on another node. The place is the key's own; how the limb is
+// bent to get there follows from where the body and that node are at the key's time, and is solved anew when these move.
+#pragma once
+
+#include <vector>
+
+namespace kavel {
+
+class KavMaster;
+struct LimbKeyRecord;
+struct LimbRecord;
+
+// The k-th key gets the joints of the pose. The place that it holds stays its own. True: they are new.
+bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose);
+void UpdateIKObjectKeys(KavMaster& rig, int part, int t);  // of the limb
+void UpdateAllIKObjectKeys(KavMaster& rig);
+void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits
+// To a node of it, or to a rig that does so or hangs from it, and so on.
+std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master);
+// Of the rig and of all that move with it. Whoever tells of a changed rig (change_notification.h) has it done.
+void UpdateDependentIKObjectKeys(KavMaster& rig);
+
+}  // namespace kavel
