@@ -22,6 +22,8 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     list.Assign(GetLimbRecordOfPart(source, part)->keys);
     if (mirror && IsLegGroupPartId(part)) {
         for (LimbKeyRecord& key : list.records.EditAll()) {
+            key.footstepPoint.z = -key.footstepPoint.z;
+            key.pose.footstepRotation = Mirrored(key.pose.footstepRotation);
             key.pose.rotation = Mirrored(key.pose.rotation);
             key.pose.euler = MirrorEulerAngles(key.pose.euler, list.eulerOrder);
             key.pose.orientation = MatrixMultiplyQuat(destination.comMatrix, key.pose.rotation);

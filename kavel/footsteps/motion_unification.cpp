@@ -110,10 +110,13 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;
+    SkeletonRecord everyFrame(true, false);
+    options.everyFrame = &everyFrame;
+    SkeletonRecord& motion = options.keyEveryFrame ? baked : everyFrame;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
     if (!bake(rig, master, baked, start, end, options)) return false;
     if (params.fixTransitionLegs) {
-        FixLegsAcrossClipTransitions(baked, master.sources.moflow->GetTransitionFeet(),
+        FixLegsAcrossClipTransitions(baked, motion, master.sources.moflow->GetTransitionFeet(),
                                      params.transitionSpan * KavGetTicksPerFrame());
         ResolveLegKeys(baked);
     }

@@ -6,6 +6,7 @@
 
 #include "kavel/copypaste/track_copies.h"
 #include "kavel/engine/gait/footstep_com_keys.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
@@ -155,7 +156,10 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);
     if (modeSwitches.moveAllMode) UpdateMoveAllDialog(rig);
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
+    if (!record.freeForm) {
+        RefitComKeysToFootsteps(record);
+        KeyedSwings(record).Restore();
+    }
 
     ShowChangedMotion(rig);
     return true;

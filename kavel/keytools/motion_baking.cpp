@@ -360,8 +360,8 @@ bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonR
 
 bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
                  const BakeOptions& options) {
-    SkeletonRecord everyFrame(true, false);
-    return Bake({source, master, start, end, options, &everyFrame}, destination);
+    SkeletonRecord own(true, false);
+    return Bake({source, master, start, end, options, options.everyFrame ? options.everyFrame : &own}, destination);
 }
 
 bool ShowsMix(const KavMaster& master) {

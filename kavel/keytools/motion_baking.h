@@ -34,6 +34,7 @@ struct BakeOptions {
     MXtrack* track = nullptr;
     MXclip* clip = nullptr;
     const BakeProgress* progress = nullptr;
+    SkeletonRecord* everyFrame = nullptr;  // beside few keys: gets all parts' keys in every frame
 };
 
 // The source is the record that is posed frame by frame; the destination, which may be the same, gets the

@@ -290,7 +290,7 @@ void MixReader::ReadSource(MXclip& clip) {
     }
     const SkeletonRecord* figure = mixer.Figure();
     if (!figure || !stream.IsGood()) return;
-    clip.source = GetReservoir().FindOrAddMotionSource(file, *figure, options, promptMode);
+    clip.source = GetReservoir().FindOrAddMotionSource(file, *figure, options, promptMode, false, clip.orgend);
     if (!clip.source) clip.source = GetReservoir().FindOrAddUnloadedMotionSource(file, *figure, options);
 }
 

@@ -105,6 +105,9 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     options.from = BakeSource::Mix;
     options.keyEveryFrame = settings.keyPerFrame != 0;
     options.progress = progress;
+    SkeletonRecord everyFrame(true, false);
+    options.everyFrame = &everyFrame;
+    SkeletonRecord& motion = options.keyEveryFrame ? mixdown : everyFrame;
     // The mix may end between two frames: the next one shows how it stands then.
     const int frame = KavGetTicksPerFrame(), frames = (range.End() - range.Start() + frame - 1) / frame;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
@@ -118,6 +121,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
         const OtherRecord shown(*master, MixAnim());
         const int showsMix = std::exchange(master->modes.mixerMode, 1), shownMode = std::exchange(mode, RawMix);
         BendLimbsForExtraTracks(mixdown, *master, 0);
+        if (&motion != &mixdown) BendLimbsForExtraTracks(motion, *master, 0);
         master->modes.mixerMode = showsMix;
         mode = shownMode;
         ForgetPose(*master);
@@ -125,7 +129,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
-        FixLegsAcrossClipTransitions(mixdown, GetShownTransitionFeet(*this), held);
+        FixLegsAcrossClipTransitions(mixdown, motion, GetShownTransitionFeet(*this), held);
         ResolveLegKeys(mixdown);
     }
     if (settings.filterHyperExtLegs)

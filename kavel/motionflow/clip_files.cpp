@@ -42,17 +42,19 @@ OwnedMotion MakeMotion(const SkeletonRecord* figure) {
 }
 
 // Into a record of its own, so that a damaged file costs nothing. Null when the file can't be used.
-OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, const MotionLoad& load) {
+OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, const MotionLoad& load,
+                       int formerEnd) {
     OwnedMotion motion = MakeMotion(figure);
-    if (!LoadClipMotion(*motion, path, load)) return nullptr;
+    if (!LoadClipMotion(*motion, path, load, formerEnd)) return nullptr;
     return motion;
 }
 
 bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
     std::string path;
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
-    OwnedMotion motion =
-        ReadMotion(clip.motion.get(), path, {.promptMode = promptMode, .waitCursor = waitCursor});
+    const int formerEnd = clip.loaded && clip.motion ? GetMotionEndTime(*clip.motion) : clip.end;
+    const MotionLoad load{.promptMode = promptMode, .waitCursor = waitCursor};
+    OwnedMotion motion = ReadMotion(clip.motion.get(), path, load, formerEnd);
     if (!motion) return false;
     clip.SetMotion(std::move(motion));
     clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
@@ -66,12 +68,12 @@ void RefitMotion(Snippet& clip, const SkeletonRecord& figure, bool scaleStrides)
     OwnedMotion fitted;
     std::string ownFile;
     if (clip.loaded && !clip.motion->clipEdited && clip.fileName.FullPath(ownFile))
-        fitted = ReadMotion(&figure, ownFile, load);
+        fitted = ReadMotion(&figure, ownFile, load, GetMotionEndTime(*clip.motion));
     if (!fitted) {
         const std::string path = TemporaryFolder() + "/refit.kav";
         StoreMeasures(*clip.motion);
         if (WriteMotionFile(*clip.motion, path.c_str(), nullptr, nullptr, nullptr))
-            fitted = ReadMotion(&figure, path, load);
+            fitted = ReadMotion(&figure, path, load, 0);
         std::remove(path.c_str());
         if (!fitted) return;
         fitted->clipEdited = clip.motion->clipEdited;

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <limits>
 #include <optional>
 #include <string>
 
@@ -119,7 +118,6 @@ Matrix3 GetStance(KavMaster& rig, int time) {
     constexpr int kFlight = 15;  // frames
     Matrix3 stance = rig.GetNode(part::Horizontal, 0)->WorldMatrix(time);
     Point3 place = stance.Translation();
-    place.z = std::numeric_limits<float>::max();
     for (int frame = -kFlight; frame <= kFlight; ++frame)
         for (int leg : {part::LeftLeg, part::RightLeg})
             for (int link = 0; INode* node = rig.GetNode(leg, link); ++link)

@@ -176,21 +176,21 @@ bool LeaveOutRolling(SkeletonRecord& record, int foot, int& start, int& end) {
     return true;
 }
 
-void HoldPlantedFeet(SkeletonRecord& record, const TransitionFeet& feet, int window) {
+void HoldPlantedFeet(SkeletonRecord& record, SkeletonRecord& motion, const TransitionFeet& feet, int window) {
     constexpr float kLongestSlide = 0.5f;
     for (int foot = 0; foot < 2; ++foot) {
         int start = feet.plantStart[foot];
         if (start == -1) continue;
-        int end = FindPlantEnd(record, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
+        int end = FindPlantEnd(motion, foot, feet.plantEnd[foot] == -1 ? feet.end : feet.plantEnd[foot]);
         // Feet that the path doesn't keep in place slide, and are held all the same.
-        if (!LeaveOutRolling(record, foot, start, end) && feet.focus != NoFootPlants) continue;
+        if (!LeaveOutRolling(motion, foot, start, end) && feet.focus != NoFootPlants) continue;
         LimbKeyList& keys = record.legs[foot].keys;
         const int first = keys.track->FindKeyAtOrBeforeTime(start - 1) + 1,
                   last = keys.track->FindKeyAtOrBeforeTime(end);
         if (first >= last) continue;
         Point there[2], here[2];
-        GetFootPivotPositions(record, keys.track->keys[first].time, there);
-        GetFootPivotPositions(record, keys.track->keys[last].time, here);
+        GetFootPivotPositions(motion, keys.track->keys[first].time, there);
+        GetFootPivotPositions(motion, keys.track->keys[last].time, here);
         const double slide = Distance(there[foot], here[foot]);
         if (slide > kLongestSlide * record.legs[foot].totalLength) continue;  // no leg would reach back
         for (int key = first; key <= last; ++key) PlantKey(record, foot, key, key > first);
@@ -268,9 +268,9 @@ std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet
     return offsets;
 }
 
-void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,
-                                  int window) {
-    for (const TransitionFeet& feet : transitions) HoldPlantedFeet(record, feet, window);
+void FixLegsAcrossClipTransitions(SkeletonRecord& record, SkeletonRecord& motion,
+                                  const std::vector<TransitionFeet>& transitions, int window) {
+    for (const TransitionFeet& feet : transitions) HoldPlantedFeet(record, motion, feet, window);
     for (LimbRecord& leg : record.legs) {
         leg.keys.EnforceQuatContinuity();
         leg.keys.EnforceLinkQuatContinuity();

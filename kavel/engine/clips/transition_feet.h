@@ -43,8 +43,9 @@ std::vector<Point> MeasureFootSlide(SkeletonRecord& record, const TransitionFeet
                                     const std::function<BlendedClips(int)>& clipsAt);
 
 // In keys that were baked from the clips: holds each foot in its place from where it was found still on, for
-// as long as it stays there, and thins out the keys behind one that slid. The window is in ticks.
-void FixLegsAcrossClipTransitions(SkeletonRecord& record, const std::vector<TransitionFeet>& transitions,
-                                  int window);
+// as long as it stays there, and thins out the keys behind one that slid. The window is in ticks. The motion
+// tells where the feet are: the record itself, or when that has few keys, the same with keys in every frame.
+void FixLegsAcrossClipTransitions(SkeletonRecord& record, SkeletonRecord& motion,
+                                  const std::vector<TransitionFeet>& transitions, int window);
 
 }  // namespace kavel

@@ -32,6 +32,7 @@ void Rekey(SkeletonRecord& record, int part, KeyTrack& track, Poses&... shown) {
         poses.emplace_back(shown...);
     }
     for (int i = 0; i < track.GetNumKeys(); ++i) {
+        if (!(track.GetAllLinkTracksMask() - track.keys[i].linkTracks)) continue;  // it holds them all
         const int time = track.keys[i].time;
         ShowPostureAt(record, part, time);
         std::tie(shown...) = poses[i];

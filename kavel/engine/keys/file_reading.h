@@ -1,6 +1,8 @@
 // What everyone who reads motion needs to know about where it comes from.
 #pragma once
 
+#include <utility>
+
 namespace kavel {
 
 constexpr int kNewestFileVersion = 52;  // writers always write this one
@@ -37,5 +39,18 @@ struct FileReading {
 };
 
 inline FileReading fileReading;
+
+// Whether the user may be asked about the frame rate as long as this lives. Else the last answer counts.
+class FrameRateQuestion {
+  public:
+    explicit FrameRateQuestion(bool mayAsk)
+        : former(std::exchange(fileReading.FootstepFrameRateQuestion, int(mayAsk))) {}
+    ~FrameRateQuestion() { fileReading.FootstepFrameRateQuestion = former; }
+    FrameRateQuestion(const FrameRateQuestion&) = delete;
+    FrameRateQuestion& operator=(const FrameRateQuestion&) = delete;
+
+  private:
+    const int former;
+};
 
 }  // namespace kavel

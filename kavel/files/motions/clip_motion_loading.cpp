@@ -1,23 +1,20 @@
 #include "kavel/files/motions/clip_motion_loading.h"
 
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/master/scratch_masters.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
+#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
 
 constexpr int kClipLoadingMaster = 0;
 
-}  // namespace
-
-bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad load) {
-    // Its limbs reach for no objects, whatever those of the rig do that it was copied from.
-    for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
-        limb->limbMatrix = {};
-    load.hasHostObjects = load.undo = false;
+bool Load(SkeletonRecord& record, const std::string& path, const MotionLoad& load) {
     KavMaster& master = ScratchMaster(kClipLoadingMaster);
     bool isLoaded = false;
     {
@@ -29,6 +26,24 @@ bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad 
     record.rootMatrix = Matrix();
     record.clipEdited = 0;
     return isLoaded;
+}
+
+}  // namespace
+
+bool LoadClipMotion(SkeletonRecord& record, const std::string& path, MotionLoad load, int formerEnd) {
+    // Its limbs reach for no objects, whatever those of the rig do that it was copied from.
+    for (LimbRecord* limb : {&record.legs[0], &record.legs[1], &record.arms[0], &record.arms[1]})
+        limb->limbMatrix = {};
+    load.hasHostObjects = load.undo = false;
+    for (const bool converts : {false, true}) {
+        if (formerEnd <= 0) break;
+        load.convertsFrameRate = converts;
+        if (!Load(record, path, load)) return false;
+        const bool isOfThisRate = fileReading.storedTicksPerFrame == GetTicksPerFrame();
+        if (isOfThisRate || GetMotionEndTime(record) == formerEnd) return true;
+    }
+    load.convertsFrameRate.reset();
+    return Load(record, path, load);
 }
 
 }  // namespace kavel

@@ -67,7 +67,6 @@ bool WriteFootstepFile(const SkeletonRecord& record, const char* path) {
 bool ReadFootstepFile(SkeletonRecord& record, const char* path, bool adapt) {
     KeptRig kept(record);
     fileReading.LoadingFromScene = fileReading.FileVersion = fileReading.FileIsOlder = 0;
-    fileReading.FootstepFrameRateQuestion = 1;
     record.footsteps.timeBase = GetTicksPerFrame();
     const bool isWhole = FileStream.OpenForRead(IOProcessor::Text, path) && ReadSections(record);
     FileStream.Close();

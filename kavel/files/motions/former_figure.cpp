@@ -84,24 +84,35 @@ static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float rat
     return false;
 }
 
-bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
-    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
+// Also when the other one alone has grown.
+static bool DoesLegDiffer(const SkeletonRecord& record, const LimbRecord& leg, const LimbRecord& old,
+                          float ratioOfFirst) {
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
     const float ratio = RatioTo(old.totalLength, leg.totalLength);
-    const float otherRatio = RatioTo(former.legs[1].totalLength, record.legs[1].totalLength);
     const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
-    return fileReading.FileVersion < kFigureVersion || leg.hand.digitCount != old.hand.digitCount ||
-           !IsOne(otherRatio / ratio) ||  // only one of them has grown
+    return leg.hand.digitCount != old.hand.digitCount || !IsOne(ratio / ratioOfFirst) ||
            leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
            std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
            (!record.freeForm && DoToesDiffer(leg, old, ratio));
 }
 
+bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+    const float ratio = RatioTo(former.legs[0].totalLength, record.legs[0].totalLength);
+    return fileReading.FileVersion < kFigureVersion ||
+           DoesLegDiffer(record, record.legs[0], former.legs[0], ratio) ||
+           DoesLegDiffer(record, record.legs[1], former.legs[1], ratio);
+}
+
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
-    const LimbRecord &leg = record.legs[0], &old = former.legs[0];
-    return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || old.hasExtraLink != leg.hasExtraLink ||
-           DoLegsDiffer(record, former) || DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength));
+    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || DoLegsDiffer(record, former)) return true;
+    for (int side = 0; side < 2; ++side) {
+        const LimbRecord &leg = record.legs[side], &old = former.legs[side];
+        if (old.hasExtraLink != leg.hasExtraLink ||
+            DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength)))
+            return true;
+    }
+    return false;
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {

@@ -211,7 +211,7 @@ bool ReadMotionFile(SkeletonRecord& record, const char* path, HostObjectAnims* h
     fileReading.FileVersion = fileReading.FileIsOlder = fileReading.FileIsNewer = 0;
     fileReading.LoadingFromScene = 0;
     const LayerFile layerFile(how.layer != kAllLayers);
-    fileReading.FootstepFrameRateQuestion = how.asksFrameRate;
+    const FrameRateQuestion question(how.asksFrameRate);
     fileReading.storedTicksPerFrame = base.footsteps.timeBase = GetTicksPerFrame();
 
     int count = 1;

@@ -75,6 +75,7 @@ void TellOverlappingFootsteps(int promptMode) {
 
 bool LoadFootsteps(KavMaster& master, const char* path, const MotionLoad& load) {
     SkeletonRecord& record = *master.records.record;
+    const FrameRateQuestion question(!load.convertsFrameRate);
     if (!ReadFootstepFile(record, path, load.scaleStrides)) return false;
     if (!record.footsteps.AreSideListsValid()) TellOverlappingFootsteps(load.promptMode);
     return true;
@@ -361,7 +362,8 @@ bool LoadMotion(KavMaster& master, const char* path, const MotionLoad& load) {
     places.Capture(&master);
     IKObjectPlaces* const followed = load.hasHostObjects ? &places : nullptr;
     const FollowersOnLayers followers(master, base, load.layer);
-    if (!ReadMotionFile(base, path, &table, followed, {.layer = load.layer})) return false;
+    const MotionReading how{.layer = load.layer, .asksFrameRate = !load.convertsFrameRate};
+    if (!ReadMotionFile(base, path, &table, followed, how)) return false;
 
     KeptGrips grips(base);
     const bool hasFigure = fileReading.FileVersion >= kFigureVersion;
@@ -422,6 +424,7 @@ bool LoadMotionFile(KavMaster& rig, const char* path, const MotionLoad& asked) {
     if (!rig.records.record || !path) return false;
     MotionLoad load = asked;
     load.promptMode = ResolveQuietPromptMode(asked.promptMode);
+    if (load.convertsFrameRate) fileReading.FrameRateConversion = *load.convertsFrameRate;
     RigLoad step(rig, load.waitCursor, load.undo);
     const FileKindCode kind = FileKindFromExtension(path);
     bool isLoaded = false;

@@ -56,9 +56,9 @@ std::shared_ptr<RsvrClip> Reservoir::MakeSource(const RsvrFileGroup& group,
 }
 
 std::shared_ptr<RsvrClip> Reservoir::AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,
-                                                     int promptMode) {
+                                                     int promptMode, int formerEnd) {
     std::shared_ptr<RsvrClip> source = MakeSource(group, figure);
-    if (!LoadMotionIntoSource(group, source.get(), promptMode)) return nullptr;
+    if (!LoadMotionIntoSource(group, source.get(), promptMode, formerEnd)) return nullptr;
     group.sources.push_back(source);
     return source;
 }
@@ -66,14 +66,14 @@ std::shared_ptr<RsvrClip> Reservoir::AddMotionSource(RsvrFileGroup& group, const
 std::shared_ptr<RsvrClip> Reservoir::FindOrAddMotionSource(const AssetUser& file,
                                                            const SkeletonRecord& figure,
                                                            const ClipLoadOptions& options, int promptMode,
-                                                           bool reload) {
+                                                           bool reload, int formerEnd) {
     RsvrFileGroup* group = FindMotionGroup(file, options);
     if (group) {
         if (reload) ReloadMotionGroup(*group, promptMode);
         if (auto source = group->FindSourceForFigure(figure)) return source;
         return AddMotionSource(*group, figure, promptMode);
     }
-    auto source = AddMotionSource(AddMotionGroup(file, options), figure, promptMode);
+    auto source = AddMotionSource(AddMotionGroup(file, options), figure, promptMode, formerEnd);
     if (!source) motionGroups.pop_back();
     return source;
 }

@@ -44,10 +44,10 @@ struct TavoRsvrFileGroup : SourceFile {
 class Reservoir {
   public:
     // Reads the file when no source of it fits the figure; null when that fails. The other form then gives a
-    // source that waits for its file. reload: the file may have changed.
+    // source that waits for its file. reload: the file may have changed. formerEnd: see LoadClipMotion.
     std::shared_ptr<RsvrClip> FindOrAddMotionSource(const AssetUser& file, const SkeletonRecord& figure,
                                                     const ClipLoadOptions& options, int promptMode,
-                                                    bool reload = false);
+                                                    bool reload = false, int formerEnd = 0);
     std::shared_ptr<RsvrClip> FindOrAddUnloadedMotionSource(const AssetUser& file,
                                                             const SkeletonRecord& figure,
                                                             const ClipLoadOptions& options);
@@ -65,7 +65,7 @@ class Reservoir {
     bool RelinkMotionGroup(RsvrFileGroup& group, const AssetUser& file, bool renames);
     void ReloadMotionGroupsOfFile(const AssetUser& file, const ClipLoadOptions& options);
     // Without a source only to know the file's figure.
-    bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode);
+    bool LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd = 0);
 
     bool IsMotionSourceNameFree(const std::string& name) const;
     std::string NewMotionSourceName(const RsvrFileGroup& group) const;
@@ -103,7 +103,7 @@ class Reservoir {
 
   private:
     std::shared_ptr<RsvrClip> AddMotionSource(RsvrFileGroup& group, const SkeletonRecord& figure,
-                                              int promptMode);
+                                              int promptMode, int formerEnd = 0);
     std::shared_ptr<RsvrClip> MakeSource(const RsvrFileGroup& group, const SkeletonRecord& figure) const;
 };
 Reservoir& GetReservoir();

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
@@ -29,7 +30,7 @@ OwnedMotion CopyOfFigure(const SkeletonRecord& figure) {
 
 }  // namespace
 
-bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode) {
+bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int promptMode, int formerEnd) {
     std::string path;
     if (!group.file.FullPath(path)) {
         if (ResolveQuietPromptMode(promptMode) == AskUser) ReportFileError(group.file.FileName());
@@ -44,7 +45,9 @@ bool Reservoir::LoadMotionIntoSource(RsvrFileGroup& group, RsvrClip* source, int
                           .scaleStrides = true,
                           .scalesStart = true,
                           .promptMode = promptMode};
-    if (!LoadClipMotion(*motion, path, load)) return false;
+    for (const auto& read : group.sources)
+        if (read->motion) formerEnd = std::max(formerEnd, GetMotionEndTime(*read->motion));
+    if (!LoadClipMotion(*motion, path, load, formerEnd)) return false;
     group.figure = CopyOfFigure(GetFileFigureRecord());
     MotionFileInfo info;
     ReadMotionFileHeader(path.c_str(), info);

@@ -153,7 +153,7 @@ void ResetLimbKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, 
     // A key that joins the pivot of the one before it needs that one as it will be.
     if (convert) ResetKeys(master, record, limb, true);
     ResetKeys(master, record, limb, false);
-    if (limb.keys.eulerMode) RecomputePartTangents(record, GetLimbPartId(record, limb), false);
+    if (isHeld && limb.keys.eulerMode) RecomputePartTangents(record, GetLimbPartId(record, limb), false);
 }
 
 void ResetAllLimbKeys(SkeletonRecord& record, KavMaster* master) {

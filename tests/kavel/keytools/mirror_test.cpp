@@ -92,6 +92,20 @@ TEST_F(Mirror, FootstepsChangeSides) {
     for (size_t i = 0; i < sides.size(); ++i) EXPECT_NE(rig.records.record->footsteps.sides[i], sides[i]);
 }
 
+// An edit lays all legs onto their footsteps anew.
+TEST_F(Mirror, FeetStayOnTheirFootstepsWhenSomethingElseIsKeyed) {
+    KavMaster& rig = MakeWalkingRig();
+    EXPECT_TRUE(rig.Mirror());
+    std::vector<std::vector<Point3>> before;
+    for (int frame = 0; frame < 60; frame += 4) before.push_back(Places(rig, frame * 160, false));
+    rig.SetKey(20 * 160, rig.GetNode(part::Spine, 0), 0, 0, 0);
+    for (int frame = 0; frame < 60; frame += 4) {
+        const std::vector<Point3> after = Places(rig, frame * 160, false);
+        for (size_t i = 0; i < after.size(); ++i)
+            EXPECT_LT(Length(after[i] - before[size_t(frame / 4)][i]), 0.2f) << "node " << i << " at " << frame;
+    }
+}
+
 TEST_F(Mirror, TwiceGivesEveryPoseBack) {
     KavMaster& winged = MakeRig();
     EnterFigureMode(winged);

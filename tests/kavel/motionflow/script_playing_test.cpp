@@ -264,4 +264,33 @@ TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     }
 }
 
+// Where the body was to stay, feet slide through the transition, and are held as keys of their own.
+TEST_F(ScriptPlaying, HoldsTheSameFeetInFewKeysAsInAllFrames) {
+    KavMaster& rig = MakeRigThatWalksRunsAndWalks();
+    MoFlow& flow = *rig.sources.moflow;
+    TranInfo* ways[2];
+    for (int item : {0, 1}) {
+        ways[item] = &flow.activeScript->GetTransitionFrom(item)->tranInfos[0];
+        ways[item]->focus = 1;
+        ways[item]->length = 20 * 160;
+    }
+    ways[0]->sourceStart = 64 * 160;
+    ways[1]->destStart = 24 * 160;
+    theHold.Accept("the flow");
+    std::vector<Point3> toes[2];
+    for (const int inEveryFrame : {0, 1}) {
+        GetUnifyMotionParams().keyAllParts = inEveryFrame;
+        UnifyMotion(rig, 0, flow.GetEndFrame(), true);
+        ExitMotionFlowMode(rig);
+        for (int t = 0; t <= flow.GetEndFrame(); t += 160)
+            for (int side : {part::LeftToes, part::RightToes})
+                toes[inEveryFrame].push_back(Place(rig, side, 0, t));
+        theHold.Undo();
+        theHold.Undo();
+    }
+    GetUnifyMotionParams().keyAllParts = 1;
+    for (std::size_t i = 0; i < toes[0].size(); ++i)
+        ASSERT_LT(Length(toes[0][i] - toes[1][i]), 5) << "frame " << i / 2;
+}
+
 }  // namespace

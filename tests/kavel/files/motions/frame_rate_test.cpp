@@ -1,9 +1,14 @@
 // Motion that was made at another frame rate keeps its frames or its speed, as the user likes.
 #include "kavel/copypaste/layer_commands.h"
+#include "kavel/engine/keys/file_reading.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/files/resources.h"
+#include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/windows/dialog.h"
 #include "tests/fixtures/figure.h"
@@ -64,6 +69,39 @@ TEST_F(OtherFrameRate, IsAskedForOnceForAllLayers) {
             EXPECT_LT(apart, 1);  // a foot lifts off within a frame, which is longer now
         }
     }
+}
+
+// Clips of mixes and flows are read from their files with every scene.
+TEST_F(OtherFrameRate, OfClipsIsAskedForOnlyOnce) {
+    ASSERT_TRUE(MakeWalkingRig().SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
+    SetFrameRate(24);
+    for (const int answer : {frame_rate_dialog::ConvertTimes, frame_rate_dialog::KeepTimes}) {
+        core->ResetScene();
+        KavMaster& rig = MakeRig();
+        for (int i = 0; i < 2; ++i)
+            User::InDialog(frame_rate_dialog::Dialog, [&](HWND dialog) {
+                User::Press(dialog, answer);
+                User::Press(dialog, IDOK);
+            });
+        Mixer& mixer = *rig.sources.mixer;
+        mixer.InsertTrackgroup(0);
+        ASSERT_TRUE(mixer.trackgroups[0]->tracks[0]->AppendClip(file.c_str(), 0, 0));
+        ASSERT_TRUE(rig.sources.moflow->NewSnippet(file.c_str(), 0, 0, 1, 0));
+        const auto ends = [](KavMaster& shown) {
+            const MXclip& mixed = *shown.sources.mixer->trackgroups[0]->tracks[0]->rowA[0];
+            return std::pair(GetMotionEndTime(mixed.Motion()),
+                             GetMotionEndTime(*shown.sources.moflow->GetSnippet(0)->motion));
+        };
+        const std::pair<int, int> former = ends(rig);
+        const std::string scene = core->Folder(Interface::FOLDER_TEMPORARY) + "/clips.scene";
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        User::Reset();
+        fileReading.FrameRateConversionChoice = answer == frame_rate_dialog::KeepTimes;
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        EXPECT_TRUE(User::log.empty());
+        EXPECT_EQ(ends(*CollectSceneRigs().at(0)), former);
+    }
+    fileReading.FrameRateConversionChoice = 0;
 }
 
 // The rig was made at another frame rate; the file tells that of today, whichever layer is current.

@@ -146,6 +146,21 @@ TEST_F(ChangedFigure, StandsOnBothFeetWhenOneLegAloneGrowsOrShrinks) {
         }
 }
 
+TEST_F(ChangedFigure, StandsOnTheFootThatAloneGotAThickerSole) {
+    for (int leg : {part::LeftLeg, part::RightLeg}) {
+        KavMaster& rig = MakeRig();
+        INode* foot = rig.GetNode(leg, 2);
+        for (int part : {part::LeftLeg, part::RightLeg, part::Vertical}) rig.SetKey(0, rig.GetNode(part, 0), 1, 1, 1);
+        const float ankle = foot->WorldMatrix(0).Translation().z;
+        EnterFigureMode(rig);
+        ScaleValue size = rig.GetKavelScale(0, foot);
+        size.s.x *= 1.5f;
+        rig.SetKavelScale(0, size, 0, foot);
+        ExitFigureMode(rig, true);
+        EXPECT_NEAR(foot->WorldMatrix(0).Translation().z, 1.5f * ankle, 0.1f) << leg;
+    }
+}
+
 // A planted foot turns about a toe, which may be gone afterwards.
 TEST_F(ChangedFigure, StandsWhereItStoodOnOtherToes) {
     const std::function<void(IKavMaster&)> changes[] = {
