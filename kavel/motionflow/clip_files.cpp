@@ -110,7 +110,7 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
                    bool recomputeRanges) {
     bool failed = false;
     for (const auto& clip : clips) {
-        // From the same start each time: parts that the file doesn't move would keep the pose that the clip showed last.
+        // From the same start each time: parts that the file doesn't move would keep the clip's last pose.
         if (!clip->motion || (clip->active && figure)) clip->SetMotion(MakeMotion(figure));
         if (!clip->active) continue;
         clip->loaded = clip->LoadFile(waitCursor, promptMode);
