@@ -110,7 +110,8 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
                    bool recomputeRanges) {
     bool failed = false;
     for (const auto& clip : clips) {
-        if (!clip->motion) clip->SetMotion(MakeMotion(figure));
+        // From the same start each time: parts that the file doesn't move would keep the clip's last pose.
+        if (!clip->motion || (clip->active && figure)) clip->SetMotion(MakeMotion(figure));
         if (!clip->active) continue;
         clip->loaded = clip->LoadFile(waitCursor, promptMode);
         if (!clip->loaded) {
