@@ -353,6 +353,26 @@ TEST(KeySetting, ASwingingFootStaysAboveTheGroundUnderALoweredBody) {
     }
 }
 
+// The hips give way to the chest, also away from a foot that comes down ahead.
+TEST(KeySetting, FeetReachTheGroundHoweverTheSpineBends) {
+    constexpr int kTouchDown = 60 * kFrame;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const float angle : {-0.7f, 0.7f}) {
+            SCOPED_TRACE(std::to_string(axis) + (angle < 0 ? " back" : " forth"));
+            SkeletonRecord figure(true, false);
+            SetFootsteps(figure, Walking, 6);
+            GenerateFootstepAnimation(figure);
+            SnapshotAt(figure, kTouchDown);
+            Vec bend = {};
+            bend[axis] = angle;
+            Rotation& spine = figure.spine.current.rotations[0];
+            spine = QuatRotateByEuler(spine, {bend.x, bend.y, bend.z});
+            SetPartKeyAtTime(figure, part::Spine, kTouchDown, SetKeyAndUpdate,
+                             GetPartAllLinkTracksMask(figure, part::Spine));
+            ExpectSoundGait(figure);
+        }
+}
+
 // The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
 TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
     SkeletonRecord figure(true, false);
