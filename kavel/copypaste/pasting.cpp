@@ -513,7 +513,7 @@ CopyInfo* FindCopy(IKavelCopy* copy, int type) {
 bool PasteCopy(KavMaster& rig, CopyInfo* copy, int oppositeMode, int pasteMode, const INodeTab* targets,
                bool horizontal, bool vertical, bool turn, bool byVelocity, bool beginHold) {
     if (!rig.records.record || !copy || !copy->rigRecord || rig.IsBaseWithLayersAndSwitches()) return false;
-    if (copy->copyType == TrackCopy && (IsMotionOfFigureLocked(rig) || IsMovedByMixer(rig))) return false;
+    if (copy->copyType == TrackCopy && IsOwnMotionHidden(rig)) return false;
     const SkeletonRecord& record = *rig.records.record;
     const PasteOptions options{oppositeMode, pasteMode, horizontal, vertical, turn, byVelocity};
     PoseRigAt(rig, GetCOREInterface()->GetTime());

@@ -3,6 +3,7 @@
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/head_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -21,8 +22,12 @@ void CopyLimbTrack(SkeletonRecord& destination, const SkeletonRecord& source, in
     LimbKeyList& list = limb.keys;
     list.Assign(GetLimbRecordOfPart(source, part)->keys);
     if (mirror && IsLegGroupPartId(part)) {
+        // Places on footsteps count in lengths of the leg.
+        const float ratio = GetLimbRecordOfPart(source, part)->totalLength / limb.totalLength;
         for (LimbKeyRecord& key : list.records.EditAll()) {
+            key.footstepPoint *= ratio;
             key.footstepPoint.z = -key.footstepPoint.z;
+            key.keyedPosition *= ratio;
             key.pose.footstepRotation = Mirrored(key.pose.footstepRotation);
             key.pose.rotation = Mirrored(key.pose.rotation);
             key.pose.euler = MirrorEulerAngles(key.pose.euler, list.eulerOrder);

@@ -4,6 +4,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/key_info_page.h"
 #include "kavel/keytools/resources.h"
+#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/key_tool_options.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -15,6 +16,7 @@
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/window.h"
@@ -99,9 +101,14 @@ int ChainTwistCommand(KavMaster& master, int button) {
         return 1;
     }
     if (!MayChangeChains(master)) return 1;
-    const RigEdit step(master, button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
-    ApplyChainTwistToSelection(master, button);
-    KeyChangedChains(master, -1);
+    theHold.Begin();
+    SaveUndo(master, 0);
+    if (ApplyChainTwistToSelection(master, button)) {
+        KeyChangedChains(master, -1);
+        AcceptUndo(button == chains_page::ZeroTwist ? text::ZeroTwist : text::ZeroAll);
+    } else {
+        theHold.Cancel();  // no chain is selected
+    }
     RedrawNow();
     return 1;
 }

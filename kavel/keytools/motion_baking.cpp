@@ -93,7 +93,11 @@ class Baking {
                 ((options.from == BakeSource::Shown || options.from == BakeSource::ShownSegment) &&
                  ShowsMix(master))),
           isDriven(isMix || options.from != BakeSource::Shown || master.modes.motionFlowMode),
-          keyEveryFrame(options.keyEveryFrame) {}
+          keyEveryFrame(options.keyEveryFrame) {
+        // A mix may end between two frames. The next one shows how it stands then.
+        const int frame = KavGetTicksPerFrame();
+        if (isMix) this->end = start + (end - start + frame - 1) / frame * frame;
+    }
 
     bool Run(SkeletonRecord& destination) {
         CopyStructureAndPosture(destination, source, true);

@@ -108,29 +108,26 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     SkeletonRecord everyFrame(true, false);
     options.everyFrame = &everyFrame;
     SkeletonRecord& motion = options.keyEveryFrame ? mixdown : everyFrame;
-    // The mix may end between two frames: the next one shows how it stands then.
-    const int frame = KavGetTicksPerFrame(), frames = (range.End() - range.Start() + frame - 1) / frame;
     const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.Start() + frames * frame, options)) {
+    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
         return false;
     }
     mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
-    nodesAlone.reset();
-    {
-        const OtherRecord shown(*master, MixAnim());
-        const int showsMix = std::exchange(master->modes.mixerMode, 1), shownMode = std::exchange(mode, RawMix);
-        BendLimbsForExtraTracks(mixdown, *master, 0);
-        if (&motion != &mixdown) BendLimbsForExtraTracks(motion, *master, 0);
-        master->modes.mixerMode = showsMix;
-        mode = shownMode;
-        ForgetPose(*master);
-    }
     if (settings.preserveIK) {
         constexpr int kMostFrames = 100;
         const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
         FixLegsAcrossClipTransitions(mixdown, motion, GetShownTransitionFeet(*this), held);
         ResolveLegKeys(mixdown);
+    }
+    nodesAlone.reset();
+    {
+        const OtherRecord shown(*master, MixAnim());
+        const int showsMix = std::exchange(master->modes.mixerMode, 1), shownMode = std::exchange(mode, RawMix);
+        BendLimbsForExtraTracks(mixdown, *master, 0);
+        master->modes.mixerMode = showsMix;
+        mode = shownMode;
+        ForgetPose(*master);
     }
     if (settings.filterHyperExtLegs)
         for (LimbRecord& leg : mixdown.Legs())

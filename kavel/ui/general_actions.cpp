@@ -115,7 +115,9 @@ bool IsRetargeted(KavMaster& master, int) {
 }
 
 void LeaveAllModes(KavMaster& master, int) {
+    theHold.Begin();
     if (const int modes = master.GetActiveModes()) master.ExitMode(modes, 1);
+    AcceptUndo(text::LeaveAllModes);
 }
 
 void SwitchTrajectories(KavMaster& master, int) {

@@ -99,7 +99,7 @@ void ShowConvertedMotion(KavMaster& master) {
 }  // namespace
 
 void ConvertToFreeForm(KavMaster& rig) {
-    if (!rig.records.record || IsMotionOfFigureLocked(rig)) return;
+    if (!rig.records.record || IsOwnMotionHidden(rig)) return;
     const bool isFree = rig.records.record->freeForm && rig.records.record->footsteps.count == 0;
     if (isFree && !modeSwitches.keyPerFrame) return;
     const RigEdit step(rig, text::ConvertToFreeForm);  // first of all: what follows drops a pose without keys
@@ -127,7 +127,7 @@ bool HasRoomForFootsteps(KavMaster& rig) {
 }
 
 int ConvertToFootSteps(KavMaster& rig) {
-    if (!rig.records.record || IsMotionOfFigureLocked(rig) || !HasRoomForFootsteps(rig)) return 0;
+    if (!rig.records.record || IsOwnMotionHidden(rig) || !HasRoomForFootsteps(rig)) return 0;
     // The keys of a walk on footsteps don't give all of them back.
     if (!rig.records.record->freeForm && rig.records.record->footsteps.count > 0) return 0;
     theHold.Begin();  // also within a step of the caller, who may have done more in it

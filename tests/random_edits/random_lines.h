@@ -30,8 +30,9 @@ class Generator {
         static const char* const wanted = std::getenv("FOCUS");
         for (int i = 0; i < length; ++i) {
             if (wanted && Pick(3)) {
-                const EditRow& row = kEdits[Pick(int(std::size(kEdits)))];
-                std::regex_search(row.text, std::regex(wanted)) ? lines.push_back(Expand(row.text)) : void(--i);
+                const size_t at = size_t(Pick(int(std::size(kEdits) + controls.size())));
+                const std::string text = at < std::size(kEdits) ? kEdits[at].text : controls[at - std::size(kEdits)];
+                std::regex_search(text, std::regex(wanted)) ? lines.push_back(Expand(text)) : void(--i);
                 continue;
             }
             if (!controls.empty() && Pick(3) == 0) {

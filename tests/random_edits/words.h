@@ -34,7 +34,7 @@ inline const std::map<std::string, std::vector<std::string>> kWords = {
       "rubberBandMode", "bendLinksMode", "twistLinksMode", "scaleStrideMode", "bufferMode", "talentFigMode",
       "inPlaceXMode", "inPlaceYMode", "twistIndMode", "smoothTwistMode"}},
     {"display", {"displayFSNumbers", "displayBufferTraj", "displayTrajectories", "keyHighlight", "showAllTracksInTV",
-                 "showKavelInTrackBar", "lockCom", "displayBones", "displayObjects", "displayFootsteps",
+                 "showKavelInTrackBar", "lockCom", "displayFootsteps",
                  "sepPonytail1Tracks", "displayFSNumbers"}},
     {"heldkey", {"2129", "2130", "2131"}},
     {"gait", {"#walk", "#run", "#jump"}},

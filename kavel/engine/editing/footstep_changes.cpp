@@ -49,18 +49,14 @@ void RegenerateMotion(SkeletonRecord& record, const FootstepChanges& changes) {
 }
 
 // The body may still be as high over its footsteps as it was. A key that now lies higher comes down with the
-// next update, since a foot would hang above its footstep. But where a foot stays far behind or ahead of the
-// body, it rather leaves the ground than pulls the body down.
+// next update, since a foot would hang above its footstep.
 void StoreHeightsWithinReach(SkeletonRecord& record) {
-    constexpr float kDeepest = 0.9f;
     SharedList<VerticalKeyRecord>& keys = record.verticalKeys.records;
     std::vector<float> highest;
     for (const VerticalKeyRecord& key : keys) highest.push_back(std::max(key.heightFraction, 1.0f));
     UpdateVerticalKeyHeights(record);
-    for (std::size_t i = 0; i < keys.size(); ++i) {
-        float& height = keys.Edit(i).heightFraction;
-        height = std::min(height, std::max(highest[i], kDeepest * height));
-    }
+    for (std::size_t i = 0; i < keys.size(); ++i)
+        keys.Edit(i).heightFraction = std::min(keys[i].heightFraction, highest[i]);
 }
 
 void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {

@@ -37,6 +37,10 @@ bool IsSingleSupport(const int phases[2]) {
     return (phases[0] == OnGround && phases[1] == InAir) || (phases[0] == InAir && phases[1] == OnGround);
 }
 
+Vec Level(const Vec& p) {
+    return {p.x, 0, p.z};
+}
+
 bool BothInAir(const StepSegment& segment) {
     return segment.phase0 == InAir && segment.phase1 == InAir;
 }
@@ -79,6 +83,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     // pelvis carries one hip higher than the body's centre, the other lower.
     EvaluatePelvisKeys(record, time);
     float highest[2], flat[2], stretch[2];  // flat: the highest over a foot that lies flat
+    float standing = INFINITY;
     bool isAhead[2];
     support.bentHeight = INFINITY;
     for (int side = 0; side < 2; ++side) {
@@ -100,6 +105,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
             return foot.y + leg.hand.size[AnkleHeight] + rise - hipRise;
         };
         flat[side] = overFlatFoot(kStraightest * leg.totalLength);
+        standing = std::min(standing, overFlatFoot(leg.totalLength * LegReach(leg.hasExtraLink)));
         if ((side == 0 ? phase0 : phase1) == TouchDown)
             support.bentHeight =
                 std::min(support.bentHeight,
@@ -123,7 +129,7 @@ ComSupport ComputeSupportComHeight(SkeletonRecord& record, int phase0, int phase
     } else if (isPair(TouchDown, TouchDown)) {
         height = over(low, 0.99f);
     } else if (phase0 == phase1) {
-        height = low;
+        height = phase0 == OnGround ? std::min(low, standing) : low;
     } else {
         // Both feet are down, in different phases: the one that is further in its step carries the body.
         support.leg = phase0 > phase1 ? 0 : 1;
@@ -304,6 +310,71 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
             InsertPelvisKey(record, time);
         }
     }
+}
+
+// Where the body has to be for its legs to reach the feet that stand at an event: towards the middle between
+// them, as far as needed.
+static Point WithinReach(const SkeletonRecord& record, const StepSegment& segment, const Point& position) {
+    constexpr float kFarthest = 0.95f, kFarthestBesideFlight = 0.75f;  // in leg lengths
+    const StandingFeet feet(record.footsteps, segment);
+    if (feet.count == 0) return position;
+    const Vec side = feet.count == 2 ? Level(feet.apart) * 0.5f : Vec();  // from the middle to each foot
+    const Vec away = Level(position - feet.place);
+    const float farthest = segment.flightMark ? kFarthestBesideFlight : kFarthest;
+    const float apart = float(Length(side)), reach = std::max(farthest * GetLegLength(record), apart);
+    // Along the way from the middle, until the farther foot is that far away.
+    const float square = float(Dot(away, away)), along = std::abs(float(Dot(side, away)));
+    if (square + 2 * along + apart * apart <= reach * reach) return position;
+    const float part = (std::sqrt(along * along + square * (reach * reach - apart * apart)) - along) / square;
+    Point within = position;
+    for (int axis : {0, 2}) within[axis] = feet.place[axis] + part * away[axis];
+    return within;
+}
+
+void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record) {
+    constexpr float kNoticeable = 0.02f;  // in leg lengths
+    constexpr size_t kEvent = 2;          // segments: itself and what goes on until the next one
+    constexpr int kTimes = 3, kBeside = 3;
+    const std::vector<StepSegment>& segments = record.footsteps.segments;
+    HorizontalKeyList& path = record.horizontalKeys;
+    std::vector<int> times;
+    const auto isBesideFlight = [&](size_t segment) {  // one that ended just now, or begins soon
+        const size_t first = std::max(segment, kEvent) - kEvent;
+        const size_t last = std::min(segment + 2 * kEvent, segments.size() - 1);
+        return std::any_of(&segments[first], &segments[last] + 1,
+                           [](const StepSegment& s) { return s.flightMark != 0; });
+    };
+    for (size_t i = 1; i + 1 < segments.size(); ++i) {
+        const StepSegment& segment = segments[i];
+        const auto [phase, later] = std::minmax(segment.phase0, segment.phase1);
+        if (phase == later || later == InAir || !isBesideFlight(i)) continue;
+        const int time = segment.time;
+        const Point position = GetHorizontalPositionAtTime(path, time);
+        const Point within = WithinReach(record, segment, position);
+        if (!path.track->HasKeyAtTime(time)) {
+            record.horizontalCurrent.supportState = LiftOff;
+            path.InsertKeyAtTime(record.horizontalCurrent, time);
+        }
+        path.records.Edit(path.track->FindKeyAtOrBeforeTime(time)).position = within;
+        if (Distance(position, within) > kNoticeable * GetLegLength(record)) times.push_back(time);
+    }
+
+    // Before and behind that the body goes on evenly.
+    const auto goEvenly = [&](int key) {
+        const auto time = [&](int k) { return path.track->keys[k].time; };
+        const float part = float(time(key) - time(key - 1)) / float(time(key + 1) - time(key - 1));
+        Point position = Lerp(path.records[key - 1].position, path.records[key + 1].position, part);
+        const auto isBefore = [](const StepSegment& segment, int t) { return segment.time < t; };
+        for (auto i = std::lower_bound(segments.begin(), segments.end(), time(key), isBefore);
+             i != segments.end() && i->time == time(key); ++i)
+            position = WithinReach(record, *i, position);
+        path.records.Edit(key).position = position;
+    };
+    for (int i = 0; i < kTimes; ++i)
+        for (int time : times) {
+            const int key = path.track->FindKeyAtOrBeforeTime(time), last = int(path.records.size()) - 2;
+            for (int k = std::max(key - kBeside, 1); k <= std::min(key + kBeside, last); ++k) goEvenly(k);
+        }
 }
 
 void ShiftHorizontalKeysAhead(SkeletonRecord& record) {

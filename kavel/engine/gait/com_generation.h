@@ -37,6 +37,8 @@ void InsertComKeysAtTransition(SkeletonRecord& record, int segment, int mode, co
                                bool append, int segmentCount, int time);
 // The same where a flight begins or ends.
 void InsertAirborneComKeys(SkeletonRecord& record, int from, int to);
+// And where somebody who runs or jumps steps from one foot onto the other, which the legs still have to reach.
+void InsertComKeysOfStepsBesideFlights(SkeletonRecord& record);
 // Lets the centre of mass lead: each inner key takes the place of one frame later.
 void ShiftHorizontalKeysAhead(SkeletonRecord& record);
 

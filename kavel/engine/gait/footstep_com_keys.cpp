@@ -158,6 +158,7 @@ void BuildFootstepMotionInScratch(SkeletonRecord& record) {
     CopyStructureAndPosture(scratch, record, true);
     scratch.motionEndFrame = record.motionEndFrame;
     scratch.footsteps.CopyFrom(record.footsteps);
+    scratch.footsteps.allFreeForm = 0;  // that of a rig that is being loaded is set meanwhile
     ClearAllKeyLists(scratch);
     {
         const SuspendedAdaptLocks unlocked;

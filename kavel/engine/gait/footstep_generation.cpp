@@ -282,6 +282,7 @@ void GenerateComKeysFromSegments(SkeletonRecord& record) {
     SmoothHorizontalPath(horizontal, record.quarterLegLength, 1, lastInner());
     InsertAirborneComKeys(record, 0, record.motionEndFrame);
     RemoveReplaceableHorizontalKeys(horizontal, record.turnKeys, 1, lastInner(), record.footsteps);
+    InsertComKeysOfStepsBesideFlights(record);
     ClearHorizontalKeyMarks(horizontal);
     record.turnKeys.EnforceQuatContinuity();
     UpdateHorizontalKeyFacing(horizontal, record.turnKeys);

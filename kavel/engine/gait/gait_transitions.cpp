@@ -81,9 +81,15 @@ void MarkFlights(std::vector<GaitTransition>& transitions) {
         if (transitions[i].support == 0)
             for (int k = i - 1; k <= i + 1; ++k) transitions[k].flightMark = 1;
     if (count <= 4) return;
-    // Short gaps between flights belong to them.
+    // Short gaps between flights belong to them, unless the feet take a step there.
+    const auto isStep = [&](int i) {
+        const int before = transitions[i - 1].support, after = transitions[i + 1].support;
+        return transitions[i].support == (SideBit(0) | SideBit(1)) &&
+               before + after == transitions[i].support;
+    };
     for (int i = 2; i < count - 2; ++i)
-        if ((isMarked(i - 1) && isMarked(i + 1)) || (isMarked(i - 2) && isMarked(i + 2)))
+        if (!isStep(i - 1) && !isStep(i) && !isStep(i + 1) &&
+            ((isMarked(i - 1) && isMarked(i + 1)) || (isMarked(i - 2) && isMarked(i + 2))))
             transitions[i].flightMark = 1;
 }
 
@@ -158,8 +164,8 @@ void FootprintTrack::Rebuild() {
 }
 
 bool FootprintTrack::TransitionsUnchanged() const {
-    return std::equal(transitions.begin(), transitions.end(), savedTransitions.begin(), savedTransitions.end(),
-                      [](const GaitTransition& a, const GaitTransition& b) {
+    return std::equal(transitions.begin(), transitions.end(), savedTransitions.begin(),
+                      savedTransitions.end(), [](const GaitTransition& a, const GaitTransition& b) {
                           return a.slot0 == b.slot0 && a.slot1 == b.slot1 && a.support == b.support &&
                                  a.flightMark == b.flightMark;
                       });

@@ -14,6 +14,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
@@ -77,14 +78,18 @@ LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
-// Where it holds nothing. Other keys are solved anew for what moves the body.
+bool IsHeldByKey(const LimbKeyRecord& key) {
+    return key.ikSpace == kObjectSpace && key.ikBlend > 0;
+}
+
+// Where it holds nothing.
 template <typename Pose>
 void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
     LimbRecord& limb = *GetLimbRecordOfPart(motion, part);
     if (!PartExists(motion, part)) return;
     for (size_t k = 0; k < limb.keys.records.size(); ++k) {
         const Key key = limb.keys.track->keys[k];
-        if (limb.keys.records[k].ikSpace == kObjectSpace && limb.keys.records[k].ikBlend > 0) continue;
+        if (IsHeldByKey(limb.keys.records[k])) continue;
         pose(limb, key.time);
         RunForwardKinematics(motion, true);
         SetPartKeyAtTime(motion, part, key.time, SetKeyOnly, key.linkTracks);
@@ -101,7 +106,11 @@ void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int 
 
 void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) {
     if (!HasExtraTracks(rig)) return;
-    for (int part : kLimbs)
+    for (int part : kLimbs) {
+        LimbRecord& bent = *GetLimbRecordOfPart(motion, part);
+        for (int k = 0; k < int(bent.keys.records.size()); ++k)
+            if (IsHeldByKey(bent.keys.records[k]))
+                BendHeldKey(bent, k, PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start));
         KeyFreeLimbAnew(motion, part, [&](LimbRecord& limb, int time) {
             LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, time + start);
             EvaluatePosture(motion, time, 1);
@@ -111,6 +120,7 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
             limb.current = pose;
             LimbForwardKinematics(limb);
         });
+    }
 }
 
 void LetFeetForgetExtraTracks(SkeletonRecord& motion, KavMaster& rig) {

@@ -7,6 +7,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "platform/host/edit/scripted_change.h"
@@ -36,8 +37,8 @@ bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage) {
     return true;
 }
 
-bool IsMotionOfFigureLocked(KavMaster& rig) {
-    return rig.records.record->figureMode && !MayKeyInCurrentMode(rig, true);
+bool IsOwnMotionHidden(KavMaster& rig) {
+    return (rig.records.record->figureMode && !MayKeyInCurrentMode(rig, true)) || IsMovedByMixer(rig);
 }
 
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {

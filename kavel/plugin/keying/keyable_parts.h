@@ -12,8 +12,9 @@ void TellScriptWhyNot(KavMaster& rig);
 
 bool FilterKeyableParts(KavMaster& rig, PartFlags& parts, bool showMessage, bool clearRefused);
 bool MayKeyInCurrentMode(KavMaster& rig, bool showMessage);
-// In figure mode, where the posture is the figure's: to pose the rig for its keys would spoil it. The user is told.
-bool IsMotionOfFigureLocked(KavMaster& rig);
+// By the figure, which would be spoilt if the rig were posed for its keys, or by a mix, which new keys would be lost
+// with. The user is told.
+bool IsOwnMotionHidden(KavMaster& rig);
 bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage);
 bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage);
 bool MayKeyPart(KavMaster& rig, int part, int t, bool showMessage);  // all of this

@@ -214,7 +214,7 @@ void UpdateFirstIKKey(SkeletonRecord& record, KavMaster& master, LimbRecord& lim
 }
 
 void KavMaster::ResetAllLimbKeys() {
-    if (!records.record || IsMotionOfFigureLocked(*this)) return;
+    if (!records.record || IsOwnMotionHidden(*this)) return;
     const RigEdit step(*this, text::ResetLimbKeysUndo);
     kavel::ResetAllLimbKeys(*records.record, this);
     TellRigChanged(*this, RigChange::Motion);

@@ -120,16 +120,15 @@ bool IsMovedByMixer(const KavMaster& rig) {
     return rig.modes.mixerMode;
 }
 
-int SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
-    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return 0;
+bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
+    if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
     SkeletonRecord& record = *rig.records.record;
     const bool removes = command.removes;
     const bool isAllowed =
         removes ? MayRemoveKeys(rig) : !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
-    if (!isAllowed) return 1;
     KeyRequest request;
-    if (!CollectRequest(rig, command, request)) return 1;
-    if (!FilterKeyableParts(rig, request.parts, true, true)) return 1;
+    if (!isAllowed || !CollectRequest(rig, command, request) || !FilterKeyableParts(rig, request.parts, true, true))
+        return false;
 
     std::optional<RigEdit> step;
     if (command.withUndo)
@@ -154,15 +153,15 @@ int SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (hasExtraTracks) ForgetPose(rig);  // they are to be added again
     step.reset();
     if (command.tells) TellKeysChanged(rig, t);
-    return 1;
+    return true;
 }
 
-int SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
+bool SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
     const int now = GetCOREInterface()->GetTime();
     ShowPostureOf(rig, now);
-    const int result = SetPartKey(rig, now, command);
+    const bool isKeyed = SetPartKey(rig, now, command);
     GetCOREInterface()->Redraw(now);
-    return result;
+    return isKeyed;
 }
 
 bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {

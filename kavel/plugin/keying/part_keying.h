@@ -22,9 +22,9 @@ struct KeyCommand {
     bool withUndo = false;     // as a step of its own
     bool tells = true;
 };
-int SetPartKey(KavMaster& rig, int t, const KeyCommand& command);
+bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command);
 bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now
-int SetPartKeyNow(KavMaster& rig, const KeyCommand& command = {});  // and shows it
+bool SetPartKeyNow(KavMaster& rig, const KeyCommand& command = {});  // and shows it
 // After an edit on a page or in the views, which has a step of undo: false when the posture may not be keyed.
 bool KeyPartsAt(KavMaster& rig, int t, int part, int link);
 bool KeySelectedParts(KavMaster& rig, int part = -1, int link = -1);  // and shows it

@@ -245,7 +245,7 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
-        SetPartKeyNow(rig);
+        if (!SetPartKeyNow(rig)) TakeRefusedDragBack(rig, false);
     }
     if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
 }

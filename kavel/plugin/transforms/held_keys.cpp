@@ -96,22 +96,14 @@ bool DoesSolvingWait() {
     return notificationState.solvingWaits || fileReading.readingFile;
 }
 
-// The limb bent for the present place of what the key holds. The place itself stays the key's own.
-LimbKeyRecord SolveKey(KavMaster& rig, int part, const LimbKeyRecord& key, int time) {
+// The limb bent for the present place of what it holds.
+LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
     SkeletonRecord& record = *rig.records.record;
-    LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     UpdatePlacementFromParent(rig, time);
     GetIKObjectTM(rig, time, part);
     EvaluateForKeysOf(part, record, rig, time);
     RunForwardKinematics(record, true);
-    LimbKeyRecord solved = limb.current;
-    solved.ikTarget = key.ikTarget;
-    solved.firstPivot = key.firstPivot;
-    solved.secondPivot = key.secondPivot;
-    solved.footstepPoint = key.footstepPoint;
-    solved.keyedPosition = key.keyedPosition;
-    solved.pose.orientation = key.pose.orientation;
-    return solved;
+    return GetLimbRecordOfPart(record, part)->current;
 }
 
 // The rig, or what carries the place that it holds, shows something else for a while.
@@ -127,20 +119,28 @@ void SolveHeldKeys(KavMaster& rig, int part, const std::vector<int>& held) {
     const PosedAtKeys posed(rig);
     limb.holdFlag = 0;
     bool isAnyNew = false;
-    for (int k : held) {
-        const int time = limb.keys.track->keys[k].time;
-        LimbKeyRecord solved = SolveKey(rig, part, limb.keys.records[k], time);
-        if (IsSamePose(solved, limb.keys.records[k])) continue;  // solved already: its last digits stay
-        RefreshLimbEulerValues(limb, solved, time);
-        AssignLimbKeyBody(limb.keys.records.Edit(k), solved);
-        isAnyNew = true;
-    }
+    for (int k : held)
+        if (BendHeldKey(limb, k, SolveLimb(rig, part, limb.keys.track->keys[k].time))) isAnyNew = true;
     if (!isAnyNew) return;
     MakeRotationsContinuous(record);
     if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
 }
 
 }  // namespace
+
+bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose) {
+    const LimbKeyRecord& key = limb.keys.records[k];
+    pose.ikTarget = key.ikTarget;
+    pose.firstPivot = key.firstPivot;
+    pose.secondPivot = key.secondPivot;
+    pose.footstepPoint = key.footstepPoint;
+    pose.keyedPosition = key.keyedPosition;
+    pose.pose.orientation = key.pose.orientation;
+    if (IsSamePose(pose, key)) return false;  // solved already: its last digits stay
+    RefreshLimbEulerValues(limb, pose, limb.keys.track->keys[k].time);
+    AssignLimbKeyBody(limb.keys.records.Edit(k), pose);
+    return true;
+}
 
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     const int index = GetIKObjectIndex(part);

@@ -7,7 +7,11 @@
 namespace kavel {
 
 class KavMaster;
+struct LimbKeyRecord;
+struct LimbRecord;
 
+// The k-th key gets the joints of the pose. The place that it holds stays its own. True: they are new.
+bool BendHeldKey(LimbRecord& limb, int k, LimbKeyRecord pose);
 void UpdateIKObjectKeys(KavMaster& rig, int part, int t);  // of the limb
 void UpdateAllIKObjectKeys(KavMaster& rig);
 void LetHeldKeysWait(KavMaster& rig);  // they are solved when the rig is posed next, once for many edits

@@ -61,6 +61,20 @@ TEST_F(Retargeting, AMarkedLimbStaysWhereTheLayersBelowPutIt) {
     }
 }
 
+TEST_F(Retargeting, AMarkedLimbThatIsDraggedComesBackWithoutATrace) {
+    KavMaster& rig = MakeMovingRig();
+    rig.CreateLayer(1, "Lean");
+    rig.SetLimbRetargetState(part::RightArm, true);
+    core->Select(rig.GetNode(part::RightArm, GetLinkCount(*rig.records.record, part::RightArm) - 1));
+    const Point3 before = EndOf(rig, part::RightArm, core->GetTime());
+    const unsigned steps = theHold.StepsMade();
+    const AnimateScope animate(true);
+    User::AnswerBox(IDOK);  // which tells why
+    ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {Point3(5, 0, 9)}));
+    EXPECT_LT(Length(EndOf(rig, part::RightArm, core->GetTime()) - before), 0.01f);
+    EXPECT_EQ(theHold.StepsMade(), steps);
+}
+
 // Whatever the layer below holds for the hand: nothing, what it adds to the base, or poses of their own.
 TEST_F(Retargeting, AMarkedLimbStaysThroughEveryChangeOfLayers) {
     enum OnFirstLayer { Nothing, Added, Retargeted };

@@ -123,6 +123,15 @@ TEST_F(ChainTwistTools, OfTheSelectionRunFromTheirPage) {
     const std::vector<Matrix3> straight = Links(part::Spine);
     for (int i = 1; i < LINKS; ++i) EXPECT_GT(Dot(straight[i - 1].Row(0), straight[i].Row(0)), 0.9999f);
     EXPECT_FALSE(theHold.Holding());
+
+    rig.EnterMode(ModeMixer, false);
+    for (INode* node : {rig.GetNode(part::LeftArm, 1), rig.GetNode(part::Spine, 1)}) {  // no chain; one that gets no keys
+        core->Select(node);
+        const unsigned steps = theHold.StepsMade();
+        User::AnswerBox(IDOK);
+        User::Press(page, chains_page::ZeroAll);
+        EXPECT_EQ(theHold.StepsMade(), steps) << node->Name();
+    }
     DestroyWindow(page);
 }
 
