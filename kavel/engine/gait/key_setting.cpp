@@ -354,8 +354,7 @@ void UpdateMotion(const KeyEdit& edit) {
         if (edit.regenerated) {
             const TimeRange& range = *edit.regenerated;
             // The hips give way where the spine bends: the feet still have to reach the ground.
-            if (edit.part == part::Spine && !adaptLocks[AdaptLockVertical] &&
-                DoFeetHang(record, range.start, range.end)) {
+            if (!IsBodyTrackPartId(edit.part) && !adaptLocks[AdaptLockVertical]) {
                 ReapplyVerticalKeyHeights(record, range.start, range.end, HeightOf::LegLengthsWithinReach);
                 BuildAirbornePeriods(record);
             }

@@ -12,9 +12,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
-#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
-#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_frames.h"
@@ -182,37 +180,17 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (heightOf == HeightOf::LegLengthsWithinReach) {
+            constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
-            if (isOnFoot)
-                key.comHeight = std::min(
-                    {wanted, supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight});
+            const float reached =
+                std::min(supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight);
+            if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
         }
         key.heightFraction = (key.comHeight - ground) / supported;
         key.height = record.comOffset.y + key.comHeight;
     }
     SpreadLowerings(list, lowerings, GetLegLength(record));
-}
-
-bool DoFeetHang(SkeletonRecord& record, int from, int to) {
-    constexpr float kNoticeable = 0.002f;  // in leg lengths
-    const FootprintTrack& track = record.footsteps;
-    if (track.count == 0) return false;  // and the posture stays
-    for (const Key& key : record.verticalKeys.track->keys) {
-        if (key.time < from || key.time > to) continue;
-        EvaluatePosture(record, key.time, 1);
-        RunForwardKinematics(record, true);
-        for (int side = 0; side < 2; ++side) {
-            LimbRecord& leg = record.legs[side];
-            if (track.sideLists[side].empty() || track.GetPhaseAt(side, key.time) >= InAir) continue;
-            Point contact;
-            Vec toEnd;
-            GetLimbPivotWorldPosition(record, leg, contact, toEnd);
-            const float ground = track.positions[track.GetFootstepIndexAt(side, key.time)].y;
-            if (contact.y - ground > kNoticeable * leg.totalLength) return true;
-        }
-    }
-    return false;
 }
 
 float GetLoweringAt(const SkeletonRecord& record, int time) {

@@ -25,9 +25,6 @@ void UpdateVerticalKeysAndLegReach(SkeletonRecord& record, int from, int to, int
 enum class HeightOf { LegLengths, LegLengthsWithinReach };
 void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightOf heightOf);
 
-// Whether a leg is too short for the footstep that it stands on, at a key of the body's height.
-bool DoFeetHang(SkeletonRecord& record, int from, int to);
-
 // How much lower the body is than its keys beside the time would have it over nearer footsteps, in leg
 // lengths.
 float GetLoweringAt(const SkeletonRecord& record, int time);
