@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -25,7 +26,7 @@ namespace {
 constexpr float kHeld = 0.99f;  // IK blend
 constexpr float kRadians = 0.017453292f;
 
-// Where a foot is in one frame.
+// Where a foot is at one time.
 struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
@@ -60,9 +61,9 @@ bool IsOnGroundByKeys(const LimbRecord& leg, int time) {
 }
 
 // Side 0 is the right foot.
-void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, FootSamples feet[2]) {
-    for (int i = 0; i < frames; ++i) {
-        const int time = (firstFrame + i) * KavGetTicksPerFrame();
+void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool byIK, FootSamples feet[2]) {
+    for (int i = 0; i < count; ++i) {
+        const int time = start + i * spacing;
         EvaluatePosture(source, time, 1);
         bool held[2];
         for (int side = 0; side < 2; ++side) held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
@@ -166,19 +167,20 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames) {
-    const int frame = KavGetTicksPerFrame();
+    // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
+    const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
     track.Clear();
-    int firstFrame = 0;
+    int start = 0, end = (frames - 1) * frame;
     if (byIK) {
         int first = 0, last = 0;
         if (!GetKeyRange(target, &first, &last)) return false;
         target.motionStartFrame = first;
-        firstFrame = first / frame;
-        frames = last / frame + 1 - firstFrame;
+        start = first / frame * frame;
+        end = last / frame * frame;
     }
     FootSamples feet[2];
-    SampleFeet(source, firstFrame, frames - 1, byIK, feet);  // the last frame ends the motion
+    SampleFeet(source, start, spacing, (end - start) / spacing, byIK, feet);
 
     const LimbRecord& measures = target.legs[1];
     const auto isPlanted = [](const FootSample& sample) { return sample.planted; };
@@ -196,16 +198,17 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
             LeaveOutSummits(foot, tolerance);
         }
         // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
-        if (firstFrame == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
+        if (start == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });
+    const auto timeOf = [&](int sample) { return RoundToFrame(start + sample * spacing); };
     for (const Stand& stand : stands) {
-        const int i = track.count;
-        track.InsertStep(i, stand.side, (firstFrame + stand.first) * frame, stand.frames * frame,
-                         stand.position, stand.heading);
+        const int i = track.count, time = timeOf(stand.first);
+        track.InsertStep(i, stand.side, time, timeOf(stand.first + stand.frames) - time, stand.position,
+                         stand.heading);
         if (stand.slides) track.keyedSteps.Set(i);
     }
     if (track.count == 0) return true;

@@ -16,7 +16,7 @@ inline SlidingFootSettings slidingFootSettings;
 
 // What tells a foot that stands.
 struct FootstepSearchSettings {
-    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a frame, in foot lengths
+    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a thirtieth of a second, in foot lengths
     float fsSlidingDist = 25;       // in percent of half a leg, and
     float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
     int fsUseVerticalTol = 0;       // standing feet are also near the ground
