@@ -99,6 +99,13 @@ TEST_F(Conversions, KeepTheWalk) {
     expectSame("footsteps with keys at every frame");
     ExpectSameFootsteps(record.footsteps, footsteps);
     EXPECT_GT(record.spine.keys.track->GetNumKeys(), 50);
+
+    // With a key in each frame nothing holds the feet any more, but they stand.
+    rig.ConvertToFreeForm(true);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    modeSwitches.keyPerFrame = 0;
+    expectSame("footsteps found between keys");
+    ExpectSameFootsteps(record.footsteps, footsteps);
 }
 
 TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
@@ -150,22 +157,12 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
 
 using ConvertButton = PanelTest;
 
-// With a key in each frame nothing holds the feet any more.
 TEST_F(ConvertButton, TellsWhenThereAreNoFootsteps) {
     constexpr int OK = 1;
-    KavMaster& rig = MakeWalkingRig();
-    Open(rig);
-    modeSwitches.keyPerFrame = 0;
-    User::InDialog(to_free_form_dialog::Dialog, [](HWND dialog) {
-        User::Press(dialog, to_free_form_dialog::KeyPerFrame);
-        User::Press(dialog, OK);
-    });
-    ASSERT_TRUE(Press(main_page::Convert));
-    ASSERT_TRUE(rig.records.record->freeForm);
+    Open(MakeMovingRig());
     User::InDialog(to_footsteps_dialog::Dialog, [](HWND dialog) { User::Press(dialog, OK); });
     User::log.clear();
     ASSERT_TRUE(Press(main_page::Convert));
-    modeSwitches.keyPerFrame = 0;
     ASSERT_FALSE(User::log.empty());
     EXPECT_NE(User::log.back().text.find("no footsteps"), std::string::npos) << User::log.back().text;
 }
