@@ -148,10 +148,12 @@ Value* TSMXtrackgroup::insertTrack(Value** args, int count) {
 Value* TSMXtrackgroup::deleteTrack(Value** args, int count) {
     ExpectArguments("deleteTrack", 1, count);
     MXtrackgroup& group = Get();
-    const bool isDone =
-        group.DeleteTrack(IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]));
+    const int index = IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]);
+    const bool isDone = group.DeleteTrack(index);
     Refresh();
-    return NumberAnswer(isDone, args[0]);
+    if (isDone || index != 0) return NumberAnswer(isDone, args[0]);
+    Warn(text::LastTrackStays);
+    return &false_value;
 }
 
 Value* TSMXtrackgroup::GetTrackgroupInterval(Value**, int count) {

@@ -59,6 +59,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
         if (!retimed) return;
+        track.StoreEndTime(record);
         // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
         SetVerticalKeysAtStepBoundaries(record);
         UpdateKeyFootstepPhases(record);
@@ -72,12 +73,8 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
-    ExtractFootstepsFromMotion(record, record, search, true);
-    if (track.count < 2) {
-        // Hardly any ground contact is left. The motion goes on without footsteps.
-        track.Clear();
-        return;
-    }
+    // With hardly any ground contact left, the motion goes on without footsteps.
+    if (!ExtractFootstepsFromMotion(record, record, search, true)) return;
 
     track.allFreeForm = record.freeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
