@@ -148,8 +148,12 @@ Value* TSMXtrackgroup::insertTrack(Value** args, int count) {
 Value* TSMXtrackgroup::deleteTrack(Value** args, int count) {
     ExpectArguments("deleteTrack", 1, count);
     MXtrackgroup& group = Get();
-    const bool isDone =
-        group.DeleteTrack(IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]));
+    const int index = IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]);
+    if (index == 0 && group.NumTracks() == 1) {
+        Warn(text::LastTrack);
+        return &false_value;
+    }
+    const bool isDone = group.DeleteTrack(index);
     Refresh();
     return NumberAnswer(isDone, args[0]);
 }
