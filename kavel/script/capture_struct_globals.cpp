@@ -73,7 +73,7 @@ constexpr NumberSetting numbers[] = {
     {"scaleFactor", Decimal,
      "Multiplies recorded positions: 2.54 for inches in a scene in centimetres; at least 1.",
      SETTING(ScaleFactor), "1.0f"},
-    {"fsExtractionTol", Decimal, "How far a standing foot may move in a frame, in foot lengths.",
+    {"fsExtractionTol", Decimal, "How far a standing foot may move in a thirtieth of a second, in foot lengths.",
      SETTING(FSExtractionTol), "0.00f"},
     {"fsSlidingDist", Decimal, "Footsteps that move farther are sliding ones, in percent of half a leg.",
      SETTING(FSSlidingDist), "0.00f"},

@@ -81,14 +81,14 @@
     GENERIC(setFilter, "trackgroup part on",                                                                \
             "Chooses that.")                                                                                \
     GENERIC(clearTrackgroup, "trackgroup",                                                                  \
-            "Deletes all its tracks.")                                                                      \
+            "Deletes the clips of all its tracks.")                                                         \
     GENERIC(appendTrack, "trackgroup kind",                                                                 \
             "Adds a `#layertrack`, whose clips stand alone, or a `#transtrack`, whose clips blend "         \
             "into each other.")                                                                             \
     GENERIC(insertTrack, "trackgroup number kind",                                                          \
             "Puts one before that of the number.")                                                          \
     GENERIC(deleteTrack, "trackgroup number",                                                               \
-            "Deletes one.")                                                                                 \
+            "Deletes one. A trackgroup keeps its last track.")                                              \
     GENERIC(GetTrackgroupInterval, "trackgroup",                                                            \
             "From when to when its clips play.")                                                            \
     /* their tracks */                                                                                      \

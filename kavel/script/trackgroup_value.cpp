@@ -149,13 +149,11 @@ Value* TSMXtrackgroup::deleteTrack(Value** args, int count) {
     ExpectArguments("deleteTrack", 1, count);
     MXtrackgroup& group = Get();
     const int index = IndexArgument("deleteTrack <trackgroup:MXtrackgroup> <index:integer>", args[0]);
-    if (index == 0 && group.NumTracks() == 1) {
-        Warn(text::LastTrack);
-        return &false_value;
-    }
     const bool isDone = group.DeleteTrack(index);
     Refresh();
-    return NumberAnswer(isDone, args[0]);
+    if (isDone || index != 0) return NumberAnswer(isDone, args[0]);
+    Warn(text::LastTrackStays);
+    return &false_value;
 }
 
 Value* TSMXtrackgroup::GetTrackgroupInterval(Value**, int count) {

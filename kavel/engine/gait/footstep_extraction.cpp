@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/foot_contact_search.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_records.h"
+#include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
@@ -25,11 +26,12 @@ namespace {
 constexpr float kHeld = 0.99f;  // IK blend
 constexpr float kRadians = 0.017453292f;
 
-// Where a foot is in one frame.
+// Where a foot is at one time.
 struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
     bool planted = false;
+    bool keyed = false;  // here and in the frame before
 };
 using FootSamples = std::vector<FootSample>;
 
@@ -60,9 +62,9 @@ bool IsOnGroundByKeys(const LimbRecord& leg, int time) {
 }
 
 // Side 0 is the right foot.
-void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, FootSamples feet[2]) {
-    for (int i = 0; i < frames; ++i) {
-        const int time = (firstFrame + i) * KavGetTicksPerFrame();
+void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool byIK, FootSamples feet[2]) {
+    for (int i = 0; i < count; ++i) {
+        const int time = start + i * spacing;
         EvaluatePosture(source, time, 1);
         bool held[2];
         for (int side = 0; side < 2; ++side) held[side] = byIK && IsOnGroundByKeys(source.legs[side], time);
@@ -70,8 +72,9 @@ void SampleFeet(SkeletonRecord& source, int firstFrame, int frames, bool byIK, F
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = held[side];
-            // The foot leaves the ground with the last key that holds it.
-            if (i > 0 && !held[side]) feet[side][i - 1].planted = false;
+            const KeyTrack& keys = *source.legs[side].keys.track;
+            feet[side].back().keyed =
+                keys.HasKeyAtTime(time) && keys.HasKeyAtTime(time - KavGetTicksPerFrame());
         }
     }
 }
@@ -123,6 +126,28 @@ void LeaveOutSummits(FootSamples& foot, float tolerance) {
     }
 }
 
+void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
+    FindStillFrames(foot, search, footLength);
+    const float tolerance = search.fsExtractionTol * footLength;
+    SmoothPlantedFrames(foot, tolerance);
+    LeaveOutSummits(foot, tolerance);
+}
+
+// Where captured and baked motions have a key in every frame, none holds the foot: it stands while it keeps
+// its place.
+void AddStandsBetweenKeys(FootSamples& foot, FootstepSearchSettings search, float footLength) {
+    search.fsExtractionTol *= float(KavGetTicksPerFrame()) / kGaitFrame;
+    FootSamples seen = foot;
+    FindCapturedStands(seen, search, footLength);
+    for (size_t i = 0; i < foot.size(); ++i) foot[i].planted |= foot[i].keyed && seen[i].planted;
+}
+
+// The foot leaves the ground with the last key that holds it.
+void LeaveOutLastFrames(FootSamples& foot) {
+    for (size_t i = 1; i < foot.size(); ++i)
+        if (!foot[i].planted) foot[i - 1].planted = false;
+}
+
 struct Stand {
     int side;
     int first;
@@ -166,49 +191,49 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames) {
-    const int frame = KavGetTicksPerFrame();
+    // How far feet move from frame to frame, and for how long, tells the same footsteps at every rate.
+    const int frame = KavGetTicksPerFrame(), spacing = byIK ? frame : kGaitFrame;
     FootprintTrack& track = target.footsteps;
     track.Clear();
-    int firstFrame = 0;
+    int start = 0, end = (frames - 1) * frame;
     if (byIK) {
         int first = 0, last = 0;
         if (!GetKeyRange(target, &first, &last)) return false;
         target.motionStartFrame = first;
-        firstFrame = first / frame;
-        frames = last / frame + 1 - firstFrame;
+        start = first / frame * frame;
+        end = last / frame * frame;
     }
     FootSamples feet[2];
-    SampleFeet(source, firstFrame, frames - 1, byIK, feet);  // the last frame ends the motion
+    SampleFeet(source, start, spacing, (end - start) / spacing, byIK, feet);
 
     const LimbRecord& measures = target.legs[1];
-    const auto isPlanted = [](const FootSample& sample) { return sample.planted; };
-    if (byIK && std::none_of(feet[0].begin(), feet[0].end(), isPlanted) &&
-        std::none_of(feet[1].begin(), feet[1].end(), isPlanted))
-        return false;
+    const float footLength = measures.hand.size[FrontLength];
     std::vector<Stand> stands;
     for (int side : {1, 0}) {
         FootSamples& foot = feet[side];
-        if (!byIK) {
+        if (byIK) {
+            AddStandsBetweenKeys(foot, search, footLength);
+            LeaveOutLastFrames(foot);
+        } else {
             if (!foot.empty()) foot[0].planted = false;
-            FindStillFrames(foot, search, measures.hand.size[FrontLength]);
-            const float tolerance = search.fsExtractionTol * measures.hand.size[FrontLength];
-            SmoothPlantedFrames(foot, tolerance);
-            LeaveOutSummits(foot, tolerance);
+            FindCapturedStands(foot, search, footLength);
         }
         // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
-        if (firstFrame == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
+        if (start == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
+    // One footstep makes no walk, and the rest of the motion would go for it.
+    if (stands.empty() || (stands.size() == 1 && stands[0].frames < int(feet[0].size()))) return false;
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });
+    const auto timeOf = [&](int sample) { return RoundToFrame(start + sample * spacing); };
     for (const Stand& stand : stands) {
-        const int i = track.count;
-        track.InsertStep(i, stand.side, (firstFrame + stand.first) * frame, stand.frames * frame,
-                         stand.position, stand.heading);
+        const int i = track.count, time = timeOf(stand.first);
+        track.InsertStep(i, stand.side, time, timeOf(stand.first + stand.frames) - time, stand.position,
+                         stand.heading);
         if (stand.slides) track.keyedSteps.Set(i);
     }
-    if (track.count == 0) return true;
     track.StoreEndTime(target);
     track.UnwrapHeadings();
     SetFootstepMatrices(track);

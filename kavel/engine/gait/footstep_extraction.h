@@ -16,7 +16,7 @@ inline SlidingFootSettings slidingFootSettings;
 
 // What tells a foot that stands.
 struct FootstepSearchSettings {
-    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a frame, in foot lengths
+    float fsExtractionTol = 0.07f;  // how far a standing foot moves in a thirtieth of a second, in foot lengths
     float fsSlidingDist = 25;       // in percent of half a leg, and
     float fsSlidingAngle = 0;       // in degrees: farther moves make a footstep a sliding one
     int fsUseVerticalTol = 0;       // standing feet are also near the ground
@@ -26,10 +26,10 @@ struct FootstepSearchSettings {
 };
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
-// With byIK a foot stands where its leg is held; the times are those of the target's keys. Otherwise, for the
-// first frames of a capture, it stands where it hardly moves.
+// For the first frames of a capture, a foot stands where it hardly moves. With byIK it stands where its leg is
+// held, and where it hardly moves from one key to the next a frame later; the times are those of the target's keys.
 //
-// False when the legs are never held. Feet that slide on their footstep mark it in keyedSteps.
+// False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames = 0);
 

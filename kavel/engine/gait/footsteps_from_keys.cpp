@@ -71,12 +71,8 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
-    ExtractFootstepsFromMotion(record, record, search, true);
-    if (track.count < 2) {
-        // Hardly any ground contact is left. The motion goes on without footsteps.
-        track.Clear();
-        return;
-    }
+    // With hardly any ground contact left, the motion goes on without footsteps.
+    if (!ExtractFootstepsFromMotion(record, record, search, true)) return;
 
     track.allFreeForm = record.freeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);

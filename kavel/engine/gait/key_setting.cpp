@@ -22,6 +22,7 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
+#include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -350,8 +351,15 @@ void UpdateMotion(const KeyEdit& edit) {
         BuildAirbornePeriods(record);
         if (edit.part == part::Vertical && edit.Stores())
             StoreVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move
-        if (edit.regenerated)
-            RecomputeFootstepMotion(record, false, edit.regenerated->start, edit.regenerated->end);
+        if (edit.regenerated) {
+            const TimeRange& range = *edit.regenerated;
+            // The hips give way where the spine bends: the feet still have to reach the ground.
+            if (!IsBodyTrackPartId(edit.part) && !adaptLocks[AdaptLockVertical]) {
+                ReapplyVerticalKeyHeights(record, range.start, range.end, HeightOf::LegLengthsWithinReach);
+                BuildAirbornePeriods(record);
+            }
+            RecomputeFootstepMotion(record, false, range.start, range.end);
+        }
     }
     MakeRotationsContinuous(record);
 }

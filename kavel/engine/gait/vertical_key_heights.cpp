@@ -180,10 +180,11 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         const bool isOnFoot =
             record.legs[0].current.footstepPhase < InAir || record.legs[1].current.footstepPhase < InAir;
         if (heightOf == HeightOf::LegLengthsWithinReach) {
+            constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
-            if (isOnFoot)
-                key.comHeight = std::min(
-                    {wanted, supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight});
+            const float reached =
+                std::min(supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight);
+            if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
         }
         key.heightFraction = (key.comHeight - ground) / supported;

@@ -41,7 +41,7 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     int first = FindPhase(source, 0, TouchDown);
     if (place >= int(destination.records.size()) && first > 0) --first;
     const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
-    const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : 0;
+    const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : -1;
     destination.TruncateKeys(place);
     for (int i = first; i < int(source.records.size()); ++i)
         destination.AppendKey(source, i, source.track->keys[i].time + offset);
@@ -50,7 +50,9 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     // The swing that now ends sooner keeps its keys.
     int start = place - 1;
     while (start > 0 && destination.records[start].footstepPhase == InAir) --start;
-    const double ratio = double(timeOf(place) - timeOf(start)) / std::max(formerEnd - timeOf(start), 1);
+    // One that came down nowhere is half over at its last key.
+    const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - timeOf(start)) : formerEnd - timeOf(start);
+    const double ratio = double(timeOf(place) - timeOf(start)) / std::max(former, 1);
     if (timeOf(place - 1) >= timeOf(place))
         for (int i = start + 1; i < place; ++i)
             destination.track->SetKeyTime(i, timeOf(start) + int((timeOf(i) - timeOf(start)) * ratio));

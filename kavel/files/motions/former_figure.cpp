@@ -1,12 +1,14 @@
 #include "kavel/files/motions/former_figure.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
@@ -157,14 +159,28 @@ LegsByAngles::~LegsByAngles() {
     }
 }
 
-float SoleBelowBody(SkeletonRecord& record) {
-    EvaluatePosture(record, 0, 1);
+int FindStandingTime(const SkeletonRecord& record) {
+    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
+    int first = INT_MAX;
+    for (const LimbRecord& leg : record.legs) {
+        const auto& records = leg.keys.records;
+        for (std::size_t k = 0; k < records.size(); ++k) {
+            if (records[k].ikSpace != kObjectSpace || records[k].ikBlend <= 0) continue;
+            if (!HasLimbIKObjectMatrix(leg)) first = std::min(first, leg.keys.track->keys[k].time);
+            break;
+        }
+    }
+    if (first < INT_MAX) return first;
+    return keys.empty() ? 0 : keys[0].time;
+}
+
+float GetSoleHeight(SkeletonRecord& record, int time) {
+    EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    const auto below = [&record](const LimbRecord& leg) {
-        const Point ankle = GetLimbEndPosition(leg);
-        return ankle.y - leg.hand.size[AnkleHeight] - record.comMatrix.origin.y;
+    const auto heightOf = [](const LimbRecord& leg) {
+        return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
     };
-    return std::min(below(record.legs[0]), below(record.legs[1]));
+    return std::min(heightOf(record.legs[0]), heightOf(record.legs[1]));
 }
 
 Point WhereItStands(SkeletonRecord& record) {
@@ -174,8 +190,9 @@ Point WhereItStands(SkeletonRecord& record) {
         place.y = GetStartHeight(record.footsteps);
         return place;
     }
+    const int time = FindStandingTime(record);
     const LegsByAngles legs(record);
-    place.y = SoleBelowBody(record) + record.comMatrix.origin.y;
+    place.y = GetSoleHeight(record, time);
     for (const LimbRecord& leg : record.legs) {
         Point ankle = GetLimbEndPosition(leg);
         for (int axis : {0, 2}) place[axis] += ankle[axis] / 2;

@@ -72,7 +72,9 @@ class LegsByAngles {
     std::vector<float> blends_[2];
 };
 
-float SoleBelowBody(SkeletonRecord& record);  // the lower one, from the body's centre at the beginning: below 0
+// When a key holds a foot in place for the first time: a run may begin in flight. Without one, the first key's time.
+int FindStandingTime(const SkeletonRecord& record);
+float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record);
 

@@ -149,6 +149,19 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
     }
 }
 
+// Until the lower foot is on the ground then.
+void DropKeysToFootLevel(SkeletonRecord& record, int time) {
+    // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
+    EvaluatePosture(record, time, 1);
+    RunForwardKinematics(record, false);
+    float level = INFINITY;
+    for (LimbRecord& leg : record.legs) {
+        ChooseLowestPivot(record, leg);
+        level = std::min(level, leg.current.firstPivot.y);
+    }
+    LowerBodyAndHands(record, level);
+}
+
 void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
     auto& keys = record.verticalKeys.records;
     for (std::size_t k = 1; k < keys.size(); ++k) {
@@ -238,10 +251,11 @@ void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight) {
     const SolvedLegs legs(record);
+    const int standing = FindStandingTime(record);
     const float ratio = LegRatio(record, former);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
-        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record);
+        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record, standing);
         const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
         StoreMeasures(record);
         record.footsteps.refLegLength = legLength;
@@ -251,11 +265,10 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     float formerSole, overGround = 0;
     {
         const OnFormerLegs legs(record, former);
-        formerSole = SoleBelowBody(record);
-        const float height = record.comMatrix.origin.y + formerSole;
+        formerSole = GetSoleHeight(record, standing);
         const FootprintTrack& track = record.footsteps;
-        const float ground = track.count > 0 ? GetStartHeight(track) : GroundFor(height, track.refLegLength);
-        if (scaleAll) overGround = height - ground;
+        const float ground = track.count > 0 ? GetStartHeight(track) : GroundFor(formerSole, track.refLegLength);
+        if (scaleAll) overGround = formerSole - ground;
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 
@@ -272,9 +285,9 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
     MakeRotationsContinuous(record);
 
     if (zeroFootHeight) {
-        DropKeysToFootLevel(record);
+        DropKeysToFootLevel(record, standing);
     } else {
-        LowerVerticalKeys(record, SoleBelowBody(record) - formerSole + overGround * (1 - ratio));
+        LowerVerticalKeys(record, GetSoleHeight(record, standing) - formerSole + overGround * (1 - ratio));
     }
     legKeys.Finish();
     StoreMeasures(record);
@@ -420,19 +433,6 @@ void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAl
     const bool hasKeys = last >= 0;
     if (record.footsteps.count > 0 || !hasKeys) record.freeForm = 0;
     fileReading.FileVersion = kNewestFileVersion;  // the motion is as today's
-}
-
-void DropKeysToFootLevel(SkeletonRecord& record) {
-    // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
-    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
-    EvaluatePosture(record, keys.empty() ? 0 : keys[0].time, 1);
-    RunForwardKinematics(record, false);
-    float level = INFINITY;
-    for (LimbRecord& leg : record.legs) {
-        ChooseLowestPivot(record, leg);
-        level = std::min(level, leg.current.firstPivot.y);
-    }
-    LowerBodyAndHands(record, level);
 }
 
 }  // namespace kavel

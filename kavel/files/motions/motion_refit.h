@@ -32,6 +32,4 @@ const FormerFigure& StoreFormerFigure(const SkeletonRecord& record);
 void RefitMotionToFigure(SkeletonRecord& record, KavMaster* master, bool scaleAll, bool zeroFootHeight,
                          bool force);
 
-void DropKeysToFootLevel(SkeletonRecord& record);  // until the lower foot is on the ground
-
 }  // namespace kavel

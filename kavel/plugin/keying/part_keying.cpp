@@ -126,9 +126,10 @@ bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     const bool removes = command.removes;
     const bool isAllowed =
         removes ? MayRemoveKeys(rig) : !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
+    if (!isAllowed) return false;
     KeyRequest request;
-    if (!isAllowed || !CollectRequest(rig, command, request) || !FilterKeyableParts(rig, request.parts, true, true))
-        return false;
+    if (!CollectRequest(rig, command, request)) return true;
+    if (!FilterKeyableParts(rig, request.parts, true, true)) return false;
 
     std::optional<RigEdit> step;
     if (command.withUndo)

@@ -22,7 +22,7 @@ struct KeyCommand {
     bool withUndo = false;     // as a step of its own
     bool tells = true;
 };
-bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command);
+bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command);  // false: refused
 bool IsMovedByMixer(const KavMaster& rig);  // then it says so: nobody would see keys that are set now
 bool SetPartKeyNow(KavMaster& rig, const KeyCommand& command = {});  // and shows it
 // After an edit on a page or in the views, which has a step of undo: false when the posture may not be keyed.

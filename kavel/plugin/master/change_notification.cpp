@@ -51,8 +51,7 @@ void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     // Who hears of it may ask for other times. At these there may be an edit in hand, which goes on from the pose.
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);
-    const bool isFollowed = !rig.records.record->figureMode && !rig.life.beingCreated;
-    if (isFollowed) UpdateDependentIKObjectKeys(rig);
+    UpdateDependentIKObjectKeys(rig);
     if (change == RigChange::Structure) NotifyControllersStructureChanged(rig);
     NotifyAllControllersChanged(rig);
     TellChanged(GetNodeControl(rig, part::Footprints, 0));

@@ -242,7 +242,8 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     }
     if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
-    if (std::exchange(rig.edits.editedDuringDrag, 0) && Animating() && !modeSwitches.moveAllMode) {
+    const bool isPosed = std::exchange(rig.edits.editedDuringDrag, 0) && !rig.records.record->figureMode;
+    if (isPosed && Animating() && !modeSwitches.moveAllMode) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
         if (!SetPartKeyNow(rig)) TakeRefusedDragBack(rig, false);

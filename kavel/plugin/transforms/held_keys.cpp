@@ -106,11 +106,15 @@ LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
+bool IsInFigureMode(const KavMaster& rig) {
+    return rig.records.record && rig.records.record->figureMode;
+}
+
 // The rig, or what carries the place that it holds, shows something else for a while.
 bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
     const bool playsClips = IsMotionFromClips(rig);
     if (playsClips) PlayClipsAnew(rig);  // its own motion begins where no clip plays
-    return playsClips || (carrier && carrier->records.record && carrier->records.record->figureMode);
+    return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
 }
 
 void SolveHeldKeys(KavMaster& rig, int part, const std::vector<int>& held) {
@@ -222,7 +226,7 @@ static bool HasHeldKeys(const KavMaster& rig, int part) {
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master) {
-    if (DoesSolvingWait() || theHold.RunningRecords()) return;
+    if (DoesSolvingWait() || theHold.RunningRecords() || IsInFigureMode(master) || master.life.beingCreated) return;
     const int now = GetCOREInterface()->GetTime();
     const std::vector<KavMaster*> moved =
         DoesAnyRigFollow() ? CollectRigsThatMoveWith(master) : std::vector<KavMaster*>{&master};

@@ -14,6 +14,7 @@
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/core/core_interface.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/scene/node.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/kavel/mocap/recording_test.h"
@@ -64,6 +65,25 @@ TEST_F(Recordings, StandOnFootsteps) {
         }
         const size_t keys = rig.records.record->arms[0].keys.records.size();
         EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
+    }
+}
+
+TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
+    Record(RecordedPerson());
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    ASSERT_TRUE(Load(rig));
+    const FootprintTrack usual = steps;
+    for (const int rate : {24, 60, 120}) {
+        SCOPED_TRACE(rate);
+        SetFrameRate(rate);
+        ASSERT_TRUE(Load(rig));
+        ASSERT_EQ(steps.count, usual.count);
+        for (int step = 0; step < steps.count; ++step) {
+            EXPECT_NEAR(steps.EntryOf(step).start, usual.EntryOf(step).start, 2 * TICKS);
+            EXPECT_NEAR(steps.EntryOf(step).End(), usual.EntryOf(step).End(), 2 * TICKS);
+        }
     }
 }
 

@@ -353,6 +353,39 @@ TEST(KeySetting, ASwingingFootStaysAboveTheGroundUnderALoweredBody) {
     }
 }
 
+// The hips give way to the chest, also away from a foot that comes down ahead. With the posture the body's
+// height comes back.
+TEST(KeySetting, FeetReachTheGroundHoweverTheTrunkBends) {
+    constexpr int kTouchDown = 60 * kFrame;
+    for (const int part : {part::Spine, part::Pelvis})
+        for (int axis = 0; axis < 3; ++axis)
+            for (const float angle : {-0.7f, 0.7f}) {
+                SCOPED_TRACE("part " + std::to_string(part) + ", axis " + std::to_string(axis) +
+                             (angle < 0 ? " back" : " forth"));
+                SkeletonRecord figure(true, false);
+                SetFootsteps(figure, Walking, 6);
+                GenerateFootstepAnimation(figure);
+                SnapshotAt(figure, kTouchDown);
+                const float height = figure.comMatrix.origin.y;
+                Rotation& trunk =
+                    part == part::Spine ? figure.spine.current.rotations[0] : figure.pelvisCurrent.rotation;
+                const Rotation upright = trunk;
+                Vec bend = {};
+                bend[axis] = angle;
+                const auto key = [&](const Rotation& rotation) {
+                    trunk = rotation;
+                    SetPartKeyAtTime(figure, part, kTouchDown, SetKeyAndUpdate,
+                                     GetPartAllLinkTracksMask(figure, part));
+                };
+                key(QuatRotateByEuler(upright, {bend.x, bend.y, bend.z}));
+                ExpectSoundGait(figure);
+                SnapshotAt(figure, kTouchDown);
+                key(upright);
+                SnapshotAt(figure, kTouchDown);
+                EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.005f * height);
+            }
+}
+
 // The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
 TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
     SkeletonRecord figure(true, false);

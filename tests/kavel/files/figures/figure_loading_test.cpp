@@ -11,6 +11,7 @@
 #include "tests/fixtures/gait_checks.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -88,6 +89,14 @@ TEST_F(FigureFiles, LetTheRigWalkOnItsNewLegs) {
         EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.01f);
         ExpectSoundGait(*rig.records.record);
     }
+    KavMaster &rig = MakeWalkingRig(), &model = MakeRig({.height = 120});
+    rig.ConvertToFreeForm(false);
+    const SeenMotion wanted(rig);
+    ASSERT_TRUE(model.SaveFigFile(file.c_str()));
+    EnterFigureMode(rig);
+    ASSERT_TRUE(rig.LoadFigFile(file.c_str(), true, false));
+    ExitFigureMode(rig, true);
+    ExpectScaled(SeenMotion(rig), wanted, 120 / 180.f, 0.1f);
 }
 
 TEST_F(FigureFiles, BringTheirTwistsAlone) {

@@ -225,6 +225,30 @@ TEST_F(MotionFiles, FlyAsHighAsTheyWereMade) {
     }
 }
 
+TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
+    KavMaster& model = MakeRig();
+    SetFootsteps(*model.records.record, Running, 6);
+    GenerateFootstepAnimation(*model.records.record);
+    const auto lowestAnkle = [](KavMaster& rig, int firstFrame) {
+        float lowest = INFINITY;
+        for (int frame = firstFrame; frame < 40; ++frame)
+            for (const int leg : {part::LeftLeg, part::RightLeg})
+                lowest = std::min(lowest, rig.GetNode(leg, 2)->WorldMatrix(frame * GetTicksPerFrame()).Translation().z);
+        return lowest;
+    };
+    const int inFlight = model.records.record->footsteps.sideLists[0][0].End() / GetTicksPerFrame() + 2;
+    ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(), 0,
+                                         false, false, nullptr, nullptr));
+    for (const float height : {180.f, 90.f}) {
+        for (const bool zeroHeight : {false, true}) {
+            SCOPED_TRACE(std::to_string(height) + (zeroHeight ? " with feet on the ground" : ""));
+            KavMaster& rig = MakeRig({.height = height});
+            ASSERT_TRUE(Load(rig, false, zeroHeight));
+            EXPECT_NEAR(lowestAnkle(rig, 0), lowestAnkle(model, inFlight) * height / 180, 0.5f);
+        }
+    }
+}
+
 TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {
     KavMaster& rig = MakeRig();
     SetFootsteps(*rig.records.record, Running, 6);
@@ -361,7 +385,7 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     expectWanted();
 }
 
-TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
+TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
     const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
         EnterFigureMode(rig);
         for (const int toes : {part::LeftToes, part::RightToes}) {
@@ -377,6 +401,10 @@ TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
     KavMaster& rig = withLongToes(MakeRig());
     ASSERT_TRUE(Load(rig));
     ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
+
+    KavMaster& one = MakeRig({.toes = 1});
+    ASSERT_TRUE(Load(one));
+    ExpectScaled(SeenMotion(one), SeenMotion(MakeWalkingRig(4, {.toes = 1})), 1, 0.2f);
 }
 
 // The keys that it had know nothing of these links.
