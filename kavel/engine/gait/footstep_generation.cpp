@@ -116,8 +116,6 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     const StepSegment& segment = segments[k];
     VerticalKeyRecord& vertical = record.verticalCurrent;
-    const bool stands = vertical.phase[0] == OnGround || vertical.phase[1] == OnGround;
-    if (stands && k > 0 && segment.flightMark && segments[k - 1].flightMark) return;
     vertical.comHeight = vertical.height = record.comMatrix.origin.y;
     vertical.ballisticTension = 0.5f;
     vertical.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;
