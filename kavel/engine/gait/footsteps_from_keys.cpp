@@ -58,6 +58,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
         if (!retimed) return;
+        track.StoreEndTime(record);
         // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
         SetVerticalKeysAtStepBoundaries(record);
         UpdateKeyFootstepPhases(record);

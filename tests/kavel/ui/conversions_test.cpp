@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
@@ -14,6 +15,7 @@
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -104,6 +106,16 @@ TEST_F(Conversions, KeepTheWalk) {
     modeSwitches.keyPerFrame = 0;
     expectSame("footsteps found between keys");
     ExpectSameFootsteps(record.footsteps, footsteps);
+}
+
+TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
+    KavMaster& rig = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) rig.SetEulerActive(leg, 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const SeenMotion before(rig);
+    rig.ConvertToFreeForm(false);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
 // Also where the caller has a step open, as scripts do.

@@ -403,7 +403,7 @@ TEST_F(MotionFiles, WalkOnThickerFeetAsWell) {
     expectWanted();
 }
 
-TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
+TEST_F(MotionFiles, RollOverOtherToesAsIfTheyWereMadeThere) {
     const auto withLongToes = [](KavMaster& rig) -> KavMaster& {
         EnterFigureMode(rig);
         for (const int toes : {part::LeftToes, part::RightToes}) {
@@ -419,6 +419,10 @@ TEST_F(MotionFiles, RollOverLongerToesAsIfTheyWereMadeThere) {
     KavMaster& rig = withLongToes(MakeRig());
     ASSERT_TRUE(Load(rig));
     ExpectScaled(SeenMotion(rig), SeenMotion(withLongToes(MakeWalkingRig())), 1, 0.05f);
+
+    KavMaster& one = MakeRig({.toes = 1});
+    ASSERT_TRUE(Load(one));
+    ExpectScaled(SeenMotion(one), SeenMotion(MakeWalkingRig(4, {.toes = 1})), 1, 0.2f);
 }
 
 // The keys that it had know nothing of these links.
