@@ -345,12 +345,10 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
-    const bool standElsewhere = DoFeetStandElsewhere(record, former);
-    if (standElsewhere) RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
-    if (standElsewhere) UpdateFootstepsFromLegKeys(record);
+    if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
