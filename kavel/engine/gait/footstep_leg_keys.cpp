@@ -134,7 +134,16 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
         RollToReach(record, leg, time);
     else
         SetLimbPivotFromKey(record, leg, time);
+    const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
+    // About the pivot of the key before it, at the foot's other edge, it would turn into the ground.
+    constexpr float kSunk = 0.02f;  // in ankle heights
+    if (leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
+        key.ikJoinedPivot = 0;
+        leg.current = placed;
+        leg.current.ikJoinedPivot = 0;
+        ComputeLimbPivotAtTime(record, leg, time);
+    }
     key = leg.current;
 }
 
