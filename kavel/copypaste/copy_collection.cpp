@@ -29,6 +29,7 @@ const char* Lend(char (&buffer)[kLongestCopyName + 1], const std::string& name) 
 
 bool StoreName(std::string& name, const char* newName) {
     if (!newName || std::strlen(newName) > kLongestCopyName) return false;
+    PutCopyCollectionsRest();
     name = newName;
     return true;
 }

@@ -154,7 +154,6 @@ void KavMaster::SetCopyName(int kind, int index, const char* name) {
     CopyCollection* active = GetActiveCollection();
     CopyInfo* copy = active ? active->GetCopy(kind, index) : nullptr;
     if (!copy || !name) return;
-    SaveUndo(*this, UNDO_COPY_COLLECTIONS);
     copy->SetName(name);
     UpdateCopyPasteRollout(*this, true);
 }

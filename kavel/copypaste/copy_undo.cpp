@@ -89,6 +89,7 @@ void PutCopyPasteRest(const CopyCollection& collection, int typeMask) {
 }
 
 void PutCopyCollectionsRest() {
+    BeginScriptedStep();
     if (theHold.Holding()) theHold.Put(new CopyCollectionsRest);
 }
 

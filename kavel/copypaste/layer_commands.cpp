@@ -38,13 +38,6 @@ void RenumberAbove(SkeletonRecord& record) {
     for (SkeletonRecord& layer : LayersAbove(record)) layer.layerNumber = ++number;
 }
 
-bool AnyLimbRetargeted(const KavMaster& master) {
-    for (const auto& pair : master.retarget.limbRetargetState) {
-        if (pair[0] || pair[1]) return true;
-    }
-    return false;
-}
-
 void GoToLayer(KavMaster& master, SkeletonRecord* layer, unsigned undoFlag) {
     if (!layer || !MayChangeLayers(master)) return;
     theHold.Begin();

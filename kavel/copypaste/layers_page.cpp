@@ -73,11 +73,6 @@ bool HasNoMode(const KavMaster& master) {
            !record.talentFigMode;
 }
 
-bool AnyLimbMarked(KavMaster& master) {
-    return std::any_of(std::begin(LIMBS), std::end(LIMBS),
-                       [&](const auto& entry) { return master.GetLimbRetargetState(entry.limb); });
-}
-
 // A layer that is switched off can't go into the one below it.
 bool MayCollapse(KavMaster& master) {
     const SkeletonRecord* layer = master.records.record;
@@ -174,7 +169,7 @@ bool IsLayerActionEnabled(KavMaster& rig, int action) {
         case rig_actions::CollapseLayer:
             return MayCollapse(rig);
         case rig_actions::InsertLayer:
-            return !AnyLimbMarked(rig) || rig.NumLayers() == 0;
+            return !AnyLimbRetargeted(rig) || rig.NumLayers() == 0;
         default:
             return true;
     }

@@ -245,6 +245,12 @@ void ApplyRetargetFlagsToLayers(KavMaster& rig, bool on) {
 
 // ---- Retargeting.
 
+bool AnyLimbRetargeted(const KavMaster& rig) {
+    for (const auto& pair : rig.retarget.limbRetargetState)
+        if (pair[0] || pair[1]) return true;
+    return false;
+}
+
 bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference) {
     return IsMovedByMixer(rig) || (reference && ShowsMix(*reference) && IsMovedByMixer(*reference));
 }

@@ -19,6 +19,7 @@ bool IsRetargetedLimbWithIKObjectMatrix(const LimbRecord& limb);
 // The user clicks the rig that is to be the reference. A click on nothing drops it.
 void StartReferencePick(KavMaster& master);
 
+bool AnyLimbRetargeted(const KavMaster& rig);  // marked so
 // Told when so: a mix has none, neither the rig's nor that of the reference (which may be null).
 bool HasNoKeysToRetarget(const KavMaster& rig, const KavMaster* reference);
 // Retargeting: marked limbs keep their place over other motion. False when there is none.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/settings_file.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/node_picker.h"
@@ -205,9 +206,11 @@ LRESULT AutoFixClipMapsDlgProc(HWND dialog, unsigned message, WPARAM wParam, LPA
 }
 
 bool UserWantsRepair() {
-    const bool isConfirmed = !clipMapOptions.showAutoFixClipMapsDlg ||
-                             DialogBoxParam(resourceLibrary, renamed_objects_dialog::Dialog,
-                                            GetCOREInterface()->MainWindow(), AutoFixClipMapsDlgProc, 0) == 1;
+    const bool canAnswer = ResolveQuietPromptMode(AskUser) == AskUser;
+    const bool isConfirmed =
+        !clipMapOptions.showAutoFixClipMapsDlg ||
+        (canAnswer && DialogBoxParam(resourceLibrary, renamed_objects_dialog::Dialog,
+                                     GetCOREInterface()->MainWindow(), AutoFixClipMapsDlgProc, 0) == 1);
     return isConfirmed && clipMapOptions.autoFixClipMaps;
 }
 

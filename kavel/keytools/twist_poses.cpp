@@ -24,14 +24,27 @@ const TwistPose* FindPose(KavMaster& master, int part, int index) {
     return table && table->Has(index) ? &table->poses[index] : nullptr;
 }
 
-// The value of one pose. Also succeeds without such a pose.
-bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*field, float value) {
+// The poses of arms or legs. What is refused leaves them, and no step.
+template <class Edit>
+bool EditPoses(KavMaster& master, int part, Edit edit) {
     TwistPoseTable* table = GetTwistPoseTable(master, part);
     if (!table) return false;
+    TwistPoseTable edited = *table;
+    if (!edit(edited)) return false;
     SaveUndo(master, 0);
-    if (table->Has(index) && std::isfinite(value)) table->poses[index].*field = value;
+    *table = edited;
     SaveTwistPosesToGlobals(master);
     return true;
+}
+
+// Also succeeds without such a pose.
+bool SetPoseValue(KavMaster& master, int part, int index, float TwistPose::*field, float value) {
+    const auto set = [&](TwistPoseTable& table) {
+        if (!table.Has(index) || !std::isfinite(value)) return false;
+        table.poses[index].*field = value;
+        return true;
+    };
+    return EditPoses(master, part, set) || GetTwistPoseTable(master, part);
 }
 
 void TellLimbTurned(KavMaster& master, int part) {
@@ -93,26 +106,19 @@ int KavMaster::CreateTwistPose(int part) {
 }
 
 bool KavMaster::SetTwistPose(int part, int index) {
-    TwistPoseTable* table = GetTwistPoseTable(*this, part);
-    if (!table || !PartExists(*records.record, part)) return false;
+    if (!GetTwistPoseTable(*this, part) || !PartExists(*records.record, part)) return false;
     PoseRigAt(*this, GetCOREInterface()->GetTime());
     const LimbDirections lies = GetLimbDirections(*records.record, part);
     const Vec axis = {lies.axis.x, lies.axis.y, lies.axis.z};
     const Vec side = {lies.side.x, lies.side.y, lies.side.z};
     const Rotation& rotation = GetLimbRecordOfPart(*records.record, part)->current.upperRotation;
-    SaveUndo(*this, 0);
-    if (!table->SetPoseData(index, rotation, axis, side, 0.5f)) return false;
-    SaveTwistPosesToGlobals(*this);
-    return true;
+    return EditPoses(*this, part, [&](TwistPoseTable& table) {
+        return table.SetPoseData(index, rotation, axis, side, 0.5f);
+    });
 }
 
 bool KavMaster::DeleteTwistPose(int part, int index) {
-    TwistPoseTable* table = GetTwistPoseTable(*this, part);
-    if (!table) return false;
-    SaveUndo(*this, 0);
-    if (!table->Delete(index)) return false;
-    SaveTwistPosesToGlobals(*this);
-    return true;
+    return EditPoses(*this, part, [index](TwistPoseTable& table) { return table.Delete(index); });
 }
 
 // Of all limbs.
@@ -126,14 +132,7 @@ int KavMaster::SetDefaultTwistPoses(int) {
 }
 
 bool KavMaster::SetTwistPoseName(int part, int index, const char* name) {
-    TwistPoseTable* table = GetTwistPoseTable(*this, part);
-    if (!table) return false;
-    TwistPoseTable renamed = *table;
-    if (!renamed.SetName(index, name)) return false;
-    SaveUndo(*this, 0);
-    *table = renamed;
-    SaveTwistPosesToGlobals(*this);
-    return true;
+    return EditPoses(*this, part, [&](TwistPoseTable& table) { return table.SetName(index, name); });
 }
 
 bool KavMaster::SetTwistPoseTwist(int part, int index, float degrees) {

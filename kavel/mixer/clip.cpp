@@ -7,6 +7,7 @@
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/files/resources.h"
+#include "kavel/files/section_io.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/mixer_options.h"
@@ -187,7 +188,8 @@ void MXclip::ShiftBy(int offset) {
 }
 
 void MXclip::Scale(float factor) {
-    globend = std::max(int((globend - globstart) * factor + globstart), globstart + 1);
+    const double end = globstart + double(globend - globstart) * factor;
+    globend = int(std::clamp(end, globstart + 1.0, double(kLatestTime)));
     ScaleCurves(factor);
     KeepTransitions(factor);
 }

@@ -95,8 +95,8 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     if (!master || range.IsEmpty() || UsesMissingSource()) return false;
     MixEdit edit(*this, text::ComputeMixdown);
     PutMixdownUndo();
-    UpdatePostMatrices(*master, *master->records.record);
     std::optional<WithoutExtraTracks> nodesAlone(*master);
+    UpdatePostMatrices(*master, *master->records.record);
     if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
 
     SkeletonRecord& mixdown = MixdownAnim();

@@ -257,8 +257,6 @@ class Conversion {
     bool FindFootsteps() {
         if (import.fsExtractionMode == FROM_MOTION) {
             ExtractFootstepsFromMotion(*source, display, import, false, FrameCount());
-            // One footstep makes no walk, and the rest of the motion would go for it.
-            if (source->footsteps.count == 1) source->footsteps.Clear();
         } else if (import.fsExtractionMode == FROM_RIG) {
             const bool areGone = rig.footsteps.count == 0 && import.formerFootsteps;
             source->footsteps.CopyFrom(areGone ? *import.formerFootsteps : rig.footsteps);

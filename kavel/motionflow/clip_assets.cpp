@@ -51,7 +51,7 @@ class MoflowAssetAccessor : public IAssetAccessor {
         if (kind != ".kav" && kind != ".stp") return Refuse(asset, text::WrongExtension);
         if (shared) shared->EndClipEdits();
         const AssetUser former = std::exchange(clip->fileName, asset);
-        if (!(shared ? LoadClipFile(Clips(), *clip) : flow->LoadSnippetMotion(*clip) != 0)) {
+        if (!(shared ? LoadClipFile(Clips(), *clip, shared->figure.get()) : flow->LoadSnippetMotion(*clip) != 0)) {
             clip->fileName = former;
             return Refuse(asset, text::FileDamaged);
         }

@@ -62,7 +62,7 @@ void SwitchActive(MoFlow& flow, Snippet& clip, bool on) {
     clip.active = on;
     if (on && !clip.loaded) {
         flow.EndEditsOf(clip);
-        if (!clip.LoadFile(true, AskUser)) return step.Accept(text::LoadFileUndo);
+        if (!clip.LoadFile(MakeClipMotion(flow).get(), true, AskUser)) return step.Accept(text::LoadFileUndo);
         clip.start = MotionRange(clip).Start();
         clip.end = MotionRange(clip).End();
         RecomputeTransitionsOfClip(flow.Clips(), clip);

@@ -49,12 +49,13 @@ OwnedMotion ReadMotion(const SkeletonRecord* figure, const std::string& path, co
     return motion;
 }
 
-bool ReadClipFile(Snippet& clip, bool waitCursor, int promptMode) {
+// Parts that the file doesn't move stand as the figure does, not as the clip's former motion showed them last.
+bool ReadClipFile(Snippet& clip, const SkeletonRecord* figure, bool waitCursor, int promptMode) {
     std::string path;
     if (!clip.fileName.FullPath(path) || path.empty()) return false;
     const int formerEnd = clip.loaded && clip.motion ? GetMotionEndTime(*clip.motion) : clip.end;
     const MotionLoad load{.promptMode = promptMode, .waitCursor = waitCursor};
-    OwnedMotion motion = ReadMotion(clip.motion.get(), path, load, formerEnd);
+    OwnedMotion motion = ReadMotion(figure, path, load, formerEnd);
     if (!motion) return false;
     clip.SetMotion(std::move(motion));
     clip.fileName = IAssetManager::Get().AssetFor(path.c_str());
@@ -88,8 +89,8 @@ void TakeMotionRange(Snippet& clip) {
 
 }  // namespace
 
-int Snippet::LoadFile(bool waitCursor, int promptMode) {
-    if (!ReadClipFile(*this, waitCursor, ResolveQuietPromptMode(promptMode))) return 0;
+int Snippet::LoadFile(const SkeletonRecord* figure, bool waitCursor, int promptMode) {
+    if (!ReadClipFile(*this, figure, waitCursor, ResolveQuietPromptMode(promptMode))) return 0;
     const int first = GetMotionStartTime(*motion), last = GetMotionEndTime(*motion);
     if (start < first || start > last) start = first;
     if (end < start || end > last) end = last;
@@ -97,8 +98,8 @@ int Snippet::LoadFile(bool waitCursor, int promptMode) {
     return 1;
 }
 
-bool LoadClipFile(ClipList& clips, Snippet& clip) {
-    if (!ReadClipFile(clip, true, ReportNothing)) return false;
+bool LoadClipFile(ClipList& clips, Snippet& clip, const SkeletonRecord* figure) {
+    if (!ReadClipFile(clip, figure, true, ReportNothing)) return false;
     clips.NameClipFromFile(clip);
     TakeMotionRange(clip);
     clip.loaded = clip.active;
@@ -112,7 +113,7 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
     for (const auto& clip : clips) {
         if (!clip->motion) clip->SetMotion(MakeMotion(figure));
         if (!clip->active) continue;
-        clip->loaded = clip->LoadFile(waitCursor, promptMode);
+        clip->loaded = clip->LoadFile(figure, waitCursor, promptMode);
         if (!clip->loaded) {
             failed = true;
             clip->SetMotion(MakeMotion(figure));
@@ -137,7 +138,7 @@ void RefitClips(ClipList& clips, const SkeletonRecord& figure, bool scaleStrides
 
 int MoFlow::LoadSnippetMotion(Snippet& clip) {
     EndEditsOf(clip);
-    if (!LoadClipFile(Clips(), clip)) return 0;
+    if (!LoadClipFile(Clips(), clip, MakeClipMotion(*this).get())) return 0;
     if (master) ExtendAnimRangeToMotion(*master);
     UpdateScriptListBox(true, true);
     return 1;

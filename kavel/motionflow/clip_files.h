@@ -19,7 +19,7 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
 OwnedMotion MakeClipMotion(const MoFlow& flow);
 
 // With the file's range and name, and transitions that fit it. false: as it was.
-bool LoadClipFile(ClipList& clips, Snippet& clip);
+bool LoadClipFile(ClipList& clips, Snippet& clip, const SkeletonRecord* figure);
 
 void RecomputeTransitionsOfClip(const ClipList& clips, const Snippet& clip);  // that leave or enter it
 

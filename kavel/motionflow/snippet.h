@@ -55,7 +55,8 @@ struct Snippet {
                                          Snippet* destination);
     void RecomputeTransitions();  // all that leave it
 
-    int LoadFile(bool waitCursor, int promptMode);  // 1: its motion is that of its file
+    // 1: its motion is that of its file, on that figure.
+    int LoadFile(const SkeletonRecord* figure, bool waitCursor, int promptMode);
 
     int id = NewRecordId();
     std::string clipName;  // at most 259 bytes, unique in its list

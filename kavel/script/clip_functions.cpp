@@ -2,6 +2,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/script/mixer_values.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/script_arguments.h"
 #include "kavel/script/value_properties.h"
 
 namespace kavel {
@@ -64,8 +65,8 @@ Value* TSMXclip::Convert(const char* usage, Value** args, int count, int (MXclip
     const std::string name(usage, std::string(usage).find(' '));
     ExpectArguments(name.c_str(), 1, count);
     MXclip& clip = Get();
-    const int frame = IndexArgument(usage, args[0]) + 1;
-    return Frames((clip.*convert)(frame * KavGetTicksPerFrame()));
+    Expect<Integer>(usage, args[0], Integer_class);
+    return Frames((clip.*convert)(FrameArgument(args[0])));
 }
 
 Value* TSMXclip::localToScaledLocal(Value** args, int count) {

@@ -8,6 +8,7 @@
 #include "kavel/plugin/controllers/rig_key_record.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/key_time_edit.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
@@ -126,10 +127,14 @@ void SetTurn(K& key, Value* value) {
     key.payload.turn[3] = turn.w;
 }
 
+int PropSpace(const char* name, Value* value) {
+    const int space = value->as_int();
+    ExpectInRange(name, space, "0", "3");
+    return space;
+}
+
 #define FLOAT_FIELD(field) \
     [](const K& k) -> Value* { return new Float(k.field); }, [](K& k, Value* v) { k.field = v->as_float(); }
-#define INT_FIELD(field) \
-    [](const K& k) -> Value* { return new Integer(k.field); }, [](K& k, Value* v) { k.field = v->as_int(); }
 
 constexpr KeyProperty<K> keyProperties[] = {
     {&n_tension, "float", "How sharply the motion turns at the key, from 0 to 50; 25 is normal.",
@@ -181,12 +186,13 @@ constexpr KeyProperty<K> keyProperties[] = {
      SetTurn, TurnKeys},
     {&names::posSpace, "int",
      "Props: what the place belongs to: 0 the world, 1 the body, 2 the right hand, 3 the left hand.",
-     INT_FIELD(payload.prop.posSpace), PropKeys},
-    {&names::rotSpace, "int", "Props: the same for the rotation.", INT_FIELD(payload.prop.rotSpace),
-     PropKeys},
+     [](const K& k) -> Value* { return new Integer(k.payload.prop.posSpace); },
+     [](K& k, Value* v) { k.payload.prop.posSpace = PropSpace("posSpace", v); }, PropKeys},
+    {&names::rotSpace, "int", "Props: the same for the rotation.",
+     [](const K& k) -> Value* { return new Integer(k.payload.prop.rotSpace); },
+     [](K& k, Value* v) { k.payload.prop.rotSpace = PropSpace("rotSpace", v); }, PropKeys},
 };
 #undef FLOAT_FIELD
-#undef INT_FIELD
 
 bool Has(const K& key, const KeyProperty<K>& property) {
     return property.kind == AnyKey || property.kind == KindOf(key.part);

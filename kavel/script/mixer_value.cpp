@@ -41,8 +41,9 @@ constexpr MixerProperty kProperties[] = {
      [](BaseMixer& m) -> Value* { return m.IsMixdownMode() ? names::mixdown : names::rawmix; },
      [](BaseMixer& m, Value* v) {
          if (IsWord(v, "rawmix")) return m.SetRawMixMode();
-         if (IsWord(v, "mixdown")) return m.SetMixdownMode();
-         RaiseError(text::NoMixType, v);
+         if (!IsWord(v, "mixdown")) RaiseError(text::NoMixType, v);
+         m.SetMixdownMode();
+         if (!m.IsMixdownMode()) Warn(text::NoMixdown);
      }},
     {&names::numTrackgroups, "int", "How many trackgroups it has.",
      [](BaseMixer& m) -> Value* { return new Integer(m.NumTrackgroups()); }, nullptr},

@@ -8,16 +8,13 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/script/resources.h"
+#include "kavel/script/script_arguments.h"
 #include "kavel/script/script_errors.h"
 #include "kavel/script/script_names.h"
 #include "kavel/script/value_properties.h"
 
 namespace kavel {
 namespace {
-
-int Ticks(Value* frames) {
-    return frames->as_int() * KavGetTicksPerFrame();
-}
 
 int Percent(Value* value, const char* name) {
     const int percent = value->as_int();
@@ -34,10 +31,10 @@ namespace {
 constexpr Property<TranInfo> wayProperties[] = {
     {&names::sourceStart, "int", "Frame of the first clip at which the transition begins.",
      [](const TranInfo& t) { return Frames(t.sourceStart); },
-     [](TranInfo& t, Value* v) { t.sourceStart = Ticks(v); }},
+     [](TranInfo& t, Value* v) { t.sourceStart = FrameArgument(v); }},
     {&names::destStart, "int", "Frame of the second clip at which it begins.",
      [](const TranInfo& t) { return Frames(t.destStart); },
-     [](TranInfo& t, Value* v) { t.destStart = Ticks(v); }},
+     [](TranInfo& t, Value* v) { t.destStart = FrameArgument(v); }},
     {&names::sourceState, "boolean", "Whether the first clip goes on moving meanwhile, else it stands.",
      [](const TranInfo& t) { return boolean(t.sourceState); },
      [](TranInfo& t, Value* v) { t.sourceState = v->as_bool(); }},
@@ -45,7 +42,7 @@ constexpr Property<TranInfo> wayProperties[] = {
      [](const TranInfo& t) { return boolean(t.destState); },
      [](TranInfo& t, Value* v) { t.destState = v->as_bool(); }},
     {&n_length, "int", "Its length in frames.", [](const TranInfo& t) { return Frames(t.length); },
-     [](TranInfo& t, Value* v) { t.length = Ticks(v); }},
+     [](TranInfo& t, Value* v) { t.length = FrameArgument(v); }},
     {&n_angle, "float", "How far the second clip is turned to the right, in degrees.",
      [](const TranInfo& t) -> Value* { return new Float(t.angle); },
      [](TranInfo& t, Value* v) { t.angle = v->as_float(); }},
@@ -222,9 +219,9 @@ namespace {
 
 constexpr Property<Snippet> clipProperties[] = {
     {&n_start, "int", "The first frame that plays.", [](const Snippet& c) { return Frames(c.start); },
-     [](Snippet& c, Value* v) { c.start = Ticks(v); }},
+     [](Snippet& c, Value* v) { c.start = FrameArgument(v); }},
     {&names::end, "int", "The last frame that plays.", [](const Snippet& c) { return Frames(c.end); },
-     [](Snippet& c, Value* v) { c.end = Ticks(v); }},
+     [](Snippet& c, Value* v) { c.end = FrameArgument(v); }},
     {&names::clipName, "string", "Its name.",
      [](const Snippet& c) -> Value* { return new String(c.clipName.c_str()); },
      [](Snippet& c, Value* v) {

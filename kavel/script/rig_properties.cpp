@@ -343,7 +343,8 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
     } else if (Is(property, "fsAirDuration")) {
         rig.SetFSAirDuration(Duration("fsAirDuration", value, 0, "0"));
     } else if (Is(property, "osObject")) {
-        rig.SetOsObject(NodeOrNone(value));
+        INode* object = NodeOrNone(value);
+        if (!found.TellWithoutSelection()) rig.SetOsObject(object);
     } else if (Is(property, "headObject")) {
         rig.SetHeadObject(NodeOrNone(value));
     }

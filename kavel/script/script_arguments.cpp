@@ -1,10 +1,13 @@
 #include "kavel/script/script_arguments.h"
 
 #include <algorithm>
+#include <cstdlib>
 
+#include "kavel/files/section_io.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/script_errors.h"
 #include "platform/host/base/tab.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/script/wrapper.h"
 
 namespace kavel {
@@ -82,6 +85,12 @@ bool IsTimeLike(Value* value) {
 int TimeArgument(Value* value) {
     if (!IsTimeLike(value)) RaiseTypeError(text::NoTime, value);
     return value->as_time();
+}
+
+int FrameArgument(Value* value) {
+    const int64_t ticks = int64_t(value->as_int()) * GetTicksPerFrame();
+    if (std::abs(ticks) > kLatestTime) throw ConversionError(value, "Time");
+    return int(ticks);
 }
 
 }  // namespace kavel

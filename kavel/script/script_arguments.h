@@ -37,7 +37,8 @@ bool IsOfClass(Value* value, const ValueMetaClass& wanted);
 INodeTab NodesOfArray(const Array& array);  // what is no node in it is passed over
 
 bool IsInteger(Value* value);
-bool IsTimeLike(Value* value);   // a time, or a number, which counts frames
-int TimeArgument(Value* value);  // in ticks; a type error unless time-like
+bool IsTimeLike(Value* value);    // a time, or a number, which counts frames
+int TimeArgument(Value* value);   // in ticks; a type error unless time-like
+int FrameArgument(Value* value);  // a whole one, in ticks
 
 }  // namespace kavel

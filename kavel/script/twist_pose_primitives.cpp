@@ -94,8 +94,7 @@ Value* setTwistPoseName(Value** args, int count) {
     return &ok;
 }
 
-// The changed pose is shown on both sides. The rig accepts any number, so it is told only of poses that
-// exist.
+// The changed pose is shown on both sides. The rig accepts any number.
 Value* SetPoseValue(const char* primitive, Value** args, int count,
                     bool (IKavMaster8::*set)(int limb, int pose, float value)) {
     ExpectCount(primitive, 3, count);
@@ -104,7 +103,10 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
     const int pose = PoseArgument(args[1]);
     const float value = args[2]->as_float();
     if (!(*rig.*set)(part, pose, value)) return NoPose(args[0]);
-    if (pose >= 0 && pose < rig->NumTwistPoses(part)) rig->ApplyTwistPose(part, pose, true);
+    if (pose >= 0 && pose < rig->NumTwistPoses(part))
+        rig->ApplyTwistPose(part, pose, true);
+    else
+        NoPose(args[0]);
     rig->RefreshRollouts();
     return &ok;
 }

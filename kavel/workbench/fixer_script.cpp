@@ -15,8 +15,8 @@ void FixNodes(const NodeTab& nodes, BaseFixer& fixer) {
     std::vector<MarkedTrack> marked;
     const std::vector<KavSlaveControl*> tracks = CollectTracksToChange(nodes);
     for (KavSlaveControl* track : tracks) {
-        if (const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult())
-            marked.push_back({track, analysis->GetResults()});
+        const OurBaseAnalysis* analysis = track->curveHandler->GetAnalysisResult();
+        if (analysis && !analysis->GetResults().empty()) marked.push_back({track, analysis->GetResults()});
     }
     if (!tracks.empty() && marked.empty()) ShowResourceMessage(text::NothingAnalysed, AS_WARNING);
     FixTracks(fixer, marked);

@@ -31,6 +31,7 @@ struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
     bool planted = false;
+    bool keyed = false;  // here and in the frame before
 };
 using FootSamples = std::vector<FootSample>;
 
@@ -71,8 +72,9 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = held[side];
-            // The foot leaves the ground with the last key that holds it.
-            if (i > 0 && !held[side]) feet[side][i - 1].planted = false;
+            const KeyTrack& keys = *source.legs[side].keys.track;
+            feet[side].back().keyed =
+                keys.HasKeyAtTime(time) && keys.HasKeyAtTime(time - KavGetTicksPerFrame());
         }
     }
 }
@@ -122,6 +124,28 @@ void LeaveOutSummits(FootSamples& foot, float tolerance) {
         if (std::max(before, after) + tolerance > lowest) continue;
         for (int i = first; i < end; ++i) foot[i].planted = false;
     }
+}
+
+void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search, float footLength) {
+    FindStillFrames(foot, search, footLength);
+    const float tolerance = search.fsExtractionTol * footLength;
+    SmoothPlantedFrames(foot, tolerance);
+    LeaveOutSummits(foot, tolerance);
+}
+
+// Where captured and baked motions have a key in every frame, none holds the foot: it stands while it keeps
+// its place.
+void AddStandsBetweenKeys(FootSamples& foot, FootstepSearchSettings search, float footLength) {
+    search.fsExtractionTol *= float(KavGetTicksPerFrame()) / kGaitFrame;
+    FootSamples seen = foot;
+    FindCapturedStands(seen, search, footLength);
+    for (size_t i = 0; i < foot.size(); ++i) foot[i].planted |= foot[i].keyed && seen[i].planted;
+}
+
+// The foot leaves the ground with the last key that holds it.
+void LeaveOutLastFrames(FootSamples& foot) {
+    for (size_t i = 1; i < foot.size(); ++i)
+        if (!foot[i].planted) foot[i - 1].planted = false;
 }
 
 struct Stand {
@@ -183,24 +207,23 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
     SampleFeet(source, start, spacing, (end - start) / spacing, byIK, feet);
 
     const LimbRecord& measures = target.legs[1];
-    const auto isPlanted = [](const FootSample& sample) { return sample.planted; };
-    if (byIK && std::none_of(feet[0].begin(), feet[0].end(), isPlanted) &&
-        std::none_of(feet[1].begin(), feet[1].end(), isPlanted))
-        return false;
+    const float footLength = measures.hand.size[FrontLength];
     std::vector<Stand> stands;
     for (int side : {1, 0}) {
         FootSamples& foot = feet[side];
-        if (!byIK) {
+        if (byIK) {
+            AddStandsBetweenKeys(foot, search, footLength);
+            LeaveOutLastFrames(foot);
+        } else {
             if (!foot.empty()) foot[0].planted = false;
-            FindStillFrames(foot, search, measures.hand.size[FrontLength]);
-            const float tolerance = search.fsExtractionTol * measures.hand.size[FrontLength];
-            SmoothPlantedFrames(foot, tolerance);
-            LeaveOutSummits(foot, tolerance);
+            FindCapturedStands(foot, search, footLength);
         }
         // A foot that stands in the second frame stood in the first; one frame alone makes no footstep there.
         if (start == 0 && foot.size() > 1) foot[0].planted = foot[1].planted;
         FindStands(foot, side, byIK, search, measures.linkLength[side], stands);
     }
+    // One footstep makes no walk, and the rest of the motion would go for it.
+    if (stands.empty() || (stands.size() == 1 && stands[0].frames < int(feet[0].size()))) return false;
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });
@@ -211,7 +234,6 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                          stand.heading);
         if (stand.slides) track.keyedSteps.Set(i);
     }
-    if (track.count == 0) return true;
     track.StoreEndTime(target);
     track.UnwrapHeadings();
     SetFootstepMatrices(track);

@@ -26,10 +26,10 @@ struct FootstepSearchSettings {
 };
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
-// With byIK a foot stands where its leg is held; the times are those of the target's keys. Otherwise, for the
-// first frames of a capture, it stands where it hardly moves.
+// For the first frames of a capture, a foot stands where it hardly moves. With byIK it stands where its leg is
+// held, and where it hardly moves from one key to the next a frame later; the times are those of the target's keys.
 //
-// False when the legs are never held. Feet that slide on their footstep mark it in keyedSteps.
+// False when it finds none. Feet that slide on their footstep mark it in keyedSteps.
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
                                 const FootstepSearchSettings& search, bool byIK, int frames = 0);
 

@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -58,6 +59,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Rebuild();
     if (track.TransitionsUnchanged() && !force) {
         if (!retimed) return;
+        track.StoreEndTime(record);
         // A key may lie beside the footstep that it was on, and the body leaves the ground at another time.
         SetVerticalKeysAtStepBoundaries(record);
         UpdateKeyFootstepPhases(record);
@@ -72,12 +74,8 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.Clear();  // fewer or more steps may be left than footsteps
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
-    ExtractFootstepsFromMotion(record, record, search, true);
-    if (track.count < 2) {
-        // Hardly any ground contact is left. The motion goes on without footsteps.
-        track.Clear();
-        return;
-    }
+    // With hardly any ground contact left, the motion goes on without footsteps.
+    if (!ExtractFootstepsFromMotion(record, record, search, true)) return;
 
     track.allFreeForm = record.freeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
@@ -140,6 +138,11 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
         const float height = keys.records[key].firstPivot.y;
         position = GetFootGroundPointAtKey(record, side, time);
+        // A foot that its leg doesn't take there belongs where it was keyed all the same.
+        Point pivot;
+        Vec offset;
+        GetLimbPivotWorldPosition(record, record.legs[side], pivot, offset);
+        position += keys.records[key].firstPivot - pivot;
         position.y = height;
         matrix.SetTranslation(ToHostPoint(position));
     } else {

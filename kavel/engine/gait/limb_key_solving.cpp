@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/engine/structure/rotation_mode.h"
 
 namespace kavel {
 
@@ -59,6 +60,7 @@ void ConvertLegKeyToObjectSpace(SkeletonRecord& record, int side, int key) {
 }
 
 void RegenerateLegFootstepKeys(SkeletonRecord& record) {
+    const SolvedLegs legs(record);
     for (int side = 0; side < 2; ++side) {
         LimbRecord& leg = record.legs[side];
         if (HasLimbIKObjectMatrix(leg)) continue;  // its object would hold the foot, not the ground

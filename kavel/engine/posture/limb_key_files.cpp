@@ -40,7 +40,7 @@ void ReadJoints(float joint[kJoints], int stored) {
     for (int i = kJoints; i < stored && RecordsAreGood(); ++i) RecordReadFloat(&unused);
 }
 
-void ReadPivot(const LimbRecord& limb, LimbKeyRecord& key) {
+void ReadPivot(LimbKeyRecord& key) {
     const int version = CurrentFileVersion();
     if (version < kPivotVersion) {
         key.firstPivot = key.secondPivot = key.ikTarget;
@@ -52,8 +52,8 @@ void ReadPivot(const LimbRecord& limb, LimbKeyRecord& key) {
     if (version < kAnkleTensionVersion) key.ikJoinedPivot = !key.ikJoinedPivot;
     RecordReadQuat(key.firstPivot.Floats());
     RecordReadQuat(key.secondPivot.Floats());
-    key.pivotDigit = std::clamp(key.pivotDigit, 0, std::max(limb.hand.digitCount - 1, 0));
-    key.pivotLink = std::clamp(key.pivotLink, 0, std::max(limb.hand.digits[0].linkCount, 0));
+    key.pivotDigit = std::clamp(key.pivotDigit, 0, kMaxDigits - 1);
+    key.pivotLink = std::clamp(key.pivotLink, 0, kMaxDigitLinks);
 }
 
 void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool isLayer) {
@@ -99,7 +99,7 @@ void ReadKey(const LimbRecord& limb, LimbKeyRecord& key, int storedJoints, bool 
     RecordReadInt(&key.footstepPhase);
     RecordReadInt(&key.gait);
     key.pose.Read();
-    ReadPivot(limb, key);
+    ReadPivot(key);
     key.ikAnkleTension = 0;
     if (version >= kAnkleTensionVersion) RecordReadFloat(&key.ikAnkleTension);
 }

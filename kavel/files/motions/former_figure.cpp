@@ -174,13 +174,14 @@ int FindStandingTime(const SkeletonRecord& record) {
     return keys.empty() ? 0 : keys[0].time;
 }
 
+float GetSoleHeightOf(const LimbRecord& leg) {
+    return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
+}
+
 float GetSoleHeight(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    const auto heightOf = [](const LimbRecord& leg) {
-        return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
-    };
-    return std::min(heightOf(record.legs[0]), heightOf(record.legs[1]));
+    return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 
 Point WhereItStands(SkeletonRecord& record) {

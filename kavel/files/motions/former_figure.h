@@ -74,6 +74,7 @@ class LegsByAngles {
 
 // When a key holds a foot in place for the first time: a run may begin in flight. Without one, the first key's time.
 int FindStandingTime(const SkeletonRecord& record);
+float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
 float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record);

@@ -25,6 +25,7 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/edit/scripted_change.h"
 #include "platform/host/scene/node.h"
 
 namespace kavel {
@@ -52,12 +53,20 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
     UpdatePostMatrices(master, *master.records.record);  // the tracks have changed its sizes
 }
 
-// The extra tracks of a node of the rig but for its centre of mass.
-KavelSubAnims* FindExtraTracks(KavMaster& master, INode* node) {
+struct EntryToSet {
+    KavelSubAnims* tracks = nullptr;
+    Control* entry = nullptr;
+};
+
+// Of a node of the rig but for its centre of mass. Scripts hear where there is none.
+EntryToSet FindEntry(KavMaster& master, INode* node, Control* KavelSubAnims::*list) {
     int part = 0, link = 0;
-    if (GetMasterPartLink(node, &part, &link) != &master || IsBodyTrackPartId(part)) return nullptr;
-    auto* control = GetPartController(master, part, link);
-    return control ? control->subAnims : nullptr;
+    const bool hasTracks = GetMasterPartLink(node, &part, &link) == &master && !IsBodyTrackPartId(part);
+    const auto* control = hasTracks ? GetPartController(master, part, link) : nullptr;
+    KavelSubAnims* tracks = control ? control->subAnims : nullptr;
+    Control* entry = tracks ? KeyableEntry(tracks->*list) : nullptr;
+    if (!entry && ScriptedChange::IsRunning()) ShowResourceMessage(text::NoExtraTrack, AS_WARNING);
+    return {tracks, entry};
 }
 
 void SetEntry(Control& entry, int t, void* value) {
@@ -102,8 +111,7 @@ void KavMaster::CreateScaleSubAnims(Control* controller, bool onlyIfMissing) {
 }
 
 void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool world) {
-    KavelSubAnims* tracks = FindExtraTracks(*this, node);
-    Control* entry = tracks ? KeyableEntry(tracks->positionTrack) : nullptr;
+    const auto [tracks, entry] = FindEntry(*this, node, &KavelSubAnims::positionTrack);
     if (!entry) return;
     SaveUndo(*this, 0);
     Point3 value = position;
@@ -119,8 +127,7 @@ void KavMaster::SetPosSubAnim(const Point3& position, int t, INode* node, bool w
 }
 
 void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool world) {
-    KavelSubAnims* tracks = FindExtraTracks(*this, node);
-    Control* entry = tracks ? KeyableEntry(tracks->rotationTrack) : nullptr;
+    const auto [tracks, entry] = FindEntry(*this, node, &KavelSubAnims::rotationTrack);
     if (!entry) return;
     SaveUndo(*this, 0);
     Quat value = rotation;
@@ -133,8 +140,7 @@ void KavMaster::SetRotSubAnim(const Quat& rotation, int t, INode* node, bool wor
 }
 
 void KavMaster::SetScaleSubAnim(const ScaleValue& scale, int t, INode* node) {
-    KavelSubAnims* tracks = FindExtraTracks(*this, node);
-    Control* entry = tracks ? KeyableEntry(tracks->scaleTrack) : nullptr;
+    const auto [tracks, entry] = FindEntry(*this, node, &KavelSubAnims::scaleTrack);
     if (!entry) return;
     SaveUndo(*this, 0);
     ScaleValue value = scale;

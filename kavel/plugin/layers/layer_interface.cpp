@@ -34,10 +34,12 @@ void LeaveFootsteps(KavMaster& master) {
 void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     const KavMaster* reference = mode == RetargetToReference ? master.retarget.retargetMaster : nullptr;
     if (!master.records.record || HasNoKeysToRetarget(master, reference)) return;
-    SaveUndo(master, 0);
+    const bool isMoved =  // on the base, by the whole motion of the reference
+        master.IsUpperLayerActive() ? AnyLimbRetargeted(master) : mode == RetargetToReference;
+    if (isMoved) SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
-    if (mode == RetargetToLayerBelow && !master.IsUpperLayerActive()) return;  // nothing moves
+    if (!isMoved) return;
     Retarget(master);
     TellRigChanged(master, RigChange::Motion);
 }

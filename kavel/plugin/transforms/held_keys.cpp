@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
@@ -106,6 +107,12 @@ LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
+bool HoldsInAnyLayer(const SkeletonRecord& record, int part) {
+    for (const SkeletonRecord& layer : LayersOf(record))
+        if (LimbHasObjectSpaceKeys(layer, part)) return true;
+    return false;
+}
+
 bool IsInFigureMode(const KavMaster& rig) {
     return rig.records.record && rig.records.record->figureMode;
 }
@@ -117,14 +124,18 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
     return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
 }
 
-void SolveHeldKeys(KavMaster& rig, int part, const std::vector<int>& held) {
-    SkeletonRecord& record = *rig.records.record;
+// Each layer's with those below it, whichever the user edits.
+void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part) {
+    if (!LimbHasObjectSpaceKeys(record, part)) return;
+    const OtherRecord asCurrent(rig, record);
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const PosedAtKeys posed(rig);
     limb.holdFlag = 0;
     bool isAnyNew = false;
-    for (int k : held)
+    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
+        if (limb.keys.records[k].ikSpace != kObjectSpace) continue;
         if (BendHeldKey(limb, k, SolveLimb(rig, part, limb.keys.track->keys[k].time))) isAnyNew = true;
+    }
     if (!isAnyNew) return;
     MakeRotationsContinuous(record);
     if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
@@ -150,23 +161,21 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     const int index = GetIKObjectIndex(part);
     if (index < 0 || !rig.records.record || DoesSolvingWait()) return;
     if (theHold.RunningRecords()) return;  // the keys come back as they were
-    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    SkeletonRecord& record = *rig.records.record;
     Interval& solved = rig.ik.ikObjectValidity[index];
     solved = Interval::AllTime();  // at once: the IK object may ask this rig for a place
-    if (!rig.ik.ikObjects[index]) limb.limbMatrix = {};
+    if (!rig.ik.ikObjects[index])
+        for (SkeletonRecord& layer : LayersOf(record)) GetLimbRecordOfPart(layer, part)->limbMatrix = {};
     KavMaster* const carrier = FindRigMasterAbove(rig.ik.ikObjects[index]);
     if (IsMotionHidden(rig, carrier)) return solved.SetEmpty();
-    std::vector<int> held;
-    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k)
-        if (limb.keys.records[k].ikSpace == kObjectSpace) held.push_back(k);
-    if (held.empty()) return;
+    if (!HoldsInAnyLayer(record, part)) return;
     if (theHold.Holding()) SaveUndo(rig, 0);  // mostly the edit is of another rig
 
     std::optional<ShownPose> withoutKeys;  // which passes, while the keys stay
     if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
         withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
-    SolveHeldKeys(rig, part, held);
+    for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part);
     ForgetPoseOfKeys(rig);
 }
 
@@ -222,7 +231,7 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
 // Of its own motion, also when no object carries them: they stay in the world while the body moves.
 static bool HasHeldKeys(const KavMaster& rig, int part) {
     const SkeletonRecord* own = GetOwnRecord(rig);
-    return own && LimbHasObjectSpaceKeys(*own, part);
+    return own && HoldsInAnyLayer(*own, part);
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master) {

@@ -1,5 +1,6 @@
-// Keys that hold a hand or foot to a place in the world or on another node. The place is the key's own; how the limb is
-// bent to get there follows from where the body and that node are at the key's time, and is solved anew when these move.
+// Keys that hold a hand or foot to a place in the world or on another node. The place is the key's own. How the
+// limb is bent to get there follows from where the body and that node are at the key's time: it is solved anew
+// when these move.
 #pragma once
 
 #include <vector>

@@ -129,6 +129,12 @@ void FetchKeys(const SkeletonRecord& record) {
     });
 }
 
+void TurnToTime(KavMaster& master, int t) {
+    if (t == master.evaluation.evalTime || ReturnToPresentPose(master, t)) return;
+    master.records.record->evaluatedAtTime = 0;
+    master.evaluation.evalValid = 0;
+}
+
 void PoseRig(KavMaster& master, int t, int part, bool follows) {
     EvaluationState& evaluation = master.evaluation;
     FetchPosture(*master.records.record);
@@ -140,6 +146,7 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
         ReadFollowedNodes(master, t);  // who is asked may ask this rig, also for another time
     else if (follows)
         ReadNodesFollowedBy(master, t, part);
+    TurnToTime(master, t);  // an edited pose stays that was shown for them
     evaluation.beingPosed = true;
     evaluation.evalTime = t;
     EvaluateSubAnims(master, t);
@@ -148,12 +155,6 @@ void PoseRig(KavMaster& master, int t, int part, bool follows) {
     evaluation.isEdited = 0;
     evaluation.evalValid = isWhole && places.WereKnown() ? 1 : kPosedInPart;  // adding the extra tracks counts as an edit
     evaluation.beingPosed = false;
-}
-
-void TurnToTime(KavMaster& master, int t) {
-    if (t == master.evaluation.evalTime || ReturnToPresentPose(master, t)) return;
-    master.records.record->evaluatedAtTime = 0;
-    master.evaluation.evalValid = 0;
 }
 
 // Brings the rig up to date for a node that is asked. In figure mode it stays as it is edited.

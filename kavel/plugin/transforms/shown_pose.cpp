@@ -22,11 +22,13 @@ ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface(
     const SkeletonRecord* record = master.records.record;
     const EvaluationState& evaluation = master.evaluation;
     if (!record || record->figureMode || !evaluation.evalValid) return;
+    const std::shared_ptr<const PresentPose>& kept = evaluation.presentPose;
+    const bool isElsewhere = kept && kept->time != evaluation.evalTime, canBeShown = kept && kept->CanBeShown();
     if (ShowsEditedPose(master))
         edited = std::make_shared<PresentPose>(master);
-    else if (evaluation.presentPose && evaluation.presentPose->time != evaluation.evalTime)
-        (evaluation.presentPose->time == time && evaluation.presentPose->CanBeShown() ? edited : presentPose) =
-            evaluation.presentPose;
+    else if (isElsewhere && canBeShown && kept->time == time)
+        edited = kept;
+    if (kept && kept != edited && (isElsewhere || !canBeShown)) presentPose = kept;
     if (edited) time = edited->time;
 }
 

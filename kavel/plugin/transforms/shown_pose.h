@@ -12,7 +12,8 @@ struct PresentPose;
 // The rig is posed anew for who asks next. For who has posed it for a purpose of his own, and in the midst of an edit:
 // when that is whole, it is told (change_notification.h).
 void ForgetPose(KavMaster& rig);
-void ForgetPoseOfKeys(KavMaster& rig);  // the same when the keys, or what it follows, say another one: an edited pose stays
+// The same when the keys, or what the rig follows, say another pose. An edited one stays.
+void ForgetPoseOfKeys(KavMaster& rig);
 
 // As long as this lives, the rig may be posed at any time. At the end it shows what it showed before, also an
 // edited pose that has no key.
@@ -29,7 +30,7 @@ class ShownPose {
     KavMaster& master;
     int time;
     std::shared_ptr<const PresentPose> edited;  // null: the keys say it
-    std::shared_ptr<const PresentPose> presentPose;  // while a script edits at another time
+    std::shared_ptr<const PresentPose> presentPose;  // else, or with other extra tracks
 };
 
 // For who samples a rig's motion. All rigs are posed by their keys alone as long as this lives: the sampled one may

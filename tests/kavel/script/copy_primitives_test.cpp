@@ -57,6 +57,8 @@ TEST_F(ScriptedCopies, ValuesKnowWhetherTheyAreStillThere) {
               std::string::npos);
     Run("undo()");
     EXPECT_EQ(Run("pose.name"), "Pose01");
+    EXPECT_EQ(Run("pose.name = \"Bow\"; row.name = \"Bows\"; undo(); row.name + pose.name"), "RowBow");
+    EXPECT_EQ(Run("undo(); pose.name"), "Pose01");
     Run("kavel.deleteAllCopyCollections com");
     EXPECT_EQ(Run("kavel.setCurrentCopyCollection com row"), "false");
     EXPECT_NE(Run("row.name").find("CopyCollection"), std::string::npos);

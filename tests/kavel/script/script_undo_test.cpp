@@ -159,6 +159,9 @@ TEST_F(ScriptedChanges, ThatAreRefusedLeaveNoStep) {
     expectRefused("kavel.moveKeys (kavel.getHorizontalControl com) 400f");
     expectRefused("within time:400f { kavel.setTransform hand #pos [9, 9, 9] true }");
     expectRefused("kavel.RetargetToReferenceKavel com false");
+    expectRefused("kavel.RetargetToBaseLayer com false");
+    expectRefused("kavel.deleteTwistPose hand 99");
+    expectRefused("kavel.setTwistPoseBias hand 99 0.5");
     expectRefused("com.headObject = kavel.getNode com #neck");
     Run("hand.selected = true");
     expectRefused("com.osObject = kavel.getNode com #larm");

@@ -6,6 +6,7 @@
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
@@ -14,6 +15,7 @@
 #include "tests/fixtures/panel_test.h"
 #include "tests/fixtures/rig_image.h"
 #include "tests/fixtures/rig_test.h"
+#include "tests/fixtures/seen_motion.h"
 
 namespace {
 
@@ -97,6 +99,23 @@ TEST_F(Conversions, KeepTheWalk) {
     expectSame("footsteps with keys at every frame");
     ExpectSameFootsteps(record.footsteps, footsteps);
     EXPECT_GT(record.spine.keys.track->GetNumKeys(), 50);
+
+    // With a key in each frame nothing holds the feet any more, but they stand.
+    rig.ConvertToFreeForm(true);
+    EXPECT_EQ(ConvertToFootSteps(rig), 1);
+    modeSwitches.keyPerFrame = 0;
+    expectSame("footsteps found between keys");
+    ExpectSameFootsteps(record.footsteps, footsteps);
+}
+
+TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
+    KavMaster& rig = MakeRig();
+    for (const int leg : {part::LeftLeg, part::RightLeg}) rig.SetEulerActive(leg, 1);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    const SeenMotion before(rig);
+    rig.ConvertToFreeForm(false);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 
 // Also where the caller has a step open, as scripts do.
@@ -138,22 +157,12 @@ TEST_F(Conversions, KeepTheHeightOfAJump) {
 
 using ConvertButton = PanelTest;
 
-// With a key in each frame nothing holds the feet any more.
 TEST_F(ConvertButton, TellsWhenThereAreNoFootsteps) {
     constexpr int OK = 1;
-    KavMaster& rig = MakeWalkingRig();
-    Open(rig);
-    modeSwitches.keyPerFrame = 0;
-    User::InDialog(to_free_form_dialog::Dialog, [](HWND dialog) {
-        User::Press(dialog, to_free_form_dialog::KeyPerFrame);
-        User::Press(dialog, OK);
-    });
-    ASSERT_TRUE(Press(main_page::Convert));
-    ASSERT_TRUE(rig.records.record->freeForm);
+    Open(MakeMovingRig());
     User::InDialog(to_footsteps_dialog::Dialog, [](HWND dialog) { User::Press(dialog, OK); });
     User::log.clear();
     ASSERT_TRUE(Press(main_page::Convert));
-    modeSwitches.keyPerFrame = 0;
     ASSERT_FALSE(User::log.empty());
     EXPECT_NE(User::log.back().text.find("no footsteps"), std::string::npos) << User::log.back().text;
 }
