@@ -22,8 +22,15 @@ constexpr float SAME_SIZE = 0.001f;
 constexpr float SAME_PLACE = 0.01f;  // in leg lengths
 
 FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
-    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    for (int i = 0; i < 2; ++i) {
+        CopyLimbStructure(legs[i], record.legs[i]);
+        armLengths[i] = GetArmLength(record.arms[i]);
+    }
     CopyChainStructure(spine, record.spine);
+}
+
+float GetArmLength(const LimbRecord& arm) {
+    return arm.linkLength[0] + arm.linkLength[1];
 }
 
 float RatioTo(float reference, float value) {

@@ -19,11 +19,13 @@ struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
 
     LimbRecord legs[2];  // without keys
+    float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
     SavedFootsteps footsteps = savedFootsteps;
 };
 
+float GetArmLength(const LimbRecord& arm);    // without the hand
 float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled
 // From the former legs to those that it has. The shorter one tells how high the body is; the other one bends.
 float LegRatio(SkeletonRecord& record, const FormerFigure& former);

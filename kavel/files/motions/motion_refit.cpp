@@ -382,6 +382,7 @@ const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {
         leg.totalLength *= ratio;
         for (float& size : leg.hand.size) size *= ratio;
     }
+    for (float& length : former.armLengths) length *= ratio;
     former.rootOffset *= ratio;
     return former;
 }

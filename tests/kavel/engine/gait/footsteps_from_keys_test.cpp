@@ -107,6 +107,18 @@ TEST(SwingKeyBehindTheTouchDown, LeavesAllFootstepsInPlace) {
         EXPECT_LT(Distance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
 }
 
+// The motion then ends as it does when it is saved and read again.
+TEST_P(FootstepsFromKeys, AWalkEndsWithItsLastFootstep) {
+    for (LimbRecord& leg : rig_.legs) {
+        LimbKeyRecord& last = leg.keys.records.Edit(leg.keys.records.size() - 1);
+        last.ikBlend = 0;
+        last.footstepPhase = InAir;
+    }
+    UpdateAnimationAfterFootstepEdit(rig_, {}, false);
+    EXPECT_LT(rig_.footsteps.GetEndTime(), made_.GetEndTime());
+    EXPECT_EQ(rig_.motionEndFrame, rig_.footsteps.GetEndTime());
+}
+
 TEST_P(FootstepsFromKeys, FootstepsWhoseKeysWentAreGone) {
     for (int side = 0; side < 2; ++side) {
         LimbKeyList& keys = rig_.legs[side].keys;
