@@ -111,12 +111,12 @@ LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
 }
 
 // The pole that a held key was set with. The elbow or knee lies as near to its plane as it can, wherever the
-// body has come to be: who goes there and back finds it as it was. A limb that was bent otherwise since, has
-// come too far round or is held in part only begins anew.
+// body has come to be: who goes there and back finds it as it was. A limb that was bent otherwise since, or has
+// come too far round, begins anew.
 Vec GetKeyedPole(const LimbKeyRecord& key) {
     constexpr float SAME_PLANE = 0.9999f, FARTHEST = 0.7f;  // cosines
     const Vec own = QuatToMatrix(key.upperRotation).z;
-    const bool isNear = key.ikBlend == 1 && std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
+    const bool isNear = std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
     return isNear && Dot(own, MakePerpendicular(key.endPosition, key.pole)) > SAME_PLANE ? key.pole : own;
 }
 
@@ -124,6 +124,8 @@ LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
+    // A horse link would turn with the pole, and what is held in part starts from its own bend.
+    if (limb.hasExtraLink || key.ikBlend < 1) return SolveLimb(rig, part, time);
     const Vec pole = GetKeyedPole(key);
     LimbKeyRecord start = key;
     start.upperRotation = QuatFromFrameAxes(QuatToMatrix(key.upperRotation).x, pole);
