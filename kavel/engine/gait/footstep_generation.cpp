@@ -90,13 +90,12 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[BodyHeading]);
     SolveLimbIKFromUpPole(leg, (side == 0 ? twist : -twist) * kKneeTurn);
 
-    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat, also where the motion
-    // begins and ends.
+    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat. Where the motion begins
+    // and ends it does so from heel to toe.
     const int phase = PhaseOf(segment, side);
     const StepSegment& ahead = segments[std::min(k + 2, int(segments.size()) - 1)];
-    if (k == 0 || k == int(segments.size()) - 1)
-        foot.angles[1] = foot.angles[2] = 0;
-    else if (phase == TouchDown || phase == LiftOff ||
+    if (k == 0 || k == int(segments.size()) - 1) foot.angles[1] = 0;
+    if (phase == TouchDown || phase == LiftOff ||
         (phase == OnGround && !segment.flightMark && PhaseOf(ahead, side) != OnGround &&
          PhaseOf(segment, 1 - side) != OnGround))
         foot.angles[2] = GetDirectionAngleInFrame(leg.current.ikTarget, leg.baseWorld.origin, foot.angles[0],
