@@ -1,6 +1,7 @@
 #include "kavel/engine/editing/motion_ranges.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -175,6 +176,25 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
 }
 
+// Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
+void PutBesidePath(HorizontalKeyList& list, int place) {
+    const auto besideAt = [&list](int k) {
+        const HorizontalKeyRecord& key = list.records[k];
+        return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
+    };
+    const int last = int(list.records.size()) - 1;
+    const int before = place > 0 ? place - 1 : std::min(place + 1, last), after = place < last ? place + 1 : before;
+    HorizontalKeyRecord& key = list.records.Edit(place);
+    key.polarDistance = 0;
+    if (before == place) return;
+    const SharedList<Key>& keys = list.track->keys;
+    const int start = keys[before].time, length = keys[after].time - start;
+    const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
+    const Vec beside = Lerp(besideAt(before), besideAt(after), part);
+    key.polarAngle = std::atan2(beside.y, beside.x);
+    key.polarDistance = float(Length(beside));
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const FootstepChangeRange& range = out.changeRange;
@@ -197,7 +217,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     // now.
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
-        if (place >= 0) out.horizontalKeys.records.Edit(place).polarDistance = 0;
+        if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
     merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
