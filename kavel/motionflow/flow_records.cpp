@@ -205,8 +205,6 @@ void FlowReader::ReadTransition(Transition& transition) {
             }
     transition.currentTranInfo =
         version < 7 && current > 0 && current < ways ? current : int(best - transition.tranInfos.data());
-    TranInfo& chosen = transition.tranInfos[transition.currentTranInfo];
-    for (int* time : {&chosen.sourceStart, &chosen.destStart, &chosen.length}) *time = RoundToFrame(*time);
     transition.InfoToTransition(transition.currentTranInfo);
 }
 

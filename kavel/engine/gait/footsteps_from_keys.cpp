@@ -16,6 +16,7 @@
 #include "kavel/engine/posture/airborne_dynamics.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -64,6 +65,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         UpdateKeyFootstepPhases(record);
         BuildAirbornePeriods(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+        RefitComKeysToFootsteps(record);
         RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
         return;
     }
@@ -136,6 +138,11 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
         const float height = keys.records[key].firstPivot.y;
         position = GetFootGroundPointAtKey(record, side, time);
+        // A foot that its leg doesn't take there belongs where it was keyed all the same.
+        Point pivot;
+        Vec offset;
+        GetLimbPivotWorldPosition(record, record.legs[side], pivot, offset);
+        position += keys.records[key].firstPivot - pivot;
         position.y = height;
         matrix.SetTranslation(ToHostPoint(position));
     } else {

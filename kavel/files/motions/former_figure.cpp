@@ -22,8 +22,15 @@ constexpr float SAME_SIZE = 0.001f;
 constexpr float SAME_PLACE = 0.01f;  // in leg lengths
 
 FormerFigure::FormerFigure(const SkeletonRecord& record) : rootOffset(record.balanceVector) {
-    for (int i = 0; i < 2; ++i) CopyLimbStructure(legs[i], record.legs[i]);
+    for (int i = 0; i < 2; ++i) {
+        CopyLimbStructure(legs[i], record.legs[i]);
+        armLengths[i] = GetArmLength(record.arms[i]);
+    }
     CopyChainStructure(spine, record.spine);
+}
+
+float GetArmLength(const LimbRecord& arm) {
+    return arm.linkLength[0] + arm.linkLength[1];
 }
 
 float RatioTo(float reference, float value) {
@@ -174,13 +181,14 @@ int FindStandingTime(const SkeletonRecord& record) {
     return keys.empty() ? 0 : keys[0].time;
 }
 
+float GetSoleHeightOf(const LimbRecord& leg) {
+    return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
+}
+
 float GetSoleHeight(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    const auto heightOf = [](const LimbRecord& leg) {
-        return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
-    };
-    return std::min(heightOf(record.legs[0]), heightOf(record.legs[1]));
+    return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 
 Point WhereItStands(SkeletonRecord& record) {

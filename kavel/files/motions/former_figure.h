@@ -19,11 +19,13 @@ struct FormerFigure {
     explicit FormerFigure(const SkeletonRecord& record);
 
     LimbRecord legs[2];  // without keys
+    float armLengths[2];
     ChainRecord spine;   // the same: the body leans with it, and takes the hips along
     Point rootOffset;    // the centre of mass in the body
     SavedFootsteps footsteps = savedFootsteps;
 };
 
+float GetArmLength(const LimbRecord& arm);    // without the hand
 float RatioTo(float reference, float value);  // old files know no measures: then nothing is scaled
 // From the former legs to those that it has. The shorter one tells how high the body is; the other one bends.
 float LegRatio(SkeletonRecord& record, const FormerFigure& former);
@@ -74,6 +76,7 @@ class LegsByAngles {
 
 // When a key holds a foot in place for the first time: a run may begin in flight. Without one, the first key's time.
 int FindStandingTime(const SkeletonRecord& record);
+float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
 float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
 Point WhereItStands(SkeletonRecord& record);

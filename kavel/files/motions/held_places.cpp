@@ -8,19 +8,31 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/former_figure.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
+// How far the figure has grown, by the limb that holds on to it.
+static float SizeRatio(const SkeletonRecord& record, const FormerFigure& former, int part) {
+    for (int i = 0; i < 2; ++i)
+        if (GetLimbPartId(record, record.arms[i]) == part)
+            return RatioTo(former.armLengths[i], GetArmLength(record.arms[i]));
+    const int side = part == part::LeftLeg;
+    return RatioTo(former.legs[side].totalLength, record.legs[side].totalLength);
+}
+
 HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const KavMaster* master)
     : ratio_(LegRatio(record, former)), plantsFeet_(record.freeForm && DoFeetStandElsewhere(record, former)) {
     const auto find = [&](SkeletonRecord& layer, int part) {
-        if (master && GetIKObject(*master, part)) return;
+        INode* const object = master ? GetIKObject(*master, part) : nullptr;
+        if (object && GetNodeMaster(object) != master) return;
         LimbRecord& limb = *GetLimbRecordOfPart(layer, part);
+        const float partRatio = object ? SizeRatio(record, former, part) : 0;
         for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
             const LimbKeyRecord& key = limb.keys.records[k];
             if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
-                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget});
+                places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio});
         }
     };
     for (LimbRecord& arm : record.Arms()) find(record, GetLimbPartId(record, arm));
@@ -38,18 +50,19 @@ void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
     if (plantsFeet_) RegenerateLegFootstepKeys(record);
     if (places_.empty()) return;
     const Point ground = WhereItStands(record);
-    const auto fitted = [&](Point place) {
+    const auto fitted = [&](const Place& place, Point point) {
         for (int axis = 0; axis < 3; ++axis) {
             const float ratio = scaleAll || axis == 1 ? ratio_ : 1;
-            place[axis] = ground[axis] + (place[axis] - ground_[axis]) * ratio;
+            point[axis] = place.partRatio > 0 ? point[axis] * place.partRatio
+                                              : ground[axis] + (point[axis] - ground_[axis]) * ratio;
         }
-        return place;
+        return point;
     };
     for (const Place& place : places_) {
         LimbKeyRecord& key = place.limb->keys.records.Edit(place.key);
-        key.firstPivot = fitted(place.pivot);
-        key.secondPivot = fitted(place.formerPivot);
-        key.ikTarget = fitted(place.end);
+        key.firstPivot = fitted(place, place.pivot);
+        key.secondPivot = fitted(place, place.formerPivot);
+        key.ikTarget = fitted(place, place.end);
     }
 }
 

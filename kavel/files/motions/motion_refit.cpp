@@ -149,17 +149,14 @@ void LowerBodyAndHands(SkeletonRecord& record, float way) {
     }
 }
 
-// Until the lower foot is on the ground then.
+// Until the lower foot is on the ground then. The other one may push off with toes that don't bend, and reach below it.
 void DropKeysToFootLevel(SkeletonRecord& record, int time) {
     // At a key the legs are posed by themselves. Between keys nothing holds them while they are refitted.
     EvaluatePosture(record, time, 1);
     RunForwardKinematics(record, false);
-    float level = INFINITY;
-    for (LimbRecord& leg : record.legs) {
-        ChooseLowestPivot(record, leg);
-        level = std::min(level, leg.current.firstPivot.y);
-    }
-    LowerBodyAndHands(record, level);
+    LimbRecord& lower = *std::ranges::min_element(record.legs, {}, GetSoleHeightOf);
+    ChooseLowestPivot(record, lower);
+    LowerBodyAndHands(record, lower.current.firstPivot.y);
 }
 
 void ScaleVerticalKeys(SkeletonRecord& record, float ratio) {
@@ -348,12 +345,10 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     KeepWantedHeights(record, wantedHeights);
     BuildAirbornePeriods(record);
     AdaptLegKeysToFootsteps(record, 0, last);  // from the new heights
-    const bool standElsewhere = DoFeetStandElsewhere(record, former);
-    if (standElsewhere) RegenerateLegFootstepKeys(record);
     MakeRotationsContinuous(record);
     UpdateKeyFootstepPhases(record);
     BuildAirbornePeriods(record);
-    if (standElsewhere) UpdateFootstepsFromLegKeys(record);
+    if (DoFeetStandElsewhere(record, former)) UpdateFootstepsFromLegKeys(record);
     UpdateLegKeysFromFootsteps(record, 0, last);
     RefitComKeysToFootsteps(record);
     UpdateVerticalKeyHeights(record);
@@ -387,6 +382,7 @@ const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {
         leg.totalLength *= ratio;
         for (float& size : leg.hand.size) size *= ratio;
     }
+    for (float& length : former.armLengths) length *= ratio;
     former.rootOffset *= ratio;
     return former;
 }

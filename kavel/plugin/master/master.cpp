@@ -22,6 +22,7 @@
 #include "kavel/plugin/master/master_notifications.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/modes/record_placement.h"
 #include "kavel/plugin/trajectories/trajectory.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
@@ -174,6 +175,11 @@ ReferenceTarget* KavMaster::Clone(RemapDir& remap) {
 
     if (const SkeletonRecord* own = GetOwnRecord(*this)) {
         copy->records.record = CopyOfLayers(*own);
+        if (modes.motionFlowMode) {  // which doesn't drive the copy
+            copy->records.savedPlacement = records.savedPlacement;
+            copy->sources.moflow->ownPosture = sources.moflow->ownPosture;
+            CopyMasterMatrixToCore(*copy);
+        }
         // Extra tracks may have changed the sizes, but not those of a figure that is being edited. The original stays
         // as it is, maybe in a pose without keys.
         if (!own->figureMode) RestoreLinkDimensions(*evaluation.postMatrices, *copy->records.record, *copy);

@@ -11,6 +11,7 @@
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -75,6 +76,7 @@ KeptGround::KeptGround(KavMaster& rig)
 KeptGround::~KeptGround() {
     if (!isKept) return;
     SkeletonRecord& record = *rig.records.record;
+    RunForwardKinematics(record, true);  // the links have other sizes
     OffsetComPosition(record, 0, height - GetLowestToeHeight(rig), 0, GetCOREInterface()->GetTime());
     record.verticalCurrent.comHeight = record.comMatrix.origin.y;
 }

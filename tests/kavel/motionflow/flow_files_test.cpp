@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
 #include "tests/fixtures/damage.h"
@@ -192,6 +193,7 @@ TEST_F(FlowFiles, OfFormerVersionsAreRead) {
 TEST_F(FlowFiles, GoWithTheScene) {
     const MoFlow& flow = MakeFlow();
     Run("deleteTransitionsTo b a");  // that the script would play
+    SetFrameRate(25);  // transitions lie between its frames
     const std::string before = Describe(flow), path = FilePath("flow.scene");
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));

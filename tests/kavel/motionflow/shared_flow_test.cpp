@@ -18,6 +18,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/rescaling.h"
 #include "platform/host/core/class_desc.h"
 #include "platform/host/script/parser.h"
 #include "platform/host/track_view/track_tree.h"
@@ -155,6 +156,7 @@ TEST_F(SharedFlows, AreMadeAndFilledInTheirDialog) {
         theHold.Redo();
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::ScaleLegs));
         EXPECT_TRUE(fits(0) && fits(1) && fits(2));
+        for (KavMaster* rig : Rigs()) EXPECT_NEAR(GetLowestToeHeight(*rig), 0, 0.1f) << "it stands on the ground";
         theHold.Undo();
         EXPECT_FALSE(LegsMatch(*Rigs()[0]->records.record, *Edited().figure));
         ASSERT_TRUE(User::Press(dialog, shared_flows_dialog::GiveFigure));

@@ -188,6 +188,24 @@ TEST_F(MotionFiles, PutPlantedFeetOnTheGround) {
     }
 }
 
+// The toes of the foot behind reach into the ground, as those of recordings do.
+TEST_F(MotionFiles, PutTheFootOnTheGroundThatStands) {
+    KavMaster& model = MakeRig();
+    INode* body = model.GetNode(part::Horizontal, 0);
+    model.SetKavelPosition(body->WorldMatrix(0).Translation(), 0, body, 1);
+    INode *foot = model.GetNode(part::LeftLeg, 2), *behind = model.GetNode(part::RightLeg, 2);
+    const Matrix3 place = behind->WorldMatrix(0);
+    model.SetKavelPosition(place.Translation() + Point3(-30, 0, 2), 0, behind, 1);
+    model.SetKavelRotation(Quat(place) * QFromAngAxis(-1.2f, Point3(0, 1, 0)), 0, behind, 1);
+    const Point3 toes = model.GetNode(part::RightToes, 0)->WorldMatrix(0).Translation();
+    ASSERT_LT(toes.z, 0);
+    Save(model);
+    const float ankle = foot->WorldMatrix(0).Translation().z;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig, false, true));
+    EXPECT_NEAR(rig.GetNode(part::LeftLeg, 2)->WorldMatrix(0).Translation().z, ankle, 0.1f);
+}
+
 TEST_F(MotionFiles, LeaveFeetPlantedOnLegsOfAnyBuild) {
     for (const int legLinks : {3, 4}) {
         KavMaster& rig = MakeRig({.legLinks = legLinks});

@@ -5,6 +5,8 @@
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/scene/param_block.h"
 #include "tests/fixtures/rig_test.h"
@@ -166,6 +168,16 @@ TEST_F(CopiedRig, MovesAsTheOriginalAndByItself) {
         EXPECT_FALSE(copies[0]->WorldMatrix(1600).Equals(original[nodes.Count()], 5));
         expectOriginal(places(nodes), "an edited copy moves");
     }
+}
+
+TEST_F(CopiedRig, IsWhereTheOriginalIsWithoutItsFlow) {
+    KavMaster& rig = MakeRig({}, {20, 30, 100});
+    MoveWholeRig(rig, {200, 100, 0});
+    INode* hips = rig.GetNode(part::Horizontal, 0);
+    const Matrix3 own = hips->WorldMatrix(0);
+    EnterMotionFlowMode(rig);
+    INode* copy = core->CloneNodes(Nodes({hips}))[0];
+    EXPECT_TRUE(copy->WorldMatrix(0).Equals(own, 0.01f));
 }
 
 TEST_F(CopiedRig, LeavesTheOriginalInItsPoseWithoutKeys) {

@@ -10,6 +10,7 @@
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/figure/link_counts.h"
 #include "kavel/figure/whole_figure.h"
+#include "kavel/keytools/followed_node_choice.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -238,6 +239,19 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
         }
         for (const int frame : {0, 10, 20}) EXPECT_TRUE(hand->WorldMatrix(frame * 160).Equals(held, 0.01f));
     }
+}
+
+TEST_F(ChangedFigure, KeepsItsHandsOnItsOwnHead) {
+    KavMaster& rig = MakeMovingRig();
+    INode *hand = rig.GetNode(part::RightArm, 3), *head = rig.GetNode(part::Head, 0);
+    rig.SetKavelPosition(head->WorldMatrix(0).Translation() + Point3(10, -18, 0), 0, hand, 1);
+    SetIKObjectFromParts(rig, part::RightArm, part::Head, 0);
+    for (const int time : {0, 20 * 160}) rig.SetPlantedKey(time, hand);
+    const SeenMotion before(rig, 0, 20);
+    EnterFigureMode(rig);
+    rig.SetHeight(rig.GetHeight() * 2, 1);
+    ExitFigureMode(rig, true);
+    ExpectScaled(SeenMotion(rig, 0, 20), before, 2, 0.1f);
 }
 
 // The ankle goes along the foot, the foot stays.
