@@ -1,9 +1,11 @@
 #include "kavel/engine/editing/motion_ranges.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -175,6 +177,25 @@ void MergeVerticalKeys(VerticalKeyList& out, const VerticalKeyList& former,
     }
 }
 
+// Beside the path of the footsteps, as the keys around it are: recorded bodies go beside it.
+void PutBesidePath(HorizontalKeyList& list, int place) {
+    const auto besideAt = [&list](int k) {
+        const HorizontalKeyRecord& key = list.records[k];
+        return Vec{std::cos(key.polarAngle), std::sin(key.polarAngle), 0} * key.polarDistance;
+    };
+    const int last = int(list.records.size()) - 1;
+    const int before = place > 0 ? place - 1 : std::min(place + 1, last), after = place < last ? place + 1 : before;
+    HorizontalKeyRecord& key = list.records.Edit(place);
+    key.polarDistance = 0;
+    if (before == place) return;
+    const SharedList<Key>& keys = list.track->keys;
+    const int start = keys[before].time, length = keys[after].time - start;
+    const float part = length > 0 ? float(keys[place].time - start) / float(length) : 0;
+    const Vec beside = Lerp(besideAt(before), besideAt(after), part);
+    key.polarAngle = std::atan2(beside.y, beside.x);
+    key.polarDistance = float(Length(beside));
+}
+
 void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
                              const SkeletonRecord& regenerated, bool mergeLegs, bool mergeBody) {
     const FootstepChangeRange& range = out.changeRange;
@@ -197,7 +218,7 @@ void MergeBodyAndLegsInRange(SkeletonRecord& out, const SkeletonRecord& record,
     // now.
     for (int i = 0; i < int(regenerated.horizontalKeys.records.size()); ++i) {
         const int place = TakeKey(out.horizontalKeys, regenerated.horizontalKeys, i, range);
-        if (place >= 0) out.horizontalKeys.records.Edit(place).polarDistance = 0;
+        if (place >= 0) PutBesidePath(out.horizontalKeys, place);
     }
     merge(out.turnKeys, record.turnKeys, regenerated.turnKeys);
     if (record.tailExists > 0) merge(out.tail.keys, record.tail.keys, regenerated.tail.keys);
@@ -340,6 +361,20 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
     }
 }
 
+// A foot that no footstep awaited was keyed as far as it went. It goes on from there to the new one.
+static void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
+    const FootprintTrack& footsteps = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        for (int k = 0; k < int(keys.size()) && keys[k].time <= formerEnd; ++k) {
+            if (footsteps.GetPhaseAt(side, keys[k].time) < InAir) continue;
+            int liftOff = 0, touchDown = 0, previous = 0, next = 0;
+            footsteps.GetSurroundingSteps(side, keys[k].time, &liftOff, &touchDown, &previous, &next);
+            if (touchDown > formerEnd) StoreLegKeyOnFootsteps(record, side, k);
+        }
+    }
+}
+
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -350,6 +385,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
+    KeepUnfinishedSwings(record, time);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {

@@ -1,6 +1,8 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 
 #include <algorithm>
+#include <climits>
+#include <vector>
 
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
@@ -37,33 +39,42 @@ void ForEachBodyKeyList(SkeletonRecord& record, Action action) {
         if (xtra) visit(xtra->keys);
 }
 
-// When a saved transition happens now, by the side lists. False when its footstep is gone.
-bool GetTransitionTime(const FootprintTrack& footsteps, size_t i, int* time) {
-    const GaitTransition& transition = footsteps.savedTransitions[i];
-    const StepList& steps = footsteps.sideLists[transition.eventSide ? 1 : 0];
-    const int slot = transition.eventSide ? transition.slot1 : transition.slot0;
-    if (slot < 0 || slot >= int(steps.size())) return false;
-    *time = transition.liftOff ? steps[slot].End() : steps[slot].start;
-    return true;
+constexpr int kGone = INT_MIN;
+
+// When the saved transitions happen now, by the side lists; kGone without their footstep. Where feet changed their
+// order, the first of them takes the first time: the body goes through its poses as it did.
+std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
+    std::vector<int> times, present;
+    for (const GaitTransition& transition : footsteps.savedTransitions) {
+        const StepList& steps = footsteps.sideLists[transition.eventSide ? 1 : 0];
+        const int slot = transition.eventSide ? transition.slot1 : transition.slot0;
+        const bool isThere = slot >= 0 && slot < int(steps.size());
+        times.push_back(!isThere ? kGone : transition.liftOff ? steps[slot].End() : steps[slot].start);
+        if (isThere) present.push_back(times.back());
+    }
+    std::ranges::sort(present);
+    auto next = present.begin();
+    for (int& time : times)
+        if (time != kGone) time = *next++;
+    return times;
 }
 
 template <typename List>
-void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps) {
-    const int count = int(footsteps.savedTransitions.size());
+void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times) {
+    const int count = int(times.size());
     const int frame = GetTicksPerFrame();
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
-        int start, end;
-        if (index < 0 || index >= count || !GetTransitionTime(footsteps, index, &start) ||
-            !GetTransitionTime(footsteps, std::min(index + 1, count - 1), &end))
-            continue;
+        if (index < 0 || index >= count) continue;
+        const int start = times[index], end = times[std::min(index + 1, count - 1)];
+        if (start == kGone || end == kGone) continue;
         const int length = frame + end - start;
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != footsteps.savedTransitions[index].length && index != count - 1;
         if (stays) continue;
-        const int offset = int(length * double(key.footstepFraction) + kRoundingError);
-        list.track->SetKeyTime(i, end >= start ? start + offset : end - offset);
+        const int time = start + int(length * double(key.footstepFraction) + kRoundingError);
+        list.track->SetKeyTime(i, index == count - 1 ? time : std::min(time, end));
     }
     list.PutKeysInOrder();
 }
@@ -77,8 +88,9 @@ void RecordKeyFootstepPhases(SkeletonRecord& record) {
 }
 
 void ApplyKeyFootstepPhases(SkeletonRecord& record) {
+    const std::vector<int> times = GetTransitionTimes(record.footsteps);
     ForEachBodyKeyList(record,
-                       [&record](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps); });
+                       [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
     StampLegPhasesIntoVerticalKeys(record);
 }

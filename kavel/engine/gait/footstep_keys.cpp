@@ -1,6 +1,7 @@
 #include "kavel/engine/gait/footstep_keys.h"
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -33,8 +34,12 @@ class FreeFormScope {
 
 bool SetVerticalKey(SkeletonRecord& record, int time) {
     EvaluatePosture(record, time, 1);
-    return SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
-                            GetPartAllLinkTracksMask(record, part::Vertical));
+    if (!SetPartKeyAtTime(record, part::Vertical, time, SetKeyOnly,
+                          GetPartAllLinkTracksMask(record, part::Vertical)))
+        return false;
+    const int key = record.verticalKeys.track->FindKeyAtOrBeforeTime(time);
+    StoreVerticalKeyHeights(record, key, key);  // else it would count as one of an upright body
+    return true;
 }
 
 // One foot touches down, and the other one does so too, leaves the ground or is off it.

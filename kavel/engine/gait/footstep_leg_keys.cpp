@@ -90,6 +90,10 @@ float FlightWeight(const FootprintTrack& track, int side, int time) {
     return weight;
 }
 
+bool IsOnHeel(const LimbKeyRecord& key) {
+    return !key.digitPivot && key.solePivot <= 3;
+}
+
 // A foot that leaves the ground rolls on over its toes, or backwards over its heel, as far as a stretched leg
 // needs it to.
 void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
@@ -98,7 +102,7 @@ void RollToReach(SkeletonRecord& record, LimbRecord& leg, int time) {
     constexpr int kHalvings = 6;
     const LimbKeyRecord keyed = leg.current;
     const double longest = std::max(kStretched, Length(keyed.keyedPosition) + kLonger) * leg.totalLength;
-    const bool isOnHeel = !keyed.digitPivot && keyed.solePivot <= 3;
+    const bool isOnHeel = IsOnHeel(keyed);
     const auto reaches = [&](float angle) {
         leg.current = keyed;
         HandFootPose& pose = leg.current.pose;
@@ -134,7 +138,17 @@ void AdaptPlantedKey(SkeletonRecord& record, LimbRecord& leg, int k, int time) {
         RollToReach(record, leg, time);
     else
         SetLimbPivotFromKey(record, leg, time);
+    const LimbKeyRecord placed = leg.current;
     ComputeLimbPivotAtTime(record, leg, time);
+    // About the toes, on which it stood at the key before, the heel would turn into the ground.
+    constexpr float kSunk = 0.02f;  // in ankle heights
+    if (IsOnHeel(placed) &&
+        leg.current.firstPivot.y < placed.firstPivot.y - kSunk * leg.hand.size[AnkleHeight]) {
+        key.ikJoinedPivot = 0;
+        leg.current = placed;
+        leg.current.ikJoinedPivot = 0;
+        ComputeLimbPivotAtTime(record, leg, time);
+    }
     key = leg.current;
 }
 

@@ -65,6 +65,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
         UpdateKeyFootstepPhases(record);
         BuildAirbornePeriods(record);
         UpdateLegKeysFromFootsteps(record, 0, record.motionEndFrame);
+        RefitComKeysToFootsteps(record);
         RecomputeFootstepMotion(record, false, 0, record.motionEndFrame);  // else the next edit would
         return;
     }

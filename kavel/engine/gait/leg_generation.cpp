@@ -163,6 +163,7 @@ bool LiftSwingingFoot(SkeletonRecord& record, int side, int from, int to, Swings
     for (int time = from; time < to;) {
         time = std::min(time + step, to);
         if (record.footsteps.GetPhaseAt(side, time) < InAir) continue;
+        if (!isNew && record.footsteps.IsInFreeFormPeriod(time)) continue;  // it may sit, or dive
         float below = DepthOfFoot(record, side, time);
         if (below > depth && !isNew) below -= DepthOfStandingFoot(record, side, time);
         if (below <= depth) continue;

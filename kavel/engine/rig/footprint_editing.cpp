@@ -108,8 +108,11 @@ int FootprintTrack::ComputeNewStepStart(int index, int side, int gait, int airDu
                 const int start = other->End() - doubleSupport;
                 if (!own || start > own->End()) return start;
             }
+            // The other foot stands until this one has come down, or the figure would hop. Among footsteps
+            // that have their motion it stays as it is.
             const bool mayAdjust =
-                other && !activeSteps.Test(steps[1 - side]) && (!ownIsLatest || own->start <= other->start);
+                other && (!activeSteps.Test(steps[1 - side]) || other == &sideLists[1 - side].back()) &&
+                (!ownIsLatest || own->start <= other->start);
             if (adjust && mayAdjust)
                 other->duration =
                     std::max(own->End() + groundDuration + GetTicksPerFrame() - other->start - doubleSupport,

@@ -20,6 +20,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/hand_foot_pose.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
@@ -57,6 +58,8 @@ class LayerBaking {
 
     // Keys the baked record wherever the source has a key. Of the layer's own keys the parts are noted.
     void KeyAtTimesOf(const SkeletonRecord& source);
+    // A hand or foot that the layer's keys take off its place is no longer planted there.
+    void LetGoOfLeftPivots();
 
     SkeletonRecord& GetResult() { return baked; }
     const std::set<int>& GetPartsOfLayer() const { return partsOfLayer; }
@@ -64,6 +67,7 @@ class LayerBaking {
   private:
     void KeyPart(int part, int time, LinkTrackSet linkTracks, bool isKeyOfLayer);
     void TakePosture();
+    bool LeavesPivot(int part, int key);
 
     SkeletonRecord& layer;
     SkeletonRecord& below;
@@ -171,6 +175,39 @@ void LayerBaking::KeyAtTimesOf(const SkeletonRecord& source) {
     for (int i = 0; i < GetXtraCount(layer); ++i) keyPart(XtraIndexToId(i));
 }
 
+// By its own offset: when only the body is moved, planted feet go back to their places.
+bool LayerBaking::LeavesPivot(int part, int key) {
+    constexpr float STAYS = 0.001f;  // of the limb's length
+    const LimbKeyList& keys = GetLimbRecordOfPart(baked, part)->keys;
+    const LimbKeyRecord& pivot = keys.records[key - 1];
+    Vec offsets[2], places[2];
+    for (int i : {0, 1}) {
+        const int time = keys.track->keys[key - 1 + i].time;
+        if (master) UpdateIKObjectMatrices(*master, time);
+        EvaluatePosture(layer, time, 1);
+        for (SkeletonRecord* record : {&below, &layer}) {
+            const float sign = record == &layer ? 1.f : -1.f;
+            LimbRecord& limb = *GetLimbRecordOfPart(*record, part);
+            RunForwardKinematics(*record, false);
+            offsets[i] += limb.current.endPosition * sign;
+            const Point place = GetFootPivotPosition(limb, pivot.solePivot, pivot.pivotDigit, pivot.pivotLink,
+                                                     pivot.digitPivot);
+            places[i] += place * sign;
+        }
+    }
+    const float stays = STAYS * GetLimbRecordOfPart(baked, part)->totalLength;
+    return Distance(offsets[0], offsets[1]) > stays && Distance(places[0], places[1]) > stays;
+}
+
+void LayerBaking::LetGoOfLeftPivots() {
+    for (int part : kLimbs) {
+        if (GetLimbRecordOfPart(layer, part)->keys.records.empty() || HasPosesOfItsOwn(layer, part)) continue;
+        auto& keys = GetLimbRecordOfPart(baked, part)->keys.records;
+        for (int key = 1; key < int(keys.size()); ++key)
+            if (keys[key].ikJoinedPivot && LeavesPivot(part, key)) keys.Edit(key).ikJoinedPivot = 0;
+    }
+}
+
 bool MovesFeet(int part) {
     return IsLegGroupPartId(part) || IsBodyTrackPartId(part) || part == part::Pelvis || part == part::Spine;
 }
@@ -200,6 +237,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
         baking.KeyAtTimesOf(below);
     }
     baking.KeyAtTimesOf(layer);
+    if (!below.layerBelow) baking.LetGoOfLeftPivots();
     CopySkeletonRecord(below, baking.GetResult());
     for (int limb : kLimbs)
         GetLimbRecordOfPart(below, limb)->retargetState =

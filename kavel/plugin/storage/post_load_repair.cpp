@@ -1,6 +1,7 @@
 #include "kavel/plugin/storage/post_load_repair.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -105,6 +106,13 @@ class RigCheck : public PostLoadCallback {
   private:
     bool isLast = false;
 };
+
+// Some modes are shown without extra tracks, unless the user has switched these on there.
+void EnterSavedMode(KavMaster& master, const std::function<void()>& enter) {
+    const bool hasExtraTracksInAnyMode = subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims;
+    enter();
+    hasExtraTracksInAnyMode ? master.SetEnableSubAnims(true) : SwitchSubAnimsForModes(master);
+}
 
 class RigRepair {
   public:
@@ -337,10 +345,9 @@ void RigRepair::Run() {
     ReadDisplayFromNodes();
     for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
 
-    const bool hasExtraTracksInAnyMode = subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims;
-    if (figureMode) EnterFigureMode();
-    SwitchSubAnimsForModes(master);
-    if (hasExtraTracksInAnyMode) master.SetEnableSubAnims(true);
+    EnterSavedMode(master, [&] {
+        if (figureMode) EnterFigureMode();
+    });
     RebuildNodeRefs(master);
 
     AddRigToWorkbench(master, true);
@@ -357,7 +364,7 @@ void RigRepair::Run() {
 static void ShowMix(KavMaster& master, bool isInMixerMode) {
     MixerMain& editor = GetMixerMain();
     if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
-    if (isInMixerMode) EnterMixerMode(master, false);
+    if (isInMixerMode) EnterSavedMode(master, [&] { EnterMixerMode(master, false); });
     FitViewToRange(editor);
 }
 

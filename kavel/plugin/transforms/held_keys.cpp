@@ -1,7 +1,6 @@
 #include "kavel/plugin/transforms/held_keys.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -11,6 +10,9 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/two_bone_ik.h"
+#include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -39,19 +41,13 @@
 namespace kavel {
 namespace {
 
-// The rig may be posed at the times of its keys as long as this lives. What it shows, and where it has seen what it
-// follows, comes back.
+// The rig may be posed at the times of its keys as long as this lives. What it shows comes back.
 class PosedAtKeys {
   public:
-    explicit PosedAtKeys(KavMaster& master)
-        : master(master),
-          layers(*master.records.record),
-          shown(master),
-          limbMoved(std::to_array(master.ik.limbMoved)) {}
+    explicit PosedAtKeys(KavMaster& master) : master(master), layers(*master.records.record), shown(master) {}
     ~PosedAtKeys() {
         layers.PoseLayersOf(*master.records.record);
         shown.PutBack(master);
-        std::ranges::copy(limbMoved, master.ik.limbMoved);
     }
     PosedAtKeys(const PosedAtKeys&) = delete;
     PosedAtKeys& operator=(const PosedAtKeys&) = delete;
@@ -60,7 +56,6 @@ class PosedAtKeys {
     KavMaster& master;
     const LayersCopy layers;
     const ShownState shown;
-    const std::array<bool, 4> limbMoved;
 };
 
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
@@ -107,6 +102,33 @@ LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
+// The pole that a held key was set with. The elbow or knee lies as near to its plane as it can, wherever the
+// body has come to be: who goes there and back finds it as it was. A limb that was bent otherwise since, or has
+// come too far round, begins anew.
+Vec GetKeyedPole(const LimbKeyRecord& key) {
+    constexpr float SAME_PLANE = 0.9999f, FARTHEST = 0.7f;  // cosines
+    const Vec own = QuatToMatrix(key.upperRotation).z;
+    const bool isNear = std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
+    return isNear && Dot(own, MakePerpendicular(key.endPosition, key.pole)) > SAME_PLANE ? key.pole : own;
+}
+
+LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
+    LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
+    const int time = limb.keys.track->keys[k].time;
+    const LimbKeyRecord key = limb.keys.records[k];
+    // A horse link would turn with the pole, and what is held in part starts from its own bend.
+    if (limb.hasExtraLink || key.ikBlend < 1) return SolveLimb(rig, part, time);
+    const Vec pole = GetKeyedPole(key);
+    LimbKeyRecord start = key;
+    start.upperRotation = QuatFromFrameAxes(QuatToMatrix(key.upperRotation).x, pole);
+    RefreshLimbEulerValues(limb, start, time);
+    limb.keys.records.Edit(k) = start;
+    LimbKeyRecord pose = SolveLimb(rig, part, time);
+    limb.keys.records.Edit(k) = key;
+    pose.pole = pole;
+    return pose;
+}
+
 bool HoldsInAnyLayer(const SkeletonRecord& record, int part) {
     for (const SkeletonRecord& layer : LayersOf(record))
         if (LimbHasObjectSpaceKeys(layer, part)) return true;
@@ -134,7 +156,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part) {
     bool isAnyNew = false;
     for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
         if (limb.keys.records[k].ikSpace != kObjectSpace) continue;
-        if (BendHeldKey(limb, k, SolveLimb(rig, part, limb.keys.track->keys[k].time))) isAnyNew = true;
+        if (BendHeldKey(limb, k, SolveKey(rig, part, k))) isAnyNew = true;
     }
     if (!isAnyNew) return;
     MakeRotationsContinuous(record);

@@ -1,8 +1,10 @@
 // Whatever the user does with footsteps that have motion, the rig goes on walking on them, and undo brings
 // everything back.
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
+#include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
@@ -134,6 +136,30 @@ TEST_F(WalkingRig, ReachesAFootstepThatComesEarlier) {
     Select(3, 3);
     HostUser::DragKeys(&Control(), {-3 * FRAME});
     ExpectSoundGait(*rig.records.record);
+}
+
+// As recorded bodies go, and those that were keyed.
+TEST_F(WalkingRig, GoesOnBesideItsPathWhenTheGaitChanges) {
+    constexpr float BESIDE = 12;
+    SkeletonRecord& record = *rig.records.record;
+    for (HorizontalKeyRecord& key : record.horizontalKeys.records.EditAll()) key.position.z += BESIDE;
+    RefitComKeysToFootsteps(record);
+    const auto placesOfKeys = [&record] {
+        std::vector<float> places;
+        for (const HorizontalKeyRecord& key : record.horizontalKeys.records) places.push_back(key.position.z);
+        return places;
+    };
+    const std::vector<float> before = placesOfKeys();
+    const auto [least, most] = std::ranges::minmax(before);
+    for (const int earlier : {3, 5}) {
+        SCOPED_TRACE(earlier);
+        Select(3, 3);
+        HostUser::DragKeys(&Control(), {-earlier * FRAME});
+        const std::vector<float> after = placesOfKeys();
+        EXPECT_GT(std::ranges::min(after), least - 3);
+        EXPECT_LT(std::ranges::max(after), most + 3);
+        theHold.Undo();
+    }
 }
 
 // The body comes down to where its legs reach a footstep far away, but only for as long as that is there,

@@ -190,17 +190,17 @@ TEST(LimbKeyFiles, LegsThatHadNoHorseLinkGetOne) {
     EXPECT_FALSE(horseLinkAdded);
 }
 
-TEST(LimbKeyFiles, PivotsMoveToTheDigitsThatTheLimbHas) {
-    LimbRecord limb = Limb(false);
-    for (int digits : {0, 2}) {
-        limb.hand.digitCount = digits;
-        limb.hand.digits[0].linkCount = digits ? 1 : 0;
+// A limb with fewer digits is fitted later, and has to know which one it was.
+TEST(LimbKeyFiles, PivotsStayOnTheirDigits) {
+    LimbKeyRecord key = FilledKey(1), read;
+    for (const int digit : {kMaxDigits - 1, kMaxDigits + 7}) {
+        key.pivotDigit = digit;
+        key.pivotLink = digit;
         Tape() = {};
-        WriteLimbKeyRecord(limb, FilledKey(1));
-        LimbKeyRecord read;
-        ReadLimbKeyRecord(limb, read, false);
-        EXPECT_EQ(read.pivotDigit, digits ? 1 : 0);
-        EXPECT_EQ(read.pivotLink, digits ? 1 : 0);
+        WriteLimbKeyRecord(Limb(false), key);
+        ReadLimbKeyRecord(Limb(false), read, false);
+        EXPECT_EQ(read.pivotDigit, kMaxDigits - 1);
+        EXPECT_EQ(read.pivotLink, kMaxDigitLinks);
     }
 }
 

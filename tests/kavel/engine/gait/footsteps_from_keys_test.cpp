@@ -53,7 +53,8 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
         const SharedList<Key> found = leg.keys.track->keys;
         UpdateLimbKeyTypes(leg.keys);
         for (size_t k = 0; k < found.size(); ++k)
-            EXPECT_EQ(found[k].ikKind, leg.keys.track->keys[k].ikKind) << "how key " << k << " holds the foot";
+            EXPECT_EQ(found[k].ikKind, leg.keys.track->keys[k].ikKind)
+                << "how key " << k << " holds the foot";
     }
     for (int side = 0; side < 2; ++side)
         for (size_t i = 0; i < made_.sideLists[side].size(); ++i) {
@@ -67,6 +68,22 @@ TEST_P(FootstepsFromKeys, TheSameFootstepsAreFoundAgainAndTheMotionStays) {
         for (size_t i = 0; i < after.size(); ++i)
             EXPECT_LT(Distance(after[i], before[f][i]), 4) << "joint " << i << " at frame " << f;
     }
+}
+
+TEST_P(FootstepsFromKeys, TheBodyStaysWhenAFootstepMovesByNothingAfterItsFirstKeyWasLetGo) {
+    LimbKeyList& keys = rig_.legs[0].keys;
+    const int touchDown = made_.sideLists[0][1].start;
+    LimbKeyRecord& key = keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(touchDown));
+    key.ikBlend = 0;
+    key.ikSpace = 0;
+    key.footstepPhase = InAir;
+    UpdateAnimationAfterFootstepEdit(rig_, {}, false);
+    ASSERT_GT(rig_.footsteps.sideLists[0][1].start, touchDown);
+    std::vector<Point> before;
+    for (int time = 0; time < made_.GetEndTime(); time += kFrame) before.push_back(Joints(time)[0]);
+    UpdateFootstepMotion(rig_, 0, rig_.footsteps.count - 1);
+    for (size_t f = 0; f < before.size(); ++f)
+        EXPECT_LT(Distance(Joints(int(f) * kFrame)[0], before[f]), 0.5f) << "at frame " << f;
 }
 
 // The foot then stands a little later; the one before stays where it was.
@@ -88,6 +105,18 @@ TEST(SwingKeyBehindTheTouchDown, LeavesAllFootstepsInPlace) {
     UpdateAllFootstepMotion(rig);
     for (int i = 0; i < rig.footsteps.count; ++i)
         EXPECT_LT(Distance(rig.footsteps.positions[i], places[i]), 5) << "footstep " << i;
+}
+
+// The motion then ends as it does when it is saved and read again.
+TEST_P(FootstepsFromKeys, AWalkEndsWithItsLastFootstep) {
+    for (LimbRecord& leg : rig_.legs) {
+        LimbKeyRecord& last = leg.keys.records.Edit(leg.keys.records.size() - 1);
+        last.ikBlend = 0;
+        last.footstepPhase = InAir;
+    }
+    UpdateAnimationAfterFootstepEdit(rig_, {}, false);
+    EXPECT_LT(rig_.footsteps.GetEndTime(), made_.GetEndTime());
+    EXPECT_EQ(rig_.motionEndFrame, rig_.footsteps.GetEndTime());
 }
 
 TEST_P(FootstepsFromKeys, FootstepsWhoseKeysWentAreGone) {

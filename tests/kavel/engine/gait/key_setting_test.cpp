@@ -428,8 +428,9 @@ TEST(KeySetting, BodyKeysStartFromTheFootstepsAsTheyAre) {
     }
 }
 
-// Between footsteps that leave a free-form period open, the animator decides on the height.
-TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
+// Between footsteps that leave a free-form period open, the animator decides on the height, and on feet below the
+// ground.
+TEST(KeySetting, PostureInAFreeFormPeriodOutlivesItsFootsteps) {
     constexpr int kBefore = 4;
     const auto figure = KeylessFigure();
     FootprintTrack& track = figure->footsteps;
@@ -441,12 +442,15 @@ TEST(KeySetting, HeightInAFreeFormPeriodOutlivesItsFootsteps) {
     ASSERT_TRUE(track.IsInFreeFormPeriod(time));
 
     EvaluatePosture(*figure, time, 1);
-    const float height = figure->comMatrix.origin.y - 30;
-    OffsetComPosition(*figure, 0, -30, 0, time);
+    const float height = figure->comMatrix.origin.y - 60;
+    OffsetComPosition(*figure, 0, -60, 0, time);
     SetPartKeyAtTime(*figure, part::Vertical, time, SetKeyAndUpdate, LinkTrackBit(0));
+    EvaluatePosture(*figure, time, 1);
+    const float knee = figure->legs[0].current.joint[ElbowOrKnee];
     UpdateFootstepMotion(*figure, 0, track.count - 1);
     EvaluatePosture(*figure, time, 1);
     EXPECT_NEAR(figure->comMatrix.origin.y, height, 0.1f);
+    EXPECT_NEAR(figure->legs[0].current.joint[ElbowOrKnee], knee, 0.01f);
 
     adaptLocks[AdaptLockFreeForm] = 1;
     for (int i = kBefore + 1; i < track.count; ++i) track.positions[i].y += 40;

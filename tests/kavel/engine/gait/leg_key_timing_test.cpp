@@ -173,6 +173,18 @@ TEST_F(LegKeyTiming, AllKeysMoveWithTheFootsteps) {
     }
 }
 
+// The right foot lifts off before the left one comes down, and then behind that.
+TEST_F(LegKeyTiming, BodyKeysKeepTheirOrderWhenFeetChangeTheirs) {
+    std::vector<int> times;
+    for (int frame = 0; frame <= 22; frame += 2) times.push_back(frame * kFrame);
+    for (const int duration : {13, 20}) {
+        Walk({{0, 0, 10}, {1, 13, 9}}, times);
+        EditFootsteps([&](FootprintTrack& track) { track.EntryOf(0).duration = duration * kFrame; });
+        for (std::size_t i = 1; i < times.size(); ++i)
+            EXPECT_LE(SpineKeyOf(times[i - 1]), SpineKeyOf(times[i])) << duration << " key " << i;
+    }
+}
+
 TEST_F(LegKeyTiming, KeysWithoutAPlaceStay) {
     const auto removeFootsteps = [](FootprintTrack& track) {
         while (track.count > 0) track.DeleteStep(0);

@@ -129,8 +129,9 @@ TEST(FootprintEditing, NewFootstepsContinueTheGait) {
 }
 
 TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
-    const auto otherDuration = [](bool active) {
+    const auto otherDuration = [](bool active, bool isLast) {
         FootprintTrack track = MakeFootsteps({{0, 0, 18}, {1, 12, 18}});
+        if (!isLast) track.InsertStep(2, 1, 90 * kFrame, 18 * kFrame, Point(), 0);
         if (active) track.activeSteps.SetAll();
         // The left foot hops; the right one has begun earlier and is left alone.
         track.ComputeNewStepStart(2, 1, Walking, 0, 18 * kFrame, 3 * kFrame, true, false);
@@ -141,8 +142,10 @@ TEST(FootprintEditing, TheOtherFootWaitsForANewFootstep) {
                   40 * kFrame);
         return track.EntryOf(1).duration / kFrame;
     };
-    EXPECT_EQ(otherDuration(false), 44 - 12) << "until a frame after the double support of the new footstep";
-    EXPECT_EQ(otherDuration(true), 18) << "its motion is made already";
+    constexpr int kWaits = 44 - 12;  // until a frame after the double support of the new footstep
+    for (const bool isLast : {true, false}) EXPECT_EQ(otherDuration(false, isLast), kWaits);
+    EXPECT_EQ(otherDuration(true, true), kWaits) << "the figure would hop";
+    EXPECT_EQ(otherDuration(true, false), 18) << "the motion between footsteps is made already";
 }
 
 TEST(FootprintEditing, AFigureBeginsOnTwoFootsteps) {

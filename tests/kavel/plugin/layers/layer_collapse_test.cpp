@@ -69,20 +69,24 @@ class LayerCollapse : public testing::Test {
         }
     }
 
+    void ExpectToShowWhatALayerAdds() {
+        SetLayerCount(*figure, 2);
+        KeyNewPose(*figure->layerAbove, 0);
+        KeyNewPose(*figure->layerAbove, 15 * kFrame);
+        const auto poses = GetPoses();
+        KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
+        SetLayerCount(*figure, 1);
+        ExpectPoses(poses);
+    }
+
     static constexpr int kFrames[] = {0, 10, 15, 20};  // all keys
     std::mt19937 random{21};
     std::unique_ptr<SkeletonRecord> figure = KeylessFigure();
 };
 
 TEST_F(LayerCollapse, TheLayerBelowShowsWhatBothShowed) {
-    SetLayerCount(*figure, 2);
-    KeyNewPose(*figure->layerAbove, 0);
-    KeyNewPose(*figure->layerAbove, 15 * kFrame);
-    const auto poses = GetPoses();
-    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
-    SetLayerCount(*figure, 1);
+    ExpectToShowWhatALayerAdds();
     EXPECT_EQ(figure->spine.keys.records.size(), 4);
-    ExpectPoses(poses);
 }
 
 // The links of a layer share their keys, also where those below have their own.
@@ -111,14 +115,18 @@ TEST_F(LayerCollapse, LimbsStayHeld) {
         for (int id : kLimbs) HoldEnd(*figure, id);
         KeyAllParts(*figure, frame * kFrame);
     }
-    SetLayerCount(*figure, 2);
-    KeyNewPose(*figure->layerAbove, 0);
-    KeyNewPose(*figure->layerAbove, 15 * kFrame);
-    const auto poses = GetPoses();
-    KeyLayeredPostureOntoScratch(*figure->layerAbove, nullptr);
-    SetLayerCount(*figure, 1);
+    ExpectToShowWhatALayerAdds();
     EXPECT_EQ(figure->legs[0].keys.records[1].ikSpace, 2);
-    ExpectPoses(poses);
+}
+
+// Those that it plants don't join a place that the layer takes them off.
+TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
+    PoseAtRandom(*figure, random);
+    for (int id : kLimbs) HoldEnd(*figure, id);
+    for (const int frame : {0, 10, 20}) KeyAllParts(*figure, frame * kFrame);
+    for (int id : kLimbs)
+        for (int key : {1, 2}) GetLimbRecordOfPart(*figure, id)->keys.records.Edit(key).ikJoinedPivot = 1;
+    ExpectToShowWhatALayerAdds();
 }
 
 TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {

@@ -208,6 +208,18 @@ TEST_F(Modes, LeaveTheRigsMotionAndTheUsersOptionsInScenes) {
     }
 }
 
+// Mixes are shown when all rigs are there, in their modes.
+TEST_F(Modes, LeaveExtraTracksOnWhereAnotherRigShowsAMix) {
+    const std::string scene = core->Folder(Interface::FOLDER_TEMPORARY) + "/mix.tavo";
+    KavMaster& rig = MakeMovingRig();
+    MakeMovingRig().EnterMode(ModeMixer, 0);
+    rig.EnterMode(ModeMotionFlow, 0);
+    rig.SetEnableSubAnims(true);
+    ASSERT_TRUE(core->SaveScene(scene.c_str()));
+    ASSERT_TRUE(core->OpenScene(scene.c_str()));
+    EXPECT_TRUE(subAnimOptions.enableSubAnims);
+}
+
 TEST_F(Modes, ExcludeEachOther) {
     KavMaster& rig = MakeMovingRig();
     constexpr int EXCLUSIVE = ModeFigure | ModeMotionFlow | ModeMixer;

@@ -3,13 +3,17 @@
 #include <memory>
 #include <vector>
 
+#include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -88,6 +92,21 @@ TEST_F(FollowedNodes, HaveTheKeysThatHoldThemSolvedAfterEveryEdit) {
         expectSame(after, std::string(edit.what) + ", solved again");
     }
     rig.SetEnableSubAnims(true);
+}
+
+TEST_F(FollowedNodes, HaveTheKeysOfAllLayersSolvedWhicheverIsEdited) {
+    const auto keyOfBase = [&] {
+        return GetLimbRecordOfPart(GetBaseLayer(*rig.records.record), part::RightArm)->keys.records[0];
+    };
+    const LimbKeyRecord before = keyOfBase();
+    rig.CreateLayer(1, "Above");
+    MoveWholeRig(carrier, {-8, 6, 0});
+    TellRigChanged(carrier, RigChange::Motion);
+    const LimbKeyRecord solved = keyOfBase();
+    EXPECT_FALSE(IsSamePose(solved, before));
+    rig.SetCurrentLayer(0);
+    rig.UpdateAfterLayerChange();
+    EXPECT_TRUE(IsSamePose(keyOfBase(), solved));
 }
 
 TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {

@@ -65,6 +65,23 @@ TEST_F(HeldLimbDrags, PlantedFeetStayWhenTheBodyMoves) {
     }
 }
 
+// Elbows and knees, too, however the body went.
+TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
+    rig = &MakeRig({}, {0, 0, 80});
+    HoldAllEnds();
+    const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
+                                  {part::RightArm, 2, "right elbow"},
+                                  {part::LeftLeg, 1, "left knee"},
+                                  {part::RightLeg, 1, "right knee"}};
+    SetAnimating(1);
+    core->SetTime(20 * FRAME, 0);
+    std::vector<Point3> places;
+    for (const DraggedLink& joint : joints) places.push_back(At(joint));
+    for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16)})
+        ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
+    for (size_t i = 0; i < places.size(); ++i) ExpectNear(At(joints[i]), places[i], joints[i].name);
+}
+
 // Planted: each key joins the pivot of the one before it.
 TEST_F(HeldLimbDrags, APlantedHandMovesOnlyWithTheFirstOfItsKeys) {
     rig = &MakeRig({}, {0, 0, 80});
