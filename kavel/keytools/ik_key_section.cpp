@@ -12,6 +12,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/ui/held_control.h"
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/pivot_selection.h"
@@ -25,6 +26,7 @@ namespace {
 
 // Off only where all have it on.
 int NextJoinPivot(KavMaster& master) {
+    PoseRigAt(master, GetCOREInterface()->GetTime());
     const std::vector<int> limbs = GetSelectedLimbs(master);
     for (int limb : limbs)
         if (!GetLimbRecordOfPart(*master.records.record, limb)->current.ikJoinedPivot) return 1;

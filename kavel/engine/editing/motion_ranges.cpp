@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -360,6 +361,20 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
     }
 }
 
+// A foot that no footstep awaited was keyed as far as it went. It goes on from there to the new one.
+static void KeepUnfinishedSwings(SkeletonRecord& record, int formerEnd) {
+    const FootprintTrack& footsteps = record.footsteps;
+    for (int side = 0; side < 2; ++side) {
+        const SharedList<Key>& keys = record.legs[side].keys.track->keys;
+        for (int k = 0; k < int(keys.size()) && keys[k].time <= formerEnd; ++k) {
+            if (footsteps.GetPhaseAt(side, keys[k].time) < InAir) continue;
+            int liftOff = 0, touchDown = 0, previous = 0, next = 0;
+            footsteps.GetSurroundingSteps(side, keys[k].time, &liftOff, &touchDown, &previous, &next);
+            if (touchDown > formerEnd) StoreLegKeyOnFootsteps(record, side, k);
+        }
+    }
+}
+
 void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch, int time) {
     FootprintTrack& footsteps = record.footsteps;
     footsteps.StoreEndTime(record);
@@ -370,6 +385,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
+    KeepUnfinishedSwings(record, time);
     BuildAirbornePeriods(record);
     int first = footsteps.count;
     for (int side = 0; side < 2; ++side) {

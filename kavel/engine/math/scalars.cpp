@@ -4,7 +4,8 @@ namespace kavel {
 
 double SineEaseLerp(float a, float b, float t) {
     constexpr double kDegree = 0.017453277;  // near enough to pi / 180; stored motion was made with it
-    if (a == b) return a;                    // as most often
+    if (a == b || t == 0) return a;          // as most often; keys show just what they hold
+    if (t == 1) return b;
     return a + (double(b) - a) * (std::sin((270 - 180 * double(t)) * kDegree) + 1) * 0.5;
 }
 

@@ -10,6 +10,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/link_counts.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/mocap/capture.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/plugin/modes/figure_mode.h"
@@ -192,6 +193,27 @@ TEST_F(Recordings, CanBeConvertedAgain) {
     EXPECT_TRUE(rig.records.record->freeForm);
     for (const LimbRecord& leg : rig.records.record->legs)
         for (const LimbKeyRecord& key : leg.keys.records) EXPECT_EQ(key.footstepPhase, InAir);
+}
+
+// The foot that was in the air where the recording ends goes on from there to its new footstep.
+TEST_F(Recordings, GoOnWithNewFootsteps) {
+    Record(RecordedPerson(), 4 * 70);
+    GetMocapImport().fsExtractionMode = GetMocapImport().reduceKeys = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const int end = rig.records.record->motionEndFrame / TICKS;
+    const FootprintTrack& steps = rig.records.record->footsteps;
+    SetFSAddSide(int(steps.sides[steps.count - 1]));  // the new ones begin with the foot that stands
+    rig.SetFSGaitMode(Jumping);
+    GetFootstepCreationSettings().gait = Jumping;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Jumping));
+    rig.NewFootprintKeys();
+    ASSERT_GT(rig.records.record->motionEndFrame / TICKS, end + 10);
+    for (const int leg : {part::LeftLeg, part::RightLeg})
+        for (int frame = end - 5; frame < end + 10; ++frame) {
+            const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
+            EXPECT_LT(way.y, 3) << "back: part " << leg << " at " << frame;  // the person walks towards -y
+        }
 }
 
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {
