@@ -12,9 +12,11 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/leg_length.h"
+#include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "platform/host/base/interval.h"
 
 namespace kavel {
 
@@ -166,21 +168,6 @@ LegsByAngles::~LegsByAngles() {
     }
 }
 
-int FindStandingTime(const SkeletonRecord& record) {
-    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
-    int first = INT_MAX;
-    for (const LimbRecord& leg : record.legs) {
-        const auto& records = leg.keys.records;
-        for (std::size_t k = 0; k < records.size(); ++k) {
-            if (records[k].ikSpace != kObjectSpace || records[k].ikBlend <= 0) continue;
-            if (!HasLimbIKObjectMatrix(leg)) first = std::min(first, leg.keys.track->keys[k].time);
-            break;
-        }
-    }
-    if (first < INT_MAX) return first;
-    return keys.empty() ? 0 : keys[0].time;
-}
-
 float GetSoleHeightOf(const LimbRecord& leg) {
     return GetLimbEndPosition(leg).y - leg.hand.size[AnkleHeight];
 }
@@ -191,14 +178,50 @@ float GetSoleHeight(SkeletonRecord& record, int time) {
     return std::min(GetSoleHeightOf(record.legs[0]), GetSoleHeightOf(record.legs[1]));
 }
 
-Point WhereItStands(SkeletonRecord& record) {
+// Of the first key that holds a foot in place. INT_MAX where none does.
+static int FindHeldTime(const SkeletonRecord& record) {
+    int first = INT_MAX;
+    for (const LimbRecord& leg : record.legs) {
+        const auto& keys = leg.keys.records;
+        const auto held = std::ranges::find_if(
+            keys, [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace && key.ikBlend > 0; });
+        if (held != keys.end() && !HasLimbIKObjectMatrix(leg))
+            first = std::min(first, leg.keys.track->keys[held - keys.begin()].time);
+    }
+    return first;
+}
+
+int FindStandingTime(SkeletonRecord& record) {
+    if (const int held = FindHeldTime(record); held < INT_MAX) return held;
+    const SharedList<Key>& keys = record.legs[0].keys.track->keys;
+    if (keys.empty()) return 0;
+
+    // The lower foot of a recorded motion rests about on the scene's ground when it stands. In flight it doesn't.
+    constexpr int kStep = TicksPerSecond / 30, kMoment = 3, kLongestFlight = 30;  // in steps
+    const float legLength = GetLegLength(record), asHigh = 0.008f * legLength;
+    const int start = keys[0].time;
+    int first = 0, end = 0;
+    GetKeyRange(record, &first, &end);
+    std::vector<float> heights;
+    for (int i = 0; i <= kLongestFlight + kMoment && start + i * kStep <= end; ++i)
+        heights.push_back(GetSoleHeight(record, start + i * kStep));
+    int standing = 0;
+    for (int i = 0; i + kMoment < int(heights.size()); ++i) {
+        const auto [low, high] = std::minmax_element(&heights[i], &heights[i] + kMoment + 1);
+        if (*high - *low > asHigh || GroundFor(heights[i], legLength) != 0) continue;
+        if (i == 0) return start;
+        if (heights[i] < heights[standing]) standing = i;
+    }
+    return start + standing * kStep;
+}
+
+Point WhereItStands(SkeletonRecord& record, int time) {
     Point place;
     if (!record.freeForm && record.footsteps.count > 0) {
         place = record.footsteps.positions[0];
         place.y = GetStartHeight(record.footsteps);
         return place;
     }
-    const int time = FindStandingTime(record);
     const LegsByAngles legs(record);
     place.y = GetSoleHeight(record, time);
     for (const LimbRecord& leg : record.legs) {

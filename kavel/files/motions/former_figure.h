@@ -74,11 +74,12 @@ class LegsByAngles {
     std::vector<float> blends_[2];
 };
 
-// When a key holds a foot in place for the first time: a run may begin in flight. Without one, the first key's time.
-int FindStandingTime(const SkeletonRecord& record);
+// When a foot stands on the ground that the motion begins on: a run may begin in flight. Of who swims or flies on it is
+// the first key.
+int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
 float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot
 // The point that stays in place while strides and heights are scaled: of the first footstep, else of the feet.
-Point WhereItStands(SkeletonRecord& record);
+Point WhereItStands(SkeletonRecord& record, int time);
 
 }  // namespace kavel

@@ -43,13 +43,14 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
     if (places_.empty()) return;
     std::optional<OnFormerLegs> legs;
     if (!record.verticalKeys.records.empty()) legs.emplace(record, former);  // else it stands as it will
-    ground_ = WhereItStands(record);
+    time_ = FindStandingTime(record);
+    ground_ = WhereItStands(record, time_);
 }
 
 void HeldPlaces::Fit(SkeletonRecord& record, bool scaleAll) const {
     if (plantsFeet_) RegenerateLegFootstepKeys(record);
     if (places_.empty()) return;
-    const Point ground = WhereItStands(record);
+    const Point ground = WhereItStands(record, time_);
     const auto fitted = [&](const Place& place, Point point) {
         for (int axis = 0; axis < 3; ++axis) {
             const float ratio = scaleAll || axis == 1 ? ratio_ : 1;

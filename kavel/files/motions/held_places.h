@@ -27,7 +27,8 @@ class HeldPlaces {
         float partRatio;  // 0 for places in the world
     };
     std::vector<Place> places_;
-    Point ground_;  // where the figure stands
+    Point ground_;  // where the figure stands then
+    int time_ = 0;
     float ratio_ = 1;
     bool plantsFeet_;  // anew: they are shaped otherwise
 };

@@ -141,7 +141,7 @@ class ScaledStart {
     void Apply(KavMaster& master, SkeletonRecord& record, bool isOnGround) {
         const float ratio = RatioTo(formerLeg, record.footsteps.refLegLength);
         if (ratio == 1) return;
-        start.y = isOnGround ? 0 : WhereItStands(record).y;
+        start.y = isOnGround ? 0 : WhereItStands(record, FindStandingTime(record)).y;
         Matrix way;
         way.origin = start * (ratio - 1);
         MoveMotion(record, way);

@@ -248,7 +248,10 @@ void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    const int standing = FindStandingTime(record);
+    const int standing = [&] {
+        const OnFormerLegs legs(record, former);
+        return FindStandingTime(record);
+    }();
     const float ratio = LegRatio(record, former);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {

@@ -257,14 +257,27 @@ TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
     const int inFlight = model.records.record->footsteps.sideLists[0][0].End() / GetTicksPerFrame() + 2;
     ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(), 0,
                                          false, false, nullptr, nullptr));
-    for (const float height : {180.f, 90.f}) {
-        for (const bool zeroHeight : {false, true}) {
-            SCOPED_TRACE(std::to_string(height) + (zeroHeight ? " with feet on the ground" : ""));
-            KavMaster& rig = MakeRig({.height = height});
-            ASSERT_TRUE(Load(rig, false, zeroHeight));
-            EXPECT_NEAR(lowestAnkle(rig, 0), lowestAnkle(model, inFlight) * height / 180, 0.5f);
+    const float lowest = lowestAnkle(model, inFlight);
+    const auto expectOnGround = [&](const char* what) {
+        for (const float height : {180.f, 90.f}) {
+            for (const bool zeroHeight : {false, true}) {
+                SCOPED_TRACE(what + std::to_string(height) + (zeroHeight ? " with feet on the ground" : ""));
+                KavMaster& rig = MakeRig({.height = height});
+                ASSERT_TRUE(Load(rig, false, zeroHeight));
+                EXPECT_NEAR(lowestAnkle(rig, 0), lowest * height / 180, 0.5f);
+            }
         }
-    }
+    };
+    expectOnGround("keyed ");
+
+    KavMaster& recorded = MakeRig();
+    ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(), 1,
+                                         false, false, nullptr, nullptr));
+    ASSERT_TRUE(Load(recorded));
+    for (LimbRecord& leg : recorded.records.record->legs)
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = key.ikSpace = 0;
+    Save(recorded);
+    expectOnGround("recorded ");
 }
 
 TEST_F(MotionFiles, LeaveTheGroundWhenTheLastFootDoes) {
