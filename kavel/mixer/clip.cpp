@@ -182,6 +182,8 @@ void MXclip::KeepTransitions(float factor) {
 }
 
 void MXclip::ShiftBy(int offset) {
+    offset = std::clamp(offset, -kLatestTime - std::min(snapshot.globstart, 0),
+                        kLatestTime - std::max(snapshot.globend, 0));
     globstart = snapshot.globstart + offset;
     globend = snapshot.globend + offset;
     KeepTransitions(1);

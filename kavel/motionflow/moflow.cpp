@@ -85,7 +85,7 @@ void MoFlow::DeleteScript(int index) {
 void MoFlow::RemoveScript(Script* script) {
     const int index = GetScriptIndex(script);
     if (index < 0) return;
-    BeginHold();
+    theHold.Begin();
     if (master) SaveUndo(*master, 0);
     DeleteScript(index);
     AcceptUndo(text::Delete);

@@ -1,7 +1,6 @@
 #include "kavel/plugin/transforms/held_keys.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -42,19 +41,13 @@
 namespace kavel {
 namespace {
 
-// The rig may be posed at the times of its keys as long as this lives. What it shows, and where it has seen what it
-// follows, comes back.
+// The rig may be posed at the times of its keys as long as this lives. What it shows comes back.
 class PosedAtKeys {
   public:
-    explicit PosedAtKeys(KavMaster& master)
-        : master(master),
-          layers(*master.records.record),
-          shown(master),
-          limbMoved(std::to_array(master.ik.limbMoved)) {}
+    explicit PosedAtKeys(KavMaster& master) : master(master), layers(*master.records.record), shown(master) {}
     ~PosedAtKeys() {
         layers.PoseLayersOf(*master.records.record);
         shown.PutBack(master);
-        std::ranges::copy(limbMoved, master.ik.limbMoved);
     }
     PosedAtKeys(const PosedAtKeys&) = delete;
     PosedAtKeys& operator=(const PosedAtKeys&) = delete;
@@ -63,7 +56,6 @@ class PosedAtKeys {
     KavMaster& master;
     const LayersCopy layers;
     const ShownState shown;
-    const std::array<bool, 4> limbMoved;
 };
 
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.

@@ -119,6 +119,11 @@ TEST_F(PlayedFlow, TakesBackEachEdit) {
     MakeFlow(MakeRig());
     EXPECT_EQ(Run("steps.startPos = [0, 50, 0]; undo(); steps.startPos"), "[0.0, 0.0, 0.0]");
     EXPECT_EQ(Run("addSnippet steps flow.snippets[1]; undo(); steps.snippets.count"), "2");
+    EXPECT_EQ(
+        Run("within undo:\"Both\" { com.bodyType = 2; deleteScript flow steps; com.bodyType = 3 }; undo()\n"
+            "com.bodyType + flow.scripts.count"),
+        "1")
+        << "one step for all";
 }
 
 TEST_F(PlayedFlow, StaysWhenAMotionIsLoaded) {
