@@ -300,8 +300,8 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
         const DistanceFromSupport distance = GetDistanceFromSupport(
             record, feet, StandingFeet(record.footsteps, across), std::abs(across.time - time));
-        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support,
-                           distance.farthest, record.comMatrix.origin);
+        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, distance.farthest,
+                           record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
         KeepNearFeet(record, feet, distance, record.comMatrix.origin);

@@ -90,8 +90,8 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[BodyHeading]);
     SolveLimbIKFromUpPole(leg, (side == 0 ? twist : -twist) * kKneeTurn);
 
-    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat. Where the motion begins
-    // and ends it does so from heel to toe.
+    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat. Where the motion
+    // begins and ends it does so from heel to toe.
     const int phase = PhaseOf(segment, side);
     const StepSegment& ahead = segments[std::min(k + 2, int(segments.size()) - 1)];
     if (k == 0 || k == int(segments.size()) - 1) foot.angles[1] = 0;

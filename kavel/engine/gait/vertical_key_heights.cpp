@@ -58,8 +58,8 @@ float TimeToComeDown(float depthInLegLengths) {
     return kMoment + (kWholeStep - kMoment) * share;
 }
 
-// The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it. It
-// comes down no further than it has to be there.
+// The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
+// It comes down no further than it has to be there.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings, float legLength) {
     const float longest = TimeToComeDown(INFINITY);
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
