@@ -287,6 +287,8 @@ void MoFlow::ContinueScriptAnimation(int t) {
 std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
     std::vector<TransitionFeet> transitions;
     if (!activeScript) return transitions;
+    const int frames = int(GetOwnRecord(*master)->flowPath.size());
+    const int pathEnd = activeScript->startFrame + std::max(frames - 1, 0) * KavGetTicksPerFrame();
     for (std::size_t i = 0; i + 1 < activeScript->items.size(); ++i) {
         const TranInfo* transition = activeScript->GetTranInfoFrom(int(i));
         if (!transition) break;
@@ -296,6 +298,7 @@ std::vector<TransitionFeet> MoFlow::GetTransitionFeet() const {
         // The last frame shows the next clip alone, unless that is still held.
         feet.end = feet.start + transition->length;
         if (transition->destState) feet.end = std::max(feet.end - KavGetTicksPerFrame(), feet.start);
+        feet.end = std::min(feet.end, std::max(pathEnd, feet.start));  // a long one may last longer than the script
         std::copy_n(item.footPlantStart, 2, feet.plantStart);
         std::copy_n(item.footPlantEnd, 2, feet.plantEnd);
         feet.focus = transition->focus;

@@ -16,7 +16,8 @@ Snippet* UsableClip(const Script& script, int item) {
     return clip && clip->IsUsable() ? clip : nullptr;
 }
 
-constexpr int kLatestTime = 1'000'000'000;  // scripts that go on longer end there
+// Scripts that go on longer end there: their path has a place for each frame.
+constexpr int kLatestTime = 2 * 3600 * TicksPerSecond;
 
 int TimeAfter(const TranInfo& transition) {
     return transition.destStart + (transition.destState ? transition.length : 0);

@@ -182,8 +182,10 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
         if (heightOf == HeightOf::LegLengthsWithinReach) {
             constexpr float kNoticeable = 0.001f;  // in leg lengths
             const float wanted = key.comHeight;
-            const float reached =
-                std::min(supported * std::max(key.heightFraction, 1.0f) + ground, support.bentHeight);
+            // A body that the animator raised may come down on a straight leg.
+            const bool isRaised = key.heightFraction > 1.01f;
+            const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
+                                           isRaised ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
             lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
         }

@@ -90,10 +90,6 @@ std::unique_ptr<SkeletonRecord> CreateLayerRecord(const SkeletonRecord& below) {
     layer->layerName[0] = 0;
     ReleaseLimbs(*layer);
     layer->balanceFactor = layer->horizontalCurrent.balanceFactor = layer->horizontalSecond.balanceFactor = 0;
-    for (LimbRecord* limb : {&layer->legs[0], &layer->legs[1], &layer->arms[0], &layer->arms[1]}) {
-        limb->current.ikBlend = 0;
-        limb->current.ikSpace = 0;
-    }
     layer->freeForm = layer->footsteps.allFreeForm = 1;
     ResetUnkeyedPartPostures(*layer);
     return layer;

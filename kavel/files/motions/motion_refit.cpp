@@ -267,8 +267,8 @@ void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, 
         const OnFormerLegs legs(record, former);
         formerSole = GetSoleHeight(record, standing);
         const FootprintTrack& track = record.footsteps;
-        const float ground = track.count > 0 ? GetStartHeight(track) : GroundFor(formerSole, track.refLegLength);
-        if (scaleAll) overGround = formerSole - ground;
+        const float start = track.count > 0 ? GetStartHeight(track) : formerSole;
+        if (scaleAll) overGround = formerSole - GroundFor(start, track.refLegLength);
     }
     for (SkeletonRecord& layer : LayersAbove(record)) RescaleLayerKeys(layer, ratio);
 

@@ -3,6 +3,7 @@
 #include "kavel/files/motions/motion_saving.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "kavel/copypaste/layer_commands.h"
@@ -76,6 +77,21 @@ class SingleLayer {
   private:
     SkeletonRecord& layer;
     SkeletonRecord *below, *above;
+};
+
+// Layers are the rig's own, also while it plays its mix.
+class ShowsOwnMotion {
+  public:
+    explicit ShowsOwnMotion(KavMaster& rig)
+        : rig(rig), shown(rig, *GetOwnRecord(rig)), mixerMode(std::exchange(rig.modes.mixerMode, 0)) {}
+    ~ShowsOwnMotion() { rig.modes.mixerMode = mixerMode; }
+    ShowsOwnMotion(const ShowsOwnMotion&) = delete;
+    ShowsOwnMotion& operator=(const ShowsOwnMotion&) = delete;
+
+  private:
+    KavMaster& rig;
+    const OtherRecord shown;
+    const int mixerMode;
 };
 
 // Segments
@@ -190,8 +206,8 @@ Interval ClampToMotion(KavMaster& master, int start, int end) {
 
 int SaveMotionWithHostObjects(KavMaster& rig, const char* path, int layer) {
     if (!rig.records.record || !path) return 0;
-    // Layers are the rig's own, also while it shows clips.
-    const OtherRecord shown(rig, layer != kAllLayers ? *GetOwnRecord(rig) : *rig.records.record);
+    std::optional<ShowsOwnMotion> own;
+    if (layer != kAllLayers) own.emplace(rig);
     const KeptPose kept(rig);
     SkeletonRecord& record = *rig.records.record;
     UpdatePostMatrices(rig, record);

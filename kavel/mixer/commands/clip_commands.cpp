@@ -76,20 +76,21 @@ void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWe
 
 bool OptimizeTransitions(MixerMain& editor, bool selectedOnly) {
     if (!AskTransitionSearch(transitionSearch)) return false;
-    int changed = 0;
-    bool isPossible = true;
+    bool isAsked = false, isPossible = true, isChanged = false;
     {
         const WaitCursor wait;
         ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
             if (track.tracktype != kTransitionTrack || (!selectedOnly && !track.selected)) return;
             isPossible = isPossible && track.OptimizeSelected(transitionSearch, selectedOnly);
+            isAsked = true;
+            if (track.GetTransitions().empty()) return;
             mixer.SetDirty(true);
-            ++changed;
+            isChanged = true;
         });
     }
-    if (changed > 0 || !isPossible)
+    if (isAsked)
         ShowResourceMessage(isPossible ? text::TransitionsAreBest : text::TransitionLacksMotion, true);
-    return isPossible && changed > 0;
+    return isPossible && isChanged;
 }
 
 // ---- Into the rig's own keys

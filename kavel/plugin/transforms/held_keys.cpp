@@ -1,7 +1,6 @@
 #include "kavel/plugin/transforms/held_keys.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -42,19 +41,13 @@
 namespace kavel {
 namespace {
 
-// The rig may be posed at the times of its keys as long as this lives. What it shows, and where it has seen what it
-// follows, comes back.
+// The rig may be posed at the times of its keys as long as this lives. What it shows comes back.
 class PosedAtKeys {
   public:
-    explicit PosedAtKeys(KavMaster& master)
-        : master(master),
-          layers(*master.records.record),
-          shown(master),
-          limbMoved(std::to_array(master.ik.limbMoved)) {}
+    explicit PosedAtKeys(KavMaster& master) : master(master), layers(*master.records.record), shown(master) {}
     ~PosedAtKeys() {
         layers.PoseLayersOf(*master.records.record);
         shown.PutBack(master);
-        std::ranges::copy(limbMoved, master.ik.limbMoved);
     }
     PosedAtKeys(const PosedAtKeys&) = delete;
     PosedAtKeys& operator=(const PosedAtKeys&) = delete;
@@ -63,7 +56,6 @@ class PosedAtKeys {
     KavMaster& master;
     const LayersCopy layers;
     const ShownState shown;
-    const std::array<bool, 4> limbMoved;
 };
 
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
@@ -121,18 +113,23 @@ Vec GetKeyedPole(const LimbKeyRecord& key) {
 }
 
 LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
+    constexpr float SAME_POLE = 1e-5f;
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
     // A horse link would turn with the pole, and what is held in part starts from its own bend.
     if (limb.hasExtraLink || key.ikBlend < 1) return SolveLimb(rig, part, time);
     const Vec pole = GetKeyedPole(key);
-    LimbKeyRecord start = key;
-    start.upperRotation = QuatFromFrameAxes(QuatToMatrix(key.upperRotation).x, pole);
-    RefreshLimbEulerValues(limb, start, time);
-    limb.keys.records.Edit(k) = start;
+    const Matrix own = QuatToMatrix(key.upperRotation);
+    const bool isBentAsKeyed = Distance(pole, own.z) < SAME_POLE;
+    if (!isBentAsKeyed) {
+        LimbKeyRecord start = key;
+        start.upperRotation = QuatFromFrameAxes(own.x, pole);
+        RefreshLimbEulerValues(limb, start, time);
+        limb.keys.records.Edit(k) = start;
+    }
     LimbKeyRecord pose = SolveLimb(rig, part, time);
-    limb.keys.records.Edit(k) = key;
+    if (!isBentAsKeyed) limb.keys.records.Edit(k) = key;
     pose.pole = pole;
     return pose;
 }
@@ -161,11 +158,14 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part) {
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
     const PosedAtKeys posed(rig);
     limb.holdFlag = 0;
+    const auto keys = limb.keys.records;
+    std::vector<std::pair<int, LimbKeyRecord>> poses;
+    for (int k = 0; k < static_cast<int>(keys.size()); ++k)
+        if (keys[k].ikSpace == kObjectSpace) poses.push_back({k, SolveKey(rig, part, k)});
+    limb.keys.records = keys;  // undo shares those that stay
     bool isAnyNew = false;
-    for (int k = 0; k < static_cast<int>(limb.keys.records.size()); ++k) {
-        if (limb.keys.records[k].ikSpace != kObjectSpace) continue;
-        if (BendHeldKey(limb, k, SolveKey(rig, part, k))) isAnyNew = true;
-    }
+    for (const auto& [k, pose] : poses)
+        if (BendHeldKey(limb, k, pose)) isAnyNew = true;
     if (!isAnyNew) return;
     MakeRotationsContinuous(record);
     if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles

@@ -1,5 +1,6 @@
 #include "kavel/plugin/transforms/present_pose.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/rig/skeleton_record.h"
@@ -45,12 +46,14 @@ ShownState::ShownState(const KavMaster& master)
     : time(master.evaluation.evalTime),
       isValid(master.evaluation.evalValid),
       isEdited(master.evaluation.isEdited),
+      limbMoved(std::to_array(master.ik.limbMoved)),
       presentPose(master.evaluation.presentPose) {}
 
 void ShownState::PutBack(KavMaster& master) const {
     master.evaluation.evalTime = time;
     master.evaluation.evalValid = isValid;
     master.evaluation.isEdited = isEdited;
+    std::ranges::copy(limbMoved, master.ik.limbMoved);
     master.evaluation.presentPose = presentPose;
 }
 

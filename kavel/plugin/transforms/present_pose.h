@@ -1,6 +1,7 @@
 // Edited poses that have no keys yet.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -21,7 +22,8 @@ struct PresentPose {
     std::shared_ptr<const PresentPose> switched;  // the same pose as it was before these were switched
 };
 
-// Which posture the rig shows: of what time, and whether an edited one. Who keeps the posture itself keeps this too.
+// Which posture the rig shows: of what time, whether an edited one, and where it has seen what it follows. Who keeps the
+// posture itself keeps this too.
 class ShownState {
   public:
     explicit ShownState(const KavMaster& master);
@@ -29,6 +31,7 @@ class ShownState {
 
   private:
     int time, isValid, isEdited;
+    std::array<bool, 4> limbMoved;
     std::shared_ptr<const PresentPose> presentPose;
 };
 

@@ -386,6 +386,22 @@ TEST(KeySetting, FeetReachTheGroundHoweverTheTrunkBends) {
             }
 }
 
+TEST(KeySetting, ARaisedBodyStaysUpWhenTheSpineIsKeyed) {
+    constexpr int kTouchDown = 60 * kFrame;
+    SkeletonRecord figure(true, false);
+    SetFootsteps(figure, Walking, 6);
+    GenerateFootstepAnimation(figure);
+    SnapshotAt(figure, kTouchDown);
+    const float height = figure.comMatrix.origin.y + 3;
+    OffsetComPosition(figure, 0, 3, 0, kTouchDown);
+    SetPartKeyAtTime(figure, part::Vertical, kTouchDown, SetKeyAndUpdate, LinkTrackBit(0));
+    SnapshotAt(figure, kTouchDown);
+    SetPartKeyAtTime(figure, part::Spine, kTouchDown, SetKeyAndUpdate,
+                     GetPartAllLinkTracksMask(figure, part::Spine));
+    SnapshotAt(figure, kTouchDown);
+    EXPECT_NEAR(figure.comMatrix.origin.y, height, 0.1f);
+}
+
 // The foot rolls over its heel. The keys behind hold it at its toes, which is no place for the heel to go to.
 TEST(KeySetting, AFootOnItsHeelStaysThereWithOneKeyMore) {
     SkeletonRecord figure(true, false);

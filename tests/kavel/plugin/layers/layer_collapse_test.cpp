@@ -129,6 +129,23 @@ TEST_F(LayerCollapse, PlantedLimbsGoWhereTheLayerMovesThem) {
     ExpectToShowWhatALayerAdds();
 }
 
+// While it is off, it shows the layer below, with all that this one holds.
+TEST_F(LayerCollapse, ALayerThatWasOffForALookIsAsBefore) {
+    for (int id : kLimbs) HoldEnd(*figure, id);
+    for (const int frame : {0, 10, 20}) KeyAllParts(*figure, frame * kFrame);
+    SetLayerCount(*figure, 2);
+    SkeletonRecord& layer = *figure->layerAbove;
+    EvaluatePosture(layer, 0, 1);
+    PoseAtRandom(layer, random);
+    DiffSkeletonPostures(layer, *figure, layer);
+    SetPartKeyAtTime(layer, part::Spine, 0, SetKeyOnly, GetPartAllLinkTracksMask(layer, part::Spine));
+    const auto poses = GetPoses();
+    layer.layerActive = 0;
+    GetPoses();
+    layer.layerActive = 1;
+    ExpectPoses(poses);
+}
+
 TEST_F(LayerCollapse, BetweenLayersOffsetsAddUp) {
     SetLayerCount(*figure, 3);
     SkeletonRecord &middle = *figure->layerAbove, &top = *middle.layerAbove;

@@ -3,7 +3,9 @@
 #include <functional>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/posture/euler_values.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -239,6 +241,21 @@ TEST_F(ChangedFigure, HoldsOnToWhatItReachesAgain) {
         }
         for (const int frame : {0, 10, 20}) EXPECT_TRUE(hand->WorldMatrix(frame * 160).Equals(held, 0.01f));
     }
+}
+
+TEST_F(ChangedFigure, WalksAsBeforeInMetresALittleAboveTheGround) {
+    KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
+    SkeletonRecord& record = *rig.records.record;
+    for (Point& place : record.footsteps.positions) place.y += 0.3f;
+    RebuildFootstepMatrices(record.footsteps);
+    UpdateFootstepMotion(record, -1, -1);
+    SeenMotion before(rig);
+    EnterFigureMode(rig);
+    rig.SetHeight(rig.GetHeight() * 0.01f, 1);
+    ExitFigureMode(rig, true);
+    SeenMotion now(rig);
+    before.start = now.start = {};  // the scene's ground stays where it is
+    ExpectScaled(now, before, 0.01f, 0.005f);
 }
 
 TEST_F(ChangedFigure, KeepsItsHandsOnItsOwnHead) {
