@@ -233,27 +233,33 @@ struct StandingFeet {
 
 // How far from its place over the feet the body leaves the ground or comes down. Feet that stand far apart
 // both have to reach it. Between two steps of a run it flies no faster than runners do, however briefly.
-static float FarthestFromSupport(const SkeletonRecord& record, const StandingFeet& feet,
-                                 const StandingFeet& acrossFlight, int flight) {
+struct DistanceFromSupport {
+    float nearest, farthest;
+};
+
+static DistanceFromSupport GetDistanceFromSupport(const SkeletonRecord& record, const StandingFeet& feet,
+                                                  const StandingFeet& acrossFlight, int flight) {
     constexpr float kFastest = 0.15f, kLongest = 0.65f;  // in leg lengths: a frame, and at most
     if (feet.count == 2) {
         const float stance = std::hypot(feet.apart.x, feet.apart.z) - 2 * record.pelvisDims[CentreToHip];
-        return std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength);
+        return {0, std::clamp(record.halfLegLength - stance / 2, 0.0f, record.halfLegLength)};
     }
     const float legLength = GetLegLength(record);
     const Vec stride = acrossFlight.place - feet.place;
     const float flown = kFastest * legLength * float(flight) / float(kGaitFrame);
-    return std::clamp((std::hypot(stride.x, stride.z) - flown) / 2, record.halfLegLength,
-                      kLongest * legLength);
+    const float needed = std::min((std::hypot(stride.x, stride.z) - flown) / 2, kLongest * legLength);
+    if (needed <= record.halfLegLength) return {0, record.halfLegLength};
+    return {needed, needed};
 }
 
 // Before a flight of a few frames the path runs on ahead of the feet that still stand, and where it turns
 // sharply it leads past them. Legs reach less far aside than ahead.
-static void KeepNearFeet(const SkeletonRecord& record, const StandingFeet& feet, float farthest,
-                         Point& position) {
+static void KeepNearFeet(const SkeletonRecord& record, const StandingFeet& feet,
+                         const DistanceFromSupport& distance, Point& position) {
     const Vec& ahead = feet.ahead;
     const Vec aside = {ahead.z, 0, -ahead.x}, offset = position - feet.place;
-    const float x = std::clamp(float(Dot(offset, ahead)), -farthest, farthest);
+    const float along = float(Dot(offset, ahead));
+    const float x = std::copysign(std::clamp(std::abs(along), distance.nearest, distance.farthest), along);
     const float z = std::clamp(float(Dot(offset, aside)), -record.quarterLegLength, record.quarterLegLength);
     position.x = feet.place.x + x * ahead.x + z * aside.x;
     position.z = feet.place.z + x * ahead.z + z * aside.z;
@@ -292,13 +298,13 @@ void InsertAirborneComKeys(SkeletonRecord& record, int from, int to) {
         const StandingFeet feet(record.footsteps, segment);
         const StepSegment& across =
             segments[takeOff ? std::min(i + 2, segments.size() - 1) : std::max<size_t>(i, 2) - 2];
-        const float farthest = FarthestFromSupport(record, feet, StandingFeet(record.footsteps, across),
-                                                   std::abs(across.time - time));
-        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, farthest,
+        const DistanceFromSupport distance = GetDistanceFromSupport(
+            record, feet, StandingFeet(record.footsteps, across), std::abs(across.time - time));
+        PointOnPathNearKey(horizontalKeys, keyBeside(*horizontalKeys.track), time, support, distance.farthest,
                            record.comMatrix.origin);
         InterpolateTurnHeading(turnKeys, keyBeside(*turnKeys.track), time, support,
                                &record.turnCurrent.eulers[BodyHeading]);
-        KeepNearFeet(record, feet, farthest, record.comMatrix.origin);
+        KeepNearFeet(record, feet, distance, record.comMatrix.origin);
         record.horizontalCurrent.position = record.comMatrix.origin;
         if (!adaptLocks[AdaptLockHorizontal]) horizontalKeys.InsertKeyAtTime(record.horizontalCurrent, time);
         if (!takeOff || adaptLocks[AdaptLockTurn]) continue;

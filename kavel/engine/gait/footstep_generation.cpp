@@ -90,9 +90,11 @@ void PoseLeg(SkeletonRecord& record, int k, int side) {
     const float twist = ShortestAngleBetween(-foot.angles[0], record.turnCurrent.eulers[BodyHeading]);
     SolveLimbIKFromUpPole(leg, (side == 0 ? twist : -twist) * kKneeTurn);
 
-    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat.
+    // At the ends of a step the sole stays square to the leg; a foot that stands lies flat. Where the motion
+    // begins and ends it does so from heel to toe.
     const int phase = PhaseOf(segment, side);
     const StepSegment& ahead = segments[std::min(k + 2, int(segments.size()) - 1)];
+    if (k == 0 || k == int(segments.size()) - 1) foot.angles[1] = 0;
     if (phase == TouchDown || phase == LiftOff ||
         (phase == OnGround && !segment.flightMark && PhaseOf(ahead, side) != OnGround &&
          PhaseOf(segment, 1 - side) != OnGround))
@@ -113,8 +115,6 @@ void InsertVerticalKey(SkeletonRecord& record, int k) {
     const std::vector<StepSegment>& segments = record.footsteps.segments;
     const StepSegment& segment = segments[k];
     VerticalKeyRecord& vertical = record.verticalCurrent;
-    const bool stands = vertical.phase[0] == OnGround || vertical.phase[1] == OnGround;
-    if (stands && k > 0 && segment.flightMark && segments[k - 1].flightMark) return;
     vertical.comHeight = vertical.height = record.comMatrix.origin.y;
     vertical.ballisticTension = 0.5f;
     vertical.dynamicsBlend = record.dynamicsType == 0 ? 1 : 0;

@@ -73,8 +73,10 @@ void StorePivot(SkeletonRecord& record, LimbRecord& leg, int k) {
     const float lowest = pivot.firstPivot.y;
     // A digit is preferred, but carries no weight while it is off the ground: the foot would hover.
     ChoosePlantedPivot(record, leg);
-    if (leg.current.firstPivot.y <= lowest + kOffGround * leg.hand.size[AnkleHeight]) pivot = leg.current;
-    if (k + 1 < int(leg.keys.records.size())) {
+    const bool hasNext = k + 1 < int(leg.keys.records.size());
+    const float near = hasNext ? kOffGround : kNearGround;  // the last foot may go on some day
+    if (leg.current.firstPivot.y <= lowest + near * leg.hand.size[AnkleHeight]) pivot = leg.current;
+    if (hasNext) {
         LimbKeyRecord next = leg.keys.records[k + 1];
         next.firstPivot =
             GetFootPivotPosition(leg, next.solePivot, next.pivotDigit, next.pivotLink, next.digitPivot != 0);

@@ -38,6 +38,7 @@ struct Lowering {
     float depth;
     float ground;
     float supported;
+    float height;           // over the ground, when it has come down
     bool isBeside = false;  // the range that changes: only what lies in that follows it
 };
 
@@ -58,6 +59,7 @@ float TimeToComeDown(float depthInLegLengths) {
 }
 
 // The body would drop in the frame in which a foot lifts off or comes down far away, and jump up behind it.
+// It comes down no further than it has to be there.
 void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerings, float legLength) {
     const float longest = TimeToComeDown(INFINITY);
     const auto time = [&](const Lowering& lowering) { return list.track->keys[lowering.key].time; };
@@ -67,7 +69,8 @@ void SpreadLowerings(VerticalKeyList& list, const std::vector<Lowering>& lowerin
         float depth = own.depth;
         const auto take = [&](const Lowering& other) {
             const float away = float(std::abs(time(other) - time(own)));
-            depth = std::max(depth, other.depth * (1 - away / TimeToComeDown(other.depth / legLength)));
+            const float share = 1 - away / TimeToComeDown(other.depth / legLength);
+            depth = std::max(depth, std::min(other.depth * share, own.height + own.depth - other.height));
             return away < longest;
         };
         for (size_t k = i; k > 0 && take(lowerings[k - 1]);) --k;
@@ -187,7 +190,8 @@ void ReapplyVerticalKeyHeights(SkeletonRecord& record, int from, int to, HeightO
             const float reached = std::min(supported * std::max(key.heightFraction, 1.0f) + ground,
                                            isRaised ? INFINITY : support.bentHeight);
             if (isOnFoot && reached < wanted - kNoticeable * GetLegLength(record)) key.comHeight = reached;
-            lowerings.push_back({int(k), wanted - key.comHeight, ground, supported, isBeside});
+            lowerings.push_back(
+                {int(k), wanted - key.comHeight, ground, supported, key.comHeight - ground, isBeside});
         }
         key.heightFraction = (key.comHeight - ground) / supported;
         key.height = record.comOffset.y + key.comHeight;
@@ -246,7 +250,8 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
                                  .ground;
         const float lowest = ground + kLowestBody * GetLegLength(record);
         depth = std::clamp(list.records[k].comHeight - lowest, 0.0f, depth);
-        lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground});
+        lowerings.push_back({k, depth, ground, record.comMatrix.origin.y - ground,
+                             list.records[k].comHeight - depth - ground});
         isLowered |= depth > 0;
     }
     if (!isLowered) return false;
@@ -276,7 +281,8 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     int k = 1;
     while (k < int(list.records.size()) - 1) {
         const VerticalKeyRecord& key = list.records[k];
-        const bool inFlight = key.airborne[0] == 1 && key.airborne[1] == 1;
+        const bool feetChange = key.phase[0] < InAir && key.phase[1] < InAir && key.phase[0] != key.phase[1];
+        const bool inFlight = key.airborne[0] == 1 && key.airborne[1] == 1 && !feetChange;
         const auto gap = [&](int a, int b) { return list.track->keys[b].time - list.track->keys[a].time; };
         bool redundant = false;
         if (touchesDown(list.records[k - 1]) && !liftsOff(key))
