@@ -190,8 +190,8 @@ void MXclip::ShiftBy(int offset) {
 }
 
 void MXclip::Scale(float factor) {
-    const double end = globstart + double(globend - globstart) * factor;
-    globend = int(std::clamp(end, globstart + 1.0, double(kLatestTime)));
+    factor = std::min(factor, float((double(kLatestTime) - globstart) / (globend - globstart)));
+    globend = std::max(int((globend - globstart) * factor + globstart), globstart + 1);
     ScaleCurves(factor);
     KeepTransitions(factor);
 }

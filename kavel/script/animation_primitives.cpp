@@ -2,6 +2,7 @@
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -83,7 +84,7 @@ Value* smoothTwist(Value** args, int count) {
     const ScriptRig rig = ScriptRig::OfNode(args[0]);
     const int chain = ChainToUntwist(rig, args[0]);
     if (chain < 0) return &undefined;
-    rig->SmoothTwist(chain, args[1]->as_float());
+    rig->SmoothTwist(chain, TwistBiasArgument(args[1]));
     return &ok;
 }
 

@@ -31,4 +31,10 @@ void ExpectInRange(const char* name, double number, const char* low, const char*
     }
 }
 
+float TwistBiasArgument(Value* value) {
+    const float bias = value->as_float();
+    ExpectInRange("bias", bias, "0.0", "1.0");
+    return bias;
+}
+
 }  // namespace kavel

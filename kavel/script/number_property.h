@@ -13,4 +13,7 @@ double ValueToNumber(NumberKind kind, Value* value);
 // Both bounds are allowed, and written as messages show them. Null: there is none; the upper one needs a lower.
 void ExpectInRange(const char* name, double number, const char* low, const char* high);
 
+// Which end of a chain or limb its twist goes to.
+float TwistBiasArgument(Value* value);
+
 }  // namespace kavel

@@ -3,6 +3,7 @@
 
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/script/number_property.h"
 #include "kavel/script/resources.h"
 #include "kavel/script/rig_primitive.h"
 #include "kavel/script/script_arguments.h"
@@ -95,13 +96,13 @@ Value* setTwistPoseName(Value** args, int count) {
 }
 
 // The changed pose is shown on both sides. The rig accepts any number.
-Value* SetPoseValue(const char* primitive, Value** args, int count,
+Value* SetPoseValue(const char* primitive, Value** args, int count, float (*convert)(Value*),
                     bool (IKavMaster8::*set)(int limb, int pose, float value)) {
     ExpectCount(primitive, 3, count);
     const ScriptRig rig = RigToChange(args[0]);
     const int part = PartOf(rig);
     const int pose = PoseArgument(args[1]);
-    const float value = args[2]->as_float();
+    const float value = convert(args[2]);
     if (!(*rig.*set)(part, pose, value)) return NoPose(args[0]);
     if (pose >= 0 && pose < rig->NumTwistPoses(part))
         rig->ApplyTwistPose(part, pose, true);
@@ -112,11 +113,13 @@ Value* SetPoseValue(const char* primitive, Value** args, int count,
 }
 
 Value* setTwistPoseTwist(Value** args, int count) {
-    return SetPoseValue(__func__, args, count, &IKavMaster8::SetTwistPoseTwist);
+    return SetPoseValue(
+        __func__, args, count, [](Value* twist) { return twist->as_float(); },
+        &IKavMaster8::SetTwistPoseTwist);
 }
 
 Value* setTwistPoseBias(Value** args, int count) {
-    return SetPoseValue(__func__, args, count, &IKavMaster8::SetTwistPoseBias);
+    return SetPoseValue(__func__, args, count, TwistBiasArgument, &IKavMaster8::SetTwistPoseBias);
 }
 
 Value* getTwistPoseName(Value** args, int count) {
