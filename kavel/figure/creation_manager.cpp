@@ -382,6 +382,7 @@ void KavMasterCreationManager::LoadFigureFromDialog() {
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
     height_ = master->GetHeight();
+    InitGravityAndReferences(record);
     StandOnPlace();
     theHold.Accept(LoadResourceCStr(text::LoadFileUndo).Data());
     ShowRig();
