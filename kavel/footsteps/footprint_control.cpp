@@ -13,10 +13,10 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -249,8 +249,7 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (!track) return;
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    if (master->modes.motionFlowMode && master->sources.moflow->editing)
-        master->records.record->clipEdited = 1;
+    MarkClipEdited(*master);
     TellRigChanged(*master, RigChange::Motion);
     UpdateFootstepCreationButtons(*master);
 }

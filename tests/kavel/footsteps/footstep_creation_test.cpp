@@ -7,6 +7,7 @@
 #include "kavel/engine/editing/motion_ranges.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
@@ -96,6 +97,21 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 16);
     ExpectSoundGait(*rig.records.record);
+}
+
+// Where footsteps end the feet lie flat, also if one stands ahead of the other: they roll on over the toes.
+TEST_F(Footsteps, GoOnFromUnevenOnes) {
+    for (const float ahead : {-12.0f, 12.0f}) {
+        SCOPED_TRACE(ahead);
+        Track().Clear();
+        AddRow(Jumping, 6);
+        Track().positions[5].x += ahead;
+        RebuildFootstepMatrices(Track());
+        rig.NewFootprintKeys();
+        AddRow(Jumping, 4);
+        rig.NewFootprintKeys();
+        ExpectSoundGait(*rig.records.record);
+    }
 }
 
 // Footsteps that were made at another rate begin between two frames: whoever goes on from them or takes one

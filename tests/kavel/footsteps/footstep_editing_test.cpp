@@ -213,6 +213,16 @@ TEST_F(WalkingRig, MovesAsBeforeOnceAFootstepIsBack) {
     }
 }
 
+TEST_F(WalkingRig, LeavesFootstepsWhereTheyAreThatItsLegsDontReach) {
+    Select(5, 5);
+    Drag(Interface::TOOL_MOVE, {150, 0, 0});
+    const std::vector<Point> before = Track().positions;
+    EnterFigureMode(rig);
+    rig.SetNumLinks(part::RightLeg, 4);
+    ExitFigureMode(rig, false);
+    for (int i = 0; i < Track().count; ++i) EXPECT_LT(Distance(Track().positions[i], before[i]), 1) << i;
+}
+
 // Nothing is left to be fitted for the next edit, be it of a footstep or of a leg's key far away.
 TEST_F(WalkingRig, StaysAsItIsWhenItIsFittedAgain) {
     auto* leg = GetNodeControl(rig, part::LeftLeg, 2);
