@@ -15,6 +15,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/core/class_desc.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/panel_test.h"
