@@ -109,7 +109,8 @@ template <class T>
 T BaseTime<T>::GetSampleAtTime(int t) const {
     const int i = IndexAtTime(t);
     const bool isBetween = i >= 0 && i + 1 < static_cast<int>(samples.size()) && t > TimeOf(i);
-    return isBetween ? SampleBetween(samples[i], samples[i + 1], float(t - TimeOf(i)) / float(step)) : GetSample(i);
+    return isBetween ? SampleBetween(samples[i], samples[i + 1], float(t - TimeOf(i)) / float(step))
+                     : GetSample(i);
 }
 
 template <class T>
