@@ -252,8 +252,7 @@ void Paste::HoldFeetHere() {
 
 // False when no keys may be set now. The posture stays.
 bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
-    if (!Animating() || record.figureMode || record.talentFigMode || IsMovedByMixer(master) ||
-        !MayKeyAtTimeWithFootsteps(master, now, true))
+    if (!Animating() || record.figureMode || record.talentFigMode || !MaySetKeys(master, now))
         return false;
     PartFlags flags;
     for (const PastedPart& part : parts) *flags.Of(part.target) = 1;

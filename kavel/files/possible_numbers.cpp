@@ -7,6 +7,7 @@
 
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 
 namespace kavel {
 namespace {
@@ -26,9 +27,8 @@ bool ArePossible(std::span<const float> values) {
 }
 
 bool IsPossible(const LimbKeyRecord& key) {
-    const bool isHeld = key.ikSpace == kObjectSpace && key.ikBlend > 0;
     return IsPossible(key.endPosition) && ArePossible(key.joint) &&
-           (!isHeld || (IsPossible(key.ikTarget) && IsPossible(key.firstPivot)));
+           (!HoldsPlace(key) || (IsPossible(key.ikTarget) && IsPossible(key.firstPivot)));
 }
 
 bool IsPossible(const DigitChain& digit) {

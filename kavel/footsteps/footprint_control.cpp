@@ -13,10 +13,10 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/resources.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -27,6 +27,7 @@
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_editing.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
@@ -189,7 +190,7 @@ void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable
 void FootprintControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (FootprintTrack* track = Track()) track->ClearSelection();
     footstepTools.reset();
-    if (master) master->EndEditParams(ip, flags, next);
+    EndPanelOf(master, ip, flags, next);
 }
 
 void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {
@@ -249,8 +250,7 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (!track) return;
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    if (master->modes.motionFlowMode && master->sources.moflow->editing)
-        master->records.record->clipEdited = 1;
+    MarkClipEdited(*master);
     TellRigChanged(*master, RigChange::Motion);
     UpdateFootstepCreationButtons(*master);
 }

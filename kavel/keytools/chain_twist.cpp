@@ -121,8 +121,7 @@ static bool SetsKeys(const KavMaster& master) {
 }
 
 bool MayChangeChains(KavMaster& master) {
-    return !SetsKeys(master) ||
-           (!IsMovedByMixer(master) && MayKeyAtTimeWithFootsteps(master, GetCOREInterface()->GetTime(), true));
+    return !SetsKeys(master) || MaySetKeys(master, GetCOREInterface()->GetTime());
 }
 
 void KeyChangedChains(KavMaster& master, int part) {

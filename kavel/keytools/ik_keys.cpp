@@ -112,7 +112,7 @@ void SetKindOfNode(KavMaster& master, int t, INode* node, int kind) {
 
 void SetIKKeyKindOnSelection(KavMaster& rig, int kind, bool useCurrentTime, int t) {
     if (useCurrentTime) t = GetCOREInterface()->GetTime();
-    if (IsMovedByMixer(rig) || !MayKeyAtTimeWithFootsteps(rig, t, true)) return;
+    if (!MaySetKeys(rig, t)) return;
     SkeletonRecord& record = *rig.records.record;
     PoseRigAt(rig, t);
     {

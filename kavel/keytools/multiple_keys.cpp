@@ -6,11 +6,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/resources.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -89,7 +89,7 @@ int KavMaster::SetMultipleKeys() {
             if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
     }
     if (anyKeyed) {
-        if (modes.motionFlowMode && sources.moflow->editing) record.clipEdited = 1;
+        MarkClipEdited(*this);
         theHold.Accept(LoadResourceCStr(text::SetMultipleKeysUndo).Data());
     } else {
         theHold.Cancel();

@@ -111,8 +111,10 @@ bool LoadClipFiles(ClipList& clips, const SkeletonRecord* figure, bool waitCurso
                    bool recomputeRanges) {
     bool failed = false;
     for (const auto& clip : clips) {
-        if (!clip->motion) clip->SetMotion(MakeMotion(figure));
-        if (!clip->active) continue;
+        if (!clip->active) {
+            if (!clip->motion) clip->SetMotion(MakeMotion(figure));
+            continue;
+        }
         clip->loaded = clip->LoadFile(figure, waitCursor, promptMode);
         if (!clip->loaded) {
             failed = true;

@@ -57,10 +57,9 @@ void MoFlow::TakeFile(FlowContent content, bool append, bool waitCursor, int pro
     PutUndo(1, 0);
     const std::size_t added = content.clips.size();
     TakeContent(std::move(content), append);
-    const OwnedMotion figure = MakeClipMotion(*this);
     for (std::size_t i = 0; append && i < added; ++i) {
         Snippet& clip = *GetSnippet(int(i));
-        if (clip.active) clip.LoadFile(figure.get(), waitCursor, promptMode);
+        if (clip.active) clip.LoadFile(clip.motion.get(), waitCursor, promptMode);
     }
     if (!append) LoadSnippetFiles(waitCursor, promptMode, false);
     ActivateTransitions();

@@ -17,7 +17,7 @@ Snippet* UsableClip(const Script& script, int item) {
 }
 
 // Scripts that go on longer end there: their path has a place for each frame.
-constexpr int kLatestTime = 2 * 3600 * TicksPerSecond;
+constexpr int kLatestScriptTime = 2 * 3600 * TicksPerSecond;
 
 int TimeAfter(const TranInfo& transition) {
     return transition.destStart + (transition.destState ? transition.length : 0);
@@ -33,7 +33,7 @@ bool ScriptWalk::Next() {
         segment.start = clip->start;
     } else {
         const double time = double(segment.sceneTime) + segment.Length() + segment.next->length;
-        if (time > kLatestTime) return false;
+        if (time > kLatestScriptTime) return false;
         segment.sceneTime = int(time);
         segment.start = TimeAfter(*segment.next);
     }
@@ -100,7 +100,7 @@ int MoFlow::ComputeItemStartTimes() {
         const TranInfo* next = activeScript->GetTranInfoFrom(i);
         const int start =
             !before ? item.snippet->start : before->destStart - (before->destState ? 0 : before->length);
-        if (time > kLatestTime) return time;
+        if (time > kLatestScriptTime) return time;
         time += (next ? next->sourceStart : item.snippet->end + KavGetTicksPerFrame()) - start;
         before = next;
         ended = !next;

@@ -131,7 +131,9 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     ReduceRigKeys(rig, *everyFrame.current, reduction);
 
     MarkClipEdited(master);
-    for (const KavSlaveControl* track : tracks) FollowPartBetweenKeys(master, track->part);
+    std::set<int> followed;
+    for (const KavSlaveControl* track : tracks)
+        if (followed.insert(track->part).second) FollowPartBetweenKeys(master, track->part);
     TellRigChanged(master, RigChange::Motion);
 }
 

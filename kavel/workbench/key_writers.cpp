@@ -21,6 +21,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/node_keys.h"
@@ -71,7 +72,7 @@ void UpdateLimbKey(KavMaster& master, int part, int link, int t, LimbKeyRecord& 
         UpdateAnglesFromQuat(key.pose);
         return;
     }
-    if (key.ikSpace == kObjectSpace && key.ikBlend > 0) return;  // its end stays where it is held
+    if (HoldsPlace(key)) return;  // its end stays where it is held
     ForgetPose(master);
     PoseRigAt(master, t);
     if (record.layerBelow)

@@ -21,10 +21,6 @@ namespace kavel {
 
 namespace {
 
-bool IsHeldInObjectSpace(const LimbKeyRecord& key) {
-    return key.ikSpace == kObjectSpace && key.ikBlend > 0;
-}
-
 void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
     LimbKeyList& list = limb.keys;
     const bool isLeg = IsLegLimb(limb);
@@ -33,7 +29,7 @@ void ResolveLimbKeys(SkeletonRecord& record, LimbRecord& limb) {
         EvaluatePostureFor(limb, record, time);
         if (!isLeg) RunForwardKinematics(record, true);
         const LimbKeyRecord& key = list.records[k];
-        if (IsHeldInObjectSpace(key)) {
+        if (HoldsPlace(key)) {
             ComputeLimbPivotAtTime(record, limb, time);
             limb.current.pose.orientation = key.pose.orientation;
             limb.current.pose.rotation = key.pose.rotation;
@@ -67,7 +63,7 @@ void RegenerateLegFootstepKeys(SkeletonRecord& record) {
         const int part = GetLimbPartId(record, leg);
         for (int k = 0; k < int(leg.keys.records.size()); ++k) {
             const LimbKeyRecord& key = leg.keys.records[k];
-            if (!IsHeldInObjectSpace(key) && key.footstepPhase >= InAir) continue;
+            if (!HoldsPlace(key) && key.footstepPhase >= InAir) continue;
             ConvertLegKeyToObjectSpace(record, side, k);
             const int time = leg.keys.track->keys[k].time;
             EvaluatePosture(record, time, 0);

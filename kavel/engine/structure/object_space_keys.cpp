@@ -42,6 +42,10 @@ void MakeFree(LimbKeyRecord& key) {
 
 }  // namespace
 
+bool HoldsPlace(const LimbKeyRecord& key) {
+    return key.ikSpace == kObjectSpace && key.ikBlend > 0;
+}
+
 void ClearLimbObjectSpaceKeys(SkeletonRecord& record, int part) {
     LimbRecord* limb = GetLimbRecordOfPart(record, part);
     if (!limb) return;

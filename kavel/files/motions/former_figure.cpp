@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/rig/structure_params.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "platform/host/base/interval.h"
 
 namespace kavel {
@@ -183,8 +184,7 @@ static int FindHeldTime(const SkeletonRecord& record) {
     int first = INT_MAX;
     for (const LimbRecord& leg : record.legs) {
         const auto& keys = leg.keys.records;
-        const auto held = std::ranges::find_if(
-            keys, [](const LimbKeyRecord& key) { return key.ikSpace == kObjectSpace && key.ikBlend > 0; });
+        const auto held = std::ranges::find_if(keys, HoldsPlace);
         if (held != keys.end() && !HasLimbIKObjectMatrix(leg))
             first = std::min(first, leg.keys.track->keys[held - keys.begin()].time);
     }

@@ -7,6 +7,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -31,7 +32,7 @@ HeldPlaces::HeldPlaces(SkeletonRecord& record, const FormerFigure& former, const
         const float partRatio = object ? SizeRatio(record, former, part) : 0;
         for (std::size_t k = 0; k < limb.keys.records.size(); ++k) {
             const LimbKeyRecord& key = limb.keys.records[k];
-            if (key.ikSpace == kObjectSpace && key.ikBlend > 0)
+            if (HoldsPlace(key))
                 places_.push_back({&limb, int(k), key.firstPivot, key.secondPivot, key.ikTarget, partRatio});
         }
     };

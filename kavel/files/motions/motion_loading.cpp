@@ -92,9 +92,7 @@ class FollowersOnLayers {
         for (int limb = 0; layer && limb < 4; ++limb) {
             const auto& keys = GetLimbRecordOfPart(*layer, kLimbs[limb])->keys.records;
             isMoved[limb] = !keys.empty();
-            isHeld[limb] = std::any_of(keys.begin(), keys.end(), [](const LimbKeyRecord& key) {
-                return key.ikSpace == kObjectSpace && key.ikBlend > 0;
-            });
+            isHeld[limb] = std::any_of(keys.begin(), keys.end(), HoldsPlace);
         }
     }
 

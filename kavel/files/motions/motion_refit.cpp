@@ -248,19 +248,20 @@ void FitLegKeysToLinks(SkeletonRecord& record, const FormerFigure& former) {
 void RefitAnimationToFigure(SkeletonRecord& record, const FormerFigure& former, bool scaleAll,
                             bool zeroFootHeight) {
     const SolvedLegs legs(record);
-    const int standing = [&] {
+    const auto findStanding = [&] {
         const OnFormerLegs legs(record, former);
         return FindStandingTime(record);
-    }();
+    };
     const float ratio = LegRatio(record, former);
     const float heightRatio = RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
     if (IsOne(ratio) && !DoLegsDiffer(record, former) && !IsRootMoved(record, former, ratio)) {
-        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record, standing);
+        if (ratio == 1 && zeroFootHeight) DropKeysToFootLevel(record, findStanding());
         const float legLength = record.footsteps.refLegLength;  // small changes add up to one that counts
         StoreMeasures(record);
         record.footsteps.refLegLength = legLength;
         return;
     }
+    const int standing = findStanding();
     // Thick soles, and feet that are a little above their footsteps or the ground, are so in proportion.
     float formerSole, overGround = 0;
     {

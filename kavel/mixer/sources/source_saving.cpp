@@ -2,7 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
-#include <iterator>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -61,8 +61,9 @@ bool CopyFileOf(RsvrFileGroup& group, const std::string& path) {
     std::error_code error;
     if (std::filesystem::equivalent(own, path, error)) return true;
     std::ifstream file(own, std::ios::binary);
-    const std::string bytes(std::istreambuf_iterator<char>(file), {});
-    return (file && WriteWholeFile(path.c_str(), bytes.data(), bytes.size())) || ReportUnwritten(path);
+    std::ostringstream bytes;
+    bytes << file.rdbuf();  // fails when the file can't be read
+    return (bytes && WriteWholeFile(path.c_str(), bytes.view().data(), bytes.view().size())) || ReportUnwritten(path);
 }
 
 // The motion as it fits its rigs, with the pictures, objects and extra tracks of the file that it came from.

@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
@@ -78,10 +79,6 @@ LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
-bool IsHeldByKey(const LimbKeyRecord& key) {
-    return key.ikSpace == kObjectSpace && key.ikBlend > 0;
-}
-
 // Where it holds nothing.
 template <typename Pose>
 void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
@@ -89,7 +86,7 @@ void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
     if (!PartExists(motion, part)) return;
     for (size_t k = 0; k < limb.keys.records.size(); ++k) {
         const Key key = limb.keys.track->keys[k];
-        if (IsHeldByKey(limb.keys.records[k])) continue;
+        if (HoldsPlace(limb.keys.records[k])) continue;
         pose(limb, key.time);
         RunForwardKinematics(motion, true);
         SetPartKeyAtTime(motion, part, key.time, SetKeyOnly, key.linkTracks);
@@ -109,7 +106,7 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
     for (int part : kLimbs) {
         LimbRecord& bent = *GetLimbRecordOfPart(motion, part);
         for (int k = 0; k < int(bent.keys.records.size()); ++k)
-            if (IsHeldByKey(bent.keys.records[k]))
+            if (HoldsPlace(bent.keys.records[k]))
                 BendHeldKey(bent, k, PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start));
         KeyFreeLimbAnew(motion, part, [&](LimbRecord& limb, int time) {
             LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, time + start);

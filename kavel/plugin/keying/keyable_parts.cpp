@@ -52,6 +52,10 @@ bool MayKeyAtTimeWithFootsteps(KavMaster& rig, int t, bool showMessage) {
     return t <= end || Refuse(text::AfterFootsteps, showMessage);
 }
 
+bool MaySetKeys(KavMaster& rig, int t) {
+    return !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
+}
+
 bool MayKeyLimbOnLayer(KavMaster& rig, int part, bool showMessage) {
     if (!rig.records.record || !rig.records.record->layerBelow || !rig.GetLimbRetargetState(part))
         return true;

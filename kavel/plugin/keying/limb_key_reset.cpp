@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/engine/structure/limb_key_upkeep.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/master/master.h"
@@ -91,7 +92,7 @@ void ResetKeys(KavMaster* master, SkeletonRecord& record, LimbRecord& limb, bool
         EvaluateRig(master, record, limb, time);
         Point held = list.records[i].firstPivot;
         const bool isPlanted = IsPlanted(limb, i), isOutOfReach = HoldsOutOfReach(limb, list.records[i]);
-        if (list.records[i].ikSpace == kObjectSpace && list.records[i].ikBlend > 0)
+        if (HoldsPlace(list.records[i]))
             RenewHold(master, record, limb, i, convert);
         if (isPlanted) held = limb.current.firstPivot;
         SetPartKeyAtTime(record, part, time, SetKeyOnly, list.track->keys[i].linkTracks);

@@ -125,7 +125,7 @@ bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     SkeletonRecord& record = *rig.records.record;
     const bool removes = command.removes;
     const bool isAllowed =
-        removes ? MayRemoveKeys(rig) : !IsMovedByMixer(rig) && MayKeyAtTimeWithFootsteps(rig, t, true);
+        removes ? MayRemoveKeys(rig) : MaySetKeys(rig, t);
     if (!isAllowed) return false;
     KeyRequest request;
     if (!CollectRequest(rig, command, request)) return true;
@@ -168,7 +168,7 @@ bool SetPartKeyNow(KavMaster& rig, const KeyCommand& command) {
 bool KeyPartsAt(KavMaster& rig, int t, int part, int link) {
     rig.edits.editedDuringDrag = 0;
     KeyRequest request;
-    if (IsMovedByMixer(rig) || !MayKeyAtTimeWithFootsteps(rig, t, true) ||
+    if (!MaySetKeys(rig, t) ||
         !CollectRequest(rig, {part, link}, request) || !FilterKeyableParts(rig, request.parts, true, true))
         return false;
     SkeletonRecord& record = *rig.records.record;

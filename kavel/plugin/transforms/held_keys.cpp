@@ -258,10 +258,11 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     return rigs;
 }
 
-// Of its own motion, also when no object carries them: they stay in the world while the body moves.
+// Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the
+// world while the body moves.
 static bool HasHeldKeys(const KavMaster& rig, int part) {
-    const SkeletonRecord* own = GetOwnRecord(rig);
-    return own && HoldsInAnyLayer(*own, part);
+    const SkeletonRecord* motion = IsMotionFromClips(rig) ? GetOwnRecord(rig) : rig.records.record;
+    return motion && HoldsInAnyLayer(*motion, part);
 }
 
 void UpdateDependentIKObjectKeys(KavMaster& master) {

@@ -2,10 +2,12 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/keytools/path_bend.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/modes/motion_modes.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/edit/hold.h"
 #include "tests/kavel/script/rig_script_test.h"
 
@@ -28,7 +30,7 @@ class ClipEditing : public RigScriptTest {
         EnterMotionFlowMode(rig);
         flow.ComputeAnimation(1, 0);
     }
-    Point3 Hand() { return rig.GetNode(part::LeftArm, 3)->WorldMatrix(kTime).Translation(); }
+    Point3 Hand(int t = kTime) { return rig.GetNode(part::LeftArm, 3)->WorldMatrix(t).Translation(); }
 
     static constexpr int kTime = 40 * 160;
     KavMaster& rig;
@@ -66,6 +68,18 @@ TEST_F(ClipEditing, ChangesWhatTheScriptPlaysAndNotTheRigsOwnMotion) {
     theHold.Redo();
     EXPECT_EQ(rig.records.record, own);
     EXPECT_LT(Length(Hand() - raised), 1);
+}
+
+TEST_F(ClipEditing, HandsReachWhatTheyHoldWhenThePathIsBent) {
+    constexpr int kBetweenKeys = kTime - TicksPerSecond / 10;
+    flow.EditClip(*clip, 0);
+    rig.SetSlidingKey(kTime, rig.GetNode(part::LeftArm, 0));
+    for (Key& key : rig.records.record->horizontalKeys.track->keys.EditAll())
+        key.selected = key.time > 0 && key.time < kTime;
+    BendHorizontalKeys(rig, 0.05f);
+    const Point3 hand = Hand(kBetweenKeys);
+    UpdateAllIKObjectKeys(rig);
+    EXPECT_LT(Length(Hand(kBetweenKeys) - hand), 0.01f);
 }
 
 TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
