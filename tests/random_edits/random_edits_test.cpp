@@ -78,6 +78,11 @@ std::set<std::string> MayChange(const std::string& line, const std::set<std::str
     return names;
 }
 
+// A mode that ends with the panel, and begins when that opens for selected footsteps.
+bool IsEditingFootsteps() {
+    return std::ranges::any_of(CollectSceneRigs(), [](const KavMaster* rig) { return rig->modes.footstepMode != 0; });
+}
+
 bool isQuick = false;  // only the last lines are looked at
 int examineFrom = 0;   // what stands before it is only carried out
 
@@ -105,6 +110,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const unsigned made = theHold.StepsMade();
         EndAfter(20);
         const int strides = modeSwitches.ScaleStrideMode;
+        const bool editedFootsteps = IsEditingFootsteps();
         const Outcome outcome = Do(line);
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
         const int steps = int(theHold.StepsMade() - made);
@@ -117,6 +123,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
                 before.modes == after.modes && (steps || before.anchors == after.anchors) &&
+                (label != "panel" || editedFootsteps == IsEditingFootsteps()) &&
                 std::ranges::none_of(std::array{"time", "rate", "share", "merge", "fetch"},
                                      [&label](const char* word) { return label == word; });
             const std::string difference = isComparable ? Compare(before, after) : "";
