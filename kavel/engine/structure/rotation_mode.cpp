@@ -1,7 +1,5 @@
 #include "kavel/engine/structure/rotation_mode.h"
 
-#include <utility>
-
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -21,6 +19,13 @@ bool SharesTrackWithEulerPart(const SkeletonRecord& record, int id) {
     if (!IsArmGroupPartId(id)) return false;
     const LimbKeyList& keys = GetLimbRecordOfPart(record, id)->keys;
     return keys.eulerMode || keys.digitEulerMode;
+}
+
+template <typename T>
+bool IsUntouched(const SharedList<T>& list, const SharedList<T>& former) {
+    std::size_t i = 0;
+    while (const std::size_t shared = list.CountShared(former, i)) i += shared;
+    return i == list.size() && i == former.size();
 }
 
 }  // namespace
@@ -44,7 +49,11 @@ bool SetPartRotationMode(SkeletonRecord& record, int id, int mode, int order) {
 }
 
 SolvedLegs::SolvedLegs(SkeletonRecord& record) : record(record) {
-    for (int side = 0; side < 2; ++side) former[side] = std::exchange(record.legs[side].keys.eulerMode, 0);
+    for (int side = 0; side < 2; ++side) {
+        LimbKeyList& keys = record.legs[side].keys;
+        if (keys.eulerMode) former[side] = keys;
+        keys.eulerMode = 0;
+    }
 }
 
 SolvedLegs::~SolvedLegs() {
@@ -53,9 +62,12 @@ SolvedLegs::~SolvedLegs() {
     for (int side = 0; side < 2; ++side) {
         if (!former[side]) continue;
         const int leg = side == 0 ? part::RightLeg : part::LeftLeg;
-        record.legs[side].keys.eulerMode = former[side];
+        LimbKeyList& keys = record.legs[side].keys;
+        keys.eulerMode = former[side]->eulerMode;
         RefreshEulerPart(record, leg, newKeys);
-        RecomputePartTangents(record, leg, false);
+        if (!IsUntouched(keys.records, former[side]->records) ||
+            !IsUntouched(keys.track->keys, former[side]->track->keys))
+            RecomputePartTangents(record, leg, false);
     }
 }
 

@@ -1,6 +1,10 @@
 // How the keys of a part interpolate: by quaternions or by Euler angles.
 #pragma once
 
+#include <optional>
+
+#include "kavel/engine/keys/key_lists.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -10,7 +14,8 @@ struct SkeletonRecord;
 bool SetPartRotationMode(SkeletonRecord& record, int part, int mode, int order);
 
 // Solving leg keys anew gives them other rotations. As long as this lives, the legs are posed by these alone; in
-// Euler mode their angles and tangents follow in the end. One may live within another.
+// Euler mode their angles and tangents follow in the end, those of a leg whose keys nobody wrote to stay. One may live
+// within another.
 class SolvedLegs {
   public:
     explicit SolvedLegs(SkeletonRecord& record);
@@ -20,7 +25,7 @@ class SolvedLegs {
 
   private:
     SkeletonRecord& record;
-    int former[2];  // the legs' modes
+    std::optional<LimbKeyList> former[2];  // of the legs in Euler mode
 };
 
 }  // namespace kavel

@@ -84,6 +84,20 @@ TEST_F(MotionFiles, BendLegsWithAnglesAlikeOnAllHeights) {
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 2, 1);
 }
 
+TEST_F(MotionFiles, LeaveTheWayBetweenAnglesToTheRigThatSavedThem) {
+    KavMaster& rig = MakeWalkingRig();
+    rig.ConvertToFreeForm(false);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) {
+        rig.SetEulerActive(leg, 1);
+        for (const int frame : {22, 33, 44})
+            rig.SetKey(frame * GetTicksPerFrame(), rig.GetNode(leg, 0), true, true, true);
+    }
+    const SeenMotion before(rig);
+    Save(rig);
+    ASSERT_TRUE(Load(rig));
+    ExpectScaled(SeenMotion(rig), before, 1, 0.01f);
+}
+
 // The legs are too short for how the body or the foot was moved.
 TEST_F(MotionFiles, LeaveFeetHangingWhereTheyDid) {
     const int time = 10 * GetTicksPerFrame();
