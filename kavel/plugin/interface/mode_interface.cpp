@@ -171,7 +171,7 @@ void KavMaster::ExitMode(int left, int redraw) {
     const OneStep step;
     if (left & ModeFigure) ExitFigureMode(*this, redraw);
     if (left & ModeFootstep) LeaveFootstepMode(*this);
-    if (left & ModeMotionFlow) {
+    if (left & ModeMotionFlow && modes.motionFlowMode) {
         SaveUndo(*this, 0);
         ExitMotionFlowMode(*this);
     }
