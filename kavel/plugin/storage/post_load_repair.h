@@ -25,7 +25,7 @@ class KavelPostLoad : public PostLoadCallback {
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
     bool showsFigure = false;       // again, once all rigs are whole
     bool showsMix = false;
-    bool damaged = false;           // the rig could not be read
+    bool damaged = false;  // the rig could not be read
 
   private:
     void ShowModes(KavMaster& rig) const;

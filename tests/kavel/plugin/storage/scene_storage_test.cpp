@@ -126,7 +126,9 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
 TEST_F(SavedRigs, ShowTheirMotionBesideOneInFigureMode) {
     EnterFigureMode(MakeRig());
     const std::string hand = MakeMovingRig().GetNode(part::LeftArm, 3)->Name();
-    const auto place = [&] { return core->FindNode(hand.c_str())->WorldMatrix(core->GetTime()).Translation(); };
+    const auto place = [&] {
+        return core->FindNode(hand.c_str())->WorldMatrix(core->GetTime()).Translation();
+    };
     core->SetTime(TicksPerSecond / 2);
     const Point3 before = place();
     ASSERT_TRUE(core->SaveScene(path.c_str()));
