@@ -165,16 +165,18 @@ TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
 TEST_F(ValueCurves, AreDraggedByKeysBetweenFrames) {
     constexpr int Y = 1;
     KavSlaveControl& spine = Track(MakeWalkingRig(), part::Spine, 1);
-    const int t = spine.GetKeyTime(3);
-    SetRotationKeyAtTime(t, Quat(0.3f, 0.1f, -0.2f, 0.9f), spine);  // it moves fast there
-    const Point3 before = Show(spine).samples.GetSampleAtTime(t);
-    SetFrameRate(24);
-    ASSERT_NE(t % GetTicksPerFrame(), 0);
-    EXPECT_NEAR(ValueAt(spine, t, Y), before[Y], 0.5f);
-    ASSERT_TRUE(Select(spine, t, Y));
-    HostUser::DragValues(&spine, {5, 10});
-    SetFrameRate(30);
-    EXPECT_LT(Length(Show(spine).samples.GetSampleAtTime(t) - before - Point3(0, 10, 0)), 0.01f);
+    for (int key : {3, spine.NumKeys() - 1}) {
+        const int t = spine.GetKeyTime(key);
+        SetRotationKeyAtTime(t, Quat(0.3f, 0.1f, -0.2f, 0.9f), spine);  // it moves fast there
+        const Point3 before = Show(spine).samples.GetSampleAtTime(t);
+        SetFrameRate(24);
+        ASSERT_NE(t % GetTicksPerFrame(), 0);
+        EXPECT_NEAR(ValueAt(spine, t, Y), before[Y], 0.5f);
+        ASSERT_TRUE(Select(spine, t, Y));
+        HostUser::DragValues(&spine, {5, 10});
+        SetFrameRate(30);
+        EXPECT_LT(Length(Show(spine).samples.GetSampleAtTime(t) - before - Point3(0, 10, 0)), 0.01f);
+    }
 }
 
 TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
