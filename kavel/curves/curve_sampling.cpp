@@ -197,7 +197,10 @@ Interval GetCurveTimeRange(KavSlaveControl& track) {
     if (INode* target = GetTarget(*track.master, track.part))
         range += GetNodeTransformTimeRange(target) & animation;
     if (workbenchSettings.AWB_LimitCurvesToAnimRange) range &= animation;
-    return range.IsEmpty() ? Interval(animation.Start(), animation.Start()) : range;
+    if (range.IsEmpty()) return {animation.Start(), animation.Start()};
+    // A last key between samples lies before the last one.
+    const int step = GetSampleStep(), beyond = int((int64_t(range.End()) - range.Start()) % step);
+    return beyond ? Interval(range.Start(), range.End() - beyond + step) : range;
 }
 
 bool PrepareIncrementalSampling(TVCurveHandler& handler) {

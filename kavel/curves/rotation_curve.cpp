@@ -5,6 +5,7 @@
 #include "kavel/curves/curve_label.h"
 #include "kavel/curves/resources.h"
 #include "kavel/curves/rig_sample_cache.h"
+#include "kavel/curves/track_evaluators.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
@@ -61,8 +62,13 @@ Point3 FCurve::Constrain(const Point3& edited, const Point3& before) const {
     return ConstrainEditedAngles(edited, before);
 }
 
-void FCurve::WriteValue(int t, const Point3& value, const Point3&) {
-    SetRotationKeyIfAllowed(t, *controller, CurveAnglesToQuat(value));
+// Only what was edited changes, also of a key between samples.
+void FCurve::WriteValue(int t, const Point3& value, const Point3& before) {
+    QuatTime key;
+    key.LayOut({t, t}, 1);
+    SampleQuatCurve(*controller, key, {t, t});
+    const Point3 angles = QuatToCurveAnglesNear(key.GetSample(0), before);
+    SetRotationKeyIfAllowed(t, *controller, CurveAnglesToQuat(angles + value - before));
 }
 
 }  // namespace kavel

@@ -302,7 +302,7 @@ void ValueBaseCurve::ApplyValueOp(const ValueOp& op, ParamDimension* dimension, 
     if (values.empty()) return;
     if (drawDuringMove) return WriteValues(values);
     for (const EditedValue& edit : values) {
-        samples.SetSample(samples.IndexAtTime(edit.time), edit.value);
+        samples.SetSampleAtTime(edit.time, edit.value);
         if (KeySelRecord* record = FindSelected(edit.time)) record->value = edit.value;
     }
     editedValues = std::move(values);

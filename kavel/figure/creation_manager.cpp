@@ -277,6 +277,7 @@ int KavMasterCreationManager::Press(HWND window, ViewExp& view, IPoint2 mouse) {
         CreateNewMaster();
     }
     firstClick_ = mouse;
+    formerParams_ = structureParams;
     PlaceAt(view, mouse);
     dragging_ = true;
     height_ = structureParams.creationDragHeight ? SMALLEST_HEIGHT : structureParams.height;
@@ -324,6 +325,7 @@ void KavMasterCreationManager::GiveUp() {
     dragging_ = false;
     ReleaseRig();
     theHold.Cancel();
+    structureParams = formerParams_;
     CreateNewMaster();
     host_->Redraw(host_->GetTime());
 }
@@ -382,6 +384,7 @@ void KavMasterCreationManager::LoadFigureFromDialog() {
     ResizeAllTracksToStructure(record);
     kavel::SyncLinkTrackCounts(record);
     height_ = master->GetHeight();
+    InitGravityAndReferences(record);
     StandOnPlace();
     theHold.Accept(LoadResourceCStr(text::LoadFileUndo).Data());
     ShowRig();

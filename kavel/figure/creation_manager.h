@@ -2,6 +2,7 @@
 // release keeps it. Until the next one is begun the rig can still be reshaped from the create panel.
 #pragma once
 
+#include "kavel/engine/rig/structure_params.h"
 #include "platform/host/base/points.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/scene/references.h"
@@ -54,6 +55,7 @@ class KavMasterCreationManager : public MouseCallBack, public ReferenceMaker {
     Point3 planePoint_;  // on the construction plane
     Point3 position_;    // in the world
     float height_ = 1;
+    StructureParams formerParams_;  // at the press
     bool dragging_ = false;
     bool selecting_ = false;  // the manager itself changes the selection
 };

@@ -186,6 +186,7 @@ void TakeValue(KavMaster& master, HWND page, int spinner) {
         structureParams.*count.count = int(value);
         if (hasRig) count.apply(master, int(value));
     }
+    if (hasRig && master.life.beingCreated) InitGravityAndReferences(*master.records.record);
 }
 
 void LinkCountSpinners(HWND window) {

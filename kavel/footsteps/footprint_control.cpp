@@ -27,6 +27,7 @@
 #include "kavel/plugin/undo/rig_snapshot.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_panel.h"
+#include "kavel/ui/panel_editing.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
@@ -189,7 +190,7 @@ void FootprintControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable
 void FootprintControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (FootprintTrack* track = Track()) track->ClearSelection();
     footstepTools.reset();
-    if (master) master->EndEditParams(ip, flags, next);
+    EndPanelOf(master, ip, flags, next);
 }
 
 void FootprintControl::ActivateLevel(int level, SubObjectModes& modes) {

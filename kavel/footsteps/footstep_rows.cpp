@@ -268,13 +268,13 @@ FootstepTiming ComputeAutoTiming(int gait, float legLength, float stride, int cy
 void UpdateStartAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
     const int gait = GetFootstepCreationSettings().gait;
     FootstepTimingOf(gait) =
-        ComputeAutoTiming(gait, ComputeLegLengths(record), row.actualStrideLength1, row.cycle1);
+        ComputeAutoTiming(gait, GetLegLength(record), row.actualStrideLength1, row.cycle1);
 }
 
 void UpdateEndAutoTiming(SkeletonRecord& record, const MultFprintParams& row) {
     FootstepCreationSettings& settings = GetFootstepCreationSettings();
     settings.endTiming =
-        ComputeAutoTiming(settings.gait, ComputeLegLengths(record), row.actualStrideLength2, row.cycle2);
+        ComputeAutoTiming(settings.gait, GetLegLength(record), row.actualStrideLength2, row.cycle2);
 }
 
 void KavMaster::AddMultipleFootprints(MultFprintParams& row) {

@@ -130,13 +130,6 @@ void BeginLinkLines(MoFlow& flow) {
     DrawLinkLines(flow);
 }
 
-void EndLinkLines() {
-    GraphWindow& graph = GetGraphWindow();
-    if (!std::exchange(graph.showsLinkLines, false)) return;
-    graph.buffer.Restore();
-    UpdateMotionFlowGraph();
-}
-
 // Press
 
 template <class Select>
@@ -335,7 +328,6 @@ void OnGraphLeftRelease(MoFlow& flow, Keys keys) {
         SelectClip(flow, *clip, true);
     }
     if (clip && IsLinking() && (isClick || gesture.hasMoved)) LinkSelectedClips(flow, *clip);
-    EndLinkLines();
     Refresh(flow);
 }
 
@@ -411,7 +403,6 @@ void DropGraphGesture() {
     if (!graph.gesture.isOpen) return;
     EndGesture();
     theHold.Cancel();
-    EndLinkLines();
     UpdateMotionFlowGraph();
 }
 

@@ -223,7 +223,7 @@ void ShowGraphProgress(int percent) {
 void UpdateMotionFlowGraph() {
     GraphWindow& graph = GetGraphWindow();
     if (!graph.view) return;
-    graph.showsLinkLines = false;
+    if (std::exchange(graph.showsLinkLines, false)) graph.buffer.Restore();
     InvalidateRect(graph.view, nullptr, 0);
 }
 

@@ -156,6 +156,7 @@ std::uint64_t GetPathSource(const Script* script, const SkeletonRecord& rig) {
     print.Add(KavGetTicksPerFrame());
     if (!script) return print.Value();
     print.Add(script->startPos.x, script->startPos.y, script->startPos.z, script->startRot, script->startFrame);
+    print.Add(script->items.size());  // those behind the last one that plays have a time, too
     for (std::size_t i = 0; i < script->items.size(); ++i) {
         const Snippet* clip = script->items[i].snippet;
         if (!clip || !clip->IsUsable()) break;

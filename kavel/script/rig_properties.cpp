@@ -30,7 +30,7 @@ struct NumberProperty {
     const char* name;
     NumberKind kind;
     double (*get)(Rig& rig);
-    void (*set)(Rig& rig, double v);
+    void (*set)(Rig& rig, double v);  // null: scripts can only read it
     Gate gate = NoGate;
     const char* low = nullptr;  // as messages show them
     const char* high = nullptr;
@@ -160,8 +160,7 @@ constexpr NumberProperty numbers[] = {
      [](Rig& r, double v) { r.SetEnableSubAnims(v); }},
     {"manipSubAnims", Switch, [](Rig& r) -> double { return r.GetManipSubAnims(); },
      [](Rig& r, double v) { r.SetManipSubAnims(v); }},
-    {"bodySpaceNeckRotation", Switch, [](Rig& r) -> double { return r.GetBodySpaceNeckRotation(); },
-     [](Rig&, double) { Warn(text::ReadOnly, Name::intern("bodySpaceNeckRotation")); }},
+    {"bodySpaceNeckRotation", Switch, [](Rig& r) -> double { return r.GetBodySpaceNeckRotation(); }, nullptr},
     {"showAllTracksInTV", Switch, [](Rig& r) -> double { return r.GetShowAllTracksInTV(); },
      [](Rig& r, double v) { r.SetShowAllTracksInTV(v); }},
     {"showKavelInTrackBar", Switch, [](Rig& r) -> double { return r.GetShowKavelInTrackBar(); },
@@ -227,6 +226,7 @@ void ExpectFittingHands(Rig& rig, Name* property) {
 }
 
 void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property, Value* value) {
+    if (!row.set) return Warn(text::ReadOnly, Name::intern(row.name));
     Rig& rig = *found;
     if (row.gate == OwnMotion) found.RefuseInModes(ModeMixer);
     ExpectFittingHands(rig, property);
@@ -234,7 +234,8 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     const double number = ValueToNumber(row.kind, value);
     ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
-    row.set(rig, number);
+    const bool isSwitched = row.kind != Switch || (number != 0) != (row.get(rig) != 0);
+    if (isSwitched) row.set(rig, number);
 }
 
 // What keeps a mode from being switched, and the way out.

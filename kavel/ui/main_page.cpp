@@ -192,7 +192,7 @@ int RunButton(KavMaster& master, int button, int notification) {
             IsRealTimePlaybackRunning() ? StopRealTimePlayback() : RunRealTimePlayback();
             return 1;
         case main_page::RubberBand:
-            modeSwitches.rubberBandMode = !modeSwitches.rubberBandMode;
+            SwitchRubberBandMode(!modeSwitches.rubberBandMode);
             return 1;
         case main_page::MotionFlowMode:
             master.modes.motionFlowMode ? ExitMotionFlowMode(master) : EnterMotionFlowMode(master);

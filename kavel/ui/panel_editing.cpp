@@ -256,6 +256,11 @@ void KavMaster::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     sources.moflow->uiShown = IsPageShown(PageMotionFlow);
 }
 
+void EndPanelOf(KavMaster* rig, IObjParam* ip, unsigned flags, Animatable* next) {
+    if (!rig) rig = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
+    if (rig) rig->EndEditParams(ip, flags, next);
+}
+
 void KavMaster::TimeChanged(int t) {
     if (!records.record) return;
     if (IsDrivenByMotionFlow(*this)) sources.moflow->UpdateGhosts(t);

@@ -33,7 +33,9 @@ struct BaseTime {
     int IndexAtTime(int t) const;  // the nearest one for times outside, -1 without samples
     T GetSample(int i) const;      // the nearest one there is; without samples the default
     void SetSample(int i, const T& value);
-    T GetSampleAtTime(int t) const { return GetSample(IndexAtTime(t)); }
+    // Keys may lie between samples: after another frame rate, or scaled in time.
+    T GetSampleAtTime(int t) const;
+    void SetSampleAtTime(int t, const T& value);
 
     // Keeps the samples that there are. A reversed range holds none, and one too long for samples is cut to
     // the time in which the host and the track have motion.
@@ -79,6 +81,13 @@ void KeyPerFrame(KavSlaveControl& track, Interval range);
 
 // ---- BaseTime, which anybody may fill.
 
+inline Point3 SampleBetween(const Point3& a, const Point3& b, float u) {
+    return a + (b - a) * u;
+}
+inline Quat SampleBetween(const Quat& a, const Quat& b, float u) {
+    return Slerp(a, MakeClosest(b, a), u);
+}
+
 template <class T>
 int BaseTime<T>::IndexAtTime(int t) const {
     if (samples.empty()) return -1;
@@ -94,6 +103,21 @@ T BaseTime<T>::GetSample(int i) const {
 template <class T>
 void BaseTime<T>::SetSample(int i, const T& value) {
     if (!samples.empty()) samples[std::clamp<int>(i, 0, static_cast<int>(samples.size()) - 1)] = value;
+}
+
+template <class T>
+T BaseTime<T>::GetSampleAtTime(int t) const {
+    const int i = IndexAtTime(t);
+    const bool isBetween = i >= 0 && i + 1 < static_cast<int>(samples.size()) && t > TimeOf(i);
+    return isBetween ? SampleBetween(samples[i], samples[i + 1], float(t - TimeOf(i)) / float(step))
+                     : GetSample(i);
+}
+
+template <class T>
+void BaseTime<T>::SetSampleAtTime(int t, const T& value) {
+    const int i = IndexAtTime(t);
+    SetSample(i, value);
+    if (i >= 0 && t > TimeOf(i)) SetSample(i + 1, value);
 }
 
 template <class T>

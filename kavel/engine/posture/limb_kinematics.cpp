@@ -178,6 +178,16 @@ void SolveLimbIKFromUpPole(LimbRecord& limb, float swivel) {
     SolveTwoLinks(limb, limb.current.endPosition);
 }
 
+void TurnLimbToPole(LimbRecord& limb) {
+    LimbKeyRecord& pose = limb.current;
+    const Vec direction = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
+    pose.upperRotation = QuatFromFrameAxes(QuatToMatrix(pose.upperRotation).x, pose.pole);
+    LimbForwardKinematics(limb);
+    if (limb.hasExtraLink != WithHorseLink) return;
+    pose.joint[HorseAnkle] = HorseAngle(LinkDirection(limb, 1), direction, pose.pole);
+    LimbForwardKinematics(limb);
+}
+
 void SetLimbBendAngle(LimbRecord& limb, float bend) {
     Point& end = limb.current.endPosition;
     end = Unit(end);

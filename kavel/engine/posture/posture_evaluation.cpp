@@ -128,18 +128,14 @@ bool HasComHeight(const SkeletonRecord& record) {
 }  // namespace
 
 void ResetUnkeyedPartPostures(SkeletonRecord& record) {
-    const auto letGo = [](LimbRecord& limb) { limb.current.ikBlend = 0, limb.current.ikSpace = 0; };
-    for (LimbRecord& leg : record.Legs()) {
-        if (HasKeys(leg.keys)) continue;
-        ResetLimbKeyRecord(leg.current, leg.hand.digitCount);
-        leg.current.pose.rotation = Rotation();
-        letGo(leg);
-    }
-    for (LimbRecord& arm : record.Arms()) {
-        if (HasKeys(arm.keys)) continue;
-        ResetLimbKeyRecord(arm.current, arm.hand.digitCount);
-        letGo(arm);
-    }
+    const auto resetLimb = [](LimbRecord& limb) {
+        if (HasKeys(limb.keys)) return;
+        ResetLimbKeyRecord(limb.current, limb.hand.digitCount);
+        limb.current.ikBlend = 0;
+        limb.current.ikSpace = 0;
+    };
+    for (LimbRecord& leg : record.Legs()) resetLimb(leg);
+    for (LimbRecord& arm : record.Arms()) resetLimb(arm);
     const auto resetChain = [](ChainRecord& chain) {
         if (!HasKeys(chain.keys)) ResetChainKeyRecord(chain.current);
     };

@@ -184,7 +184,7 @@ bool IsSameXtra(const XtraRecord& a, const XtraRecord& b, bool isBase) {
     return SameIn(a, b, &XtraRecord::parentPart, &XtraRecord::parentLink) && IsSameChain(a, b, isBase);
 }
 
-bool IsSameFigure(const SkeletonRecord& a, const SkeletonRecord& b) {
+bool IsSameWithoutKeys(const SkeletonRecord& a, const SkeletonRecord& b) {
     using R = RigState;
     const bool isBase = !b.layerBelow;
     const RigState &x = a, &y = b;
@@ -229,7 +229,7 @@ bool AreSameFootsteps(const FootprintTrack& a, const FootprintTrack& b) {
 }
 
 void FindLayerChanges(const SkeletonRecord& before, const SkeletonRecord& now, ChangedTimes& changed) {
-    if (!IsSameFigure(before, now) || !AreSameFootsteps(before.footsteps, now.footsteps))
+    if (!IsSameWithoutKeys(before, now) || !AreSameFootsteps(before.footsteps, now.footsteps))
         return void(MergeChangedInterval(changed, Interval::AllTime()));
     const auto compare = [&changed](const auto& a, const auto& b) { FindKeyChanges(a.keys, b.keys, changed); };
     const auto compareLimbs = [&changed](const LimbRecord& a, const LimbRecord& b) {

@@ -250,11 +250,12 @@ void DragTrackgroupHeight(MixerMain& editor) {
     });
 }
 
-void AddTracksByHeight(MixerMain& editor) {
-    if (editor.hit.hitTrackgroup->minimized) return;
-    const int dy = std::max(editor.drag.currentPoint.y - editor.drag.pressPoint.y, 0);
+bool AddTracksByHeight(MixerMain& editor) {
+    const int dy = editor.drag.currentPoint.y - editor.drag.pressPoint.y;
+    if (editor.hit.hitTrackgroup->minimized || dy <= kRowHeight) return false;
     for (int added = kRowHeight; added < dy; added += kRowHeight)
         editor.hit.hitTrackgroup->tracks.push_back(std::make_unique<MXtrack>(editor.hit.hitMixer));
+    return true;
 }
 
 // ---- The time

@@ -19,6 +19,6 @@ void DragRangeBar(MixerMain& editor, int offset);
 void DragTrackgroupHeight(MixerMain& editor);
 void ScrubToX(MixerMain& editor, int x);
 
-void AddTracksByHeight(MixerMain& editor);
+bool AddTracksByHeight(MixerMain& editor);
 
 }  // namespace kavel

@@ -141,7 +141,6 @@ void PressItem(MixerMain& editor, unsigned mouseFlags) {
         case HitKind::Transition:
             BeginDragStep(editor, false);
             SelectHitItem(editor, mouseFlags & MouseShift ? SelectUpTo : SelectionActionOf(mouseFlags));
-            EndDragStep(editor, text::Select);
             return;
         default:
             BeginDragStep(editor, false);
@@ -487,10 +486,11 @@ void DropItem(MixerMain& editor) {
             break;
         case HitKind::MixerRange:
         case HitKind::TrackgroupRange:
+            if (editor.drag.validOffset == 0) CancelDragStep(editor);  // only clicked
             EndDragStep(editor, text::ChangeRange);
             break;
         case HitKind::TrackgroupEdge:
-            AddTracksByHeight(editor);
+            if (!AddTracksByHeight(editor)) CancelDragStep(editor);
             EndDragStep(editor, text::InsertTrack);
             break;
         case HitKind::TimeCursor:

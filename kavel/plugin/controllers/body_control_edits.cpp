@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/ui/panel_editing.h"
 #include "platform/host/base/bit_array.h"
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/edit/scripted_change.h"
@@ -101,8 +102,8 @@ void KavBodyControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable* 
 
 void KavBodyControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
     if (ip) RemoveKeyModes(ip);
+    EndPanelOf(master, ip, flags, next);
     if (!master) return;
-    master->EndEditParams(ip, flags, next);
     for (KavSlaveControl* track : {turn, horizontal}) {
         if (track && track->subAnims) track->subAnims->EndEditTracks(master, ip, flags, next);
     }

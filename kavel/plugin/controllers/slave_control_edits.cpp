@@ -19,6 +19,7 @@
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/transforms/transform_setting.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/panel_editing.h"
 #include "kavel/ui/pivot_selection.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/scene/node.h"
@@ -70,10 +71,9 @@ void KavSlaveControl::BeginEditParams(IObjParam* ip, unsigned flags, Animatable*
 }
 
 void KavSlaveControl::EndEditParams(IObjParam* ip, unsigned flags, Animatable* next) {
-    if (!master) return;
     EndPivotSelection();
-    master->EndEditParams(ip, flags, next);
-    if (subAnims) subAnims->EndEditTracks(master, ip, flags, next);
+    EndPanelOf(master, ip, flags, next);
+    if (master && subAnims) subAnims->EndEditTracks(master, ip, flags, next);
 }
 
 void KavSlaveControl::SaveUndo(unsigned flags) {

@@ -157,7 +157,7 @@ void KavMaster::EnterMode(int entered, int redraw) {
     for (const auto& [bit, tool] : LINK_TOOLS) {
         if (entered & bit && !modeSwitches.chainLinkMode) modeSwitches.chainLinkMode = tool;
     }
-    if (entered & ModeRubberBand) modeSwitches.rubberBandMode = 1;
+    if (entered & ModeRubberBand) SwitchRubberBandMode(true);
     if (entered & ModeScaleStride) EnterScaleStrideMode(*this);
     if (entered & IN_PLACE_MODES)
         SetInPlace(*this, true, entered & ModeInPlace ? 0 : entered & ModeInPlaceX ? 1 : 2);
@@ -171,7 +171,7 @@ void KavMaster::ExitMode(int left, int redraw) {
     const OneStep step;
     if (left & ModeFigure) ExitFigureMode(*this, redraw);
     if (left & ModeFootstep) LeaveFootstepMode(*this);
-    if (left & ModeMotionFlow) {
+    if (left & ModeMotionFlow && modes.motionFlowMode) {
         SaveUndo(*this, 0);
         ExitMotionFlowMode(*this);
     }
@@ -179,7 +179,7 @@ void KavMaster::ExitMode(int left, int redraw) {
     for (const auto& [bit, tool] : LINK_TOOLS) {
         if (left & bit && modeSwitches.chainLinkMode == tool) modeSwitches.chainLinkMode = 0;
     }
-    if (left & ModeRubberBand) modeSwitches.rubberBandMode = 0;
+    if (left & ModeRubberBand) SwitchRubberBandMode(false);
     if (left & ModeScaleStride) ExitScaleStrideMode(*this);
     if (left & IN_PLACE_MODES) SetInPlace(*this, false, 0);
     if (left & ModeMixer) ExitMixerMode(*this, redraw);

@@ -56,6 +56,11 @@ void ExitMoveAllMode(KavMaster& rig) {
     UpdateModeButtons();
 }
 
+void SwitchRubberBandMode(bool isOn) {
+    modeSwitches.rubberBandMode = isOn;
+    UpdateModeButtons();
+}
+
 void EnterScaleStrideMode(KavMaster& rig) {
     modeSwitches.ScaleStrideMode = 1;
     UpdateModeButtons();

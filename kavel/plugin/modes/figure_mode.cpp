@@ -124,6 +124,8 @@ void FitMotionToFigure(KavMaster& master, SkeletonRecord& record, bool placeChan
         }
     } else {
         if (!HasFigureChanged(record, former)) return;
+        // No flight depends on it yet, and the footsteps to come are for this figure.
+        record.gravity *= RatioTo(record.footsteps.refHeight, ComputeFigureHeight(record));
         RefitAnimationToFigure(record, former, scaleStrides, !scaleStrides);
     }
     held.Fit(record, scaleStrides);

@@ -137,7 +137,6 @@ class RigRepair {
     void AddExtraTracks();
     void ReadStructureFromNodes();
     void ReadDisplayFromNodes();
-    void EnterFigureMode();
     void ConnectMotionFlow();
     void DropUnwantedCollections();
 
@@ -290,13 +289,6 @@ void RigRepair::ReadDisplayFromNodes() {
                                                                     : OBJECTS;
 }
 
-// The file has the footsteps hidden, as the mode does. They are to come back with its end.
-void RigRepair::EnterFigureMode() {
-    if (INode* footsteps = master.GetNode(part::Footprints, 0))
-        footsteps->SetHidden(!master.display.showFootsteps);
-    kavel::EnterFigureMode(master);
-}
-
 void RigRepair::ConnectMotionFlow() {
     MoFlow& flow = *master.sources.moflow;
     flow.LoadSnippetFiles(false, ReportNothing, false);
@@ -318,8 +310,6 @@ void RigRepair::Run() {
     for (int track : {part::Vertical, part::Turn})
         SetNode(master, track, 0, master.GetNode(part::Horizontal, 0));
 
-    const int figureMode = GetBaseLayer(record).figureMode;
-    for (SkeletonRecord& layer : LayersOf(record)) layer.figureMode = 0;
     ResetState();
 
     RepairSpineMeshes();
@@ -345,11 +335,7 @@ void RigRepair::Run() {
     ReadDisplayFromNodes();
     for (LimbRecord& leg : record.Legs()) std::fill_n(leg.baseSize, 3, 40.0f);  // only filed
 
-    EnterSavedMode(master, [&] {
-        if (figureMode) EnterFigureMode();
-    });
     RebuildNodeRefs(master);
-
     AddRigToWorkbench(master, true);
     RegisterKavelWithMixer(master);
     master.sources.mixer->ResolveSources();  // of clips, which had to wait for the whole scene
@@ -360,11 +346,21 @@ void RigRepair::Run() {
 
 }  // namespace
 
+// The file has the footsteps hidden, as the mode does. They are to come back with its end.
+static void EnterSavedFigureMode(KavMaster& master) {
+    if (INode* footsteps = master.GetNode(part::Footprints, 0))
+        footsteps->SetHidden(!master.display.showFootsteps);
+    EnterFigureMode(master);
+}
+
 // This redraws the scene: all of its rigs are whole by then.
-static void ShowMix(KavMaster& master, bool isInMixerMode) {
+void KavelPostLoad::ShowModes(KavMaster& rig) const {
     MixerMain& editor = GetMixerMain();
-    if (master.sources.shownInMixerEditor) AddKavelToDisplay(editor, master);
-    if (isInMixerMode) EnterSavedMode(master, [&] { EnterMixerMode(master, false); });
+    if (rig.sources.shownInMixerEditor) AddKavelToDisplay(editor, rig);
+    EnterSavedMode(rig, [&] {
+        if (showsFigure) EnterSavedFigureMode(rig);
+        if (showsMix) EnterMixerMode(rig, false);
+    });
     FitViewToRange(editor);
 }
 
@@ -380,7 +376,7 @@ void KavelPostLoad::proc(ILoad* load) {
     const bool isRig = rig && rig->records.record && rig->GetNode(part::Horizontal, 0);
     if (std::exchange(damaged, false)) ReportDamage();
     if (!isRig) return;
-    if (isRepaired) return ShowMix(*rig, showsMix);
+    if (isRepaired) return ShowModes(*rig);
     RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
     isRepaired = true;
     load->AddPostLoad(self.release());

@@ -23,10 +23,13 @@ class KavelPostLoad : public PostLoadCallback {
 
     int sceneVersion = 0;
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
-    bool showsMix = false;          // again, once it has its own motion
-    bool damaged = false;           // the rig could not be read
+    bool showsFigure = false;       // again, once all rigs are whole
+    bool showsMix = false;
+    bool damaged = false;  // the rig could not be read
 
   private:
+    void ShowModes(KavMaster& rig) const;
+
     WeakReference master;
     bool isRepaired = false;
 };

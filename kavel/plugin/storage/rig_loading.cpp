@@ -485,7 +485,7 @@ void RigReader::Finish() {
     if (!base->freeForm && base->footsteps.count > 0)
         DeriveFromFootsteps(*base, [this] { FollowFootsteps(*base); });
     master.records.record = &CurrentLayer();
-    base->figureMode = figureMode;
+    repair.showsFigure = figureMode != 0;
     repair.showsMix = mixerMode != 0;
     master.xref.xrefLocked = master.xref.xrefState && HasReferencedMotion(*base);
 }

@@ -10,11 +10,10 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/keys/limb_parts.h"
-#include "kavel/engine/math/matrices.h"
-#include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -102,35 +101,52 @@ LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
-// The pole that a held key was set with. The elbow or knee lies as near to its plane as it can, wherever the
-// body has come to be: who goes there and back finds it as it was. A limb that was bent otherwise since, or has
-// come too far round, begins anew.
-Vec GetKeyedPole(const LimbKeyRecord& key) {
-    constexpr float SAME_PLANE = 0.9999f, FARTHEST = 0.7f;  // cosines
-    const Vec own = QuatToMatrix(key.upperRotation).z;
+// How far apart the bend planes or the horse links of two poses are, in radians.
+float BendBetween(const LimbKeyRecord& a, const LimbKeyRecord& b) {
+    const auto horseLink = [](const LimbKeyRecord& pose) {
+        return AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
+    };
+    return float(std::max(Distance(a.pole, b.pole), Distance(horseLink(a), horseLink(b))));
+}
+
+// What becomes of a pose by the limb's kinematics. The limb itself stays.
+LimbKeyRecord Bend(LimbRecord& limb, const LimbKeyRecord& pose, void (*kinematics)(LimbRecord&)) {
+    const LimbKeyRecord current = limb.current;
+    limb.current = pose;
+    kinematics(limb);
+    const LimbKeyRecord bent = limb.current;
+    limb.current = current;
+    LimbForwardKinematics(limb);
+    return bent;
+}
+
+// A held key remembers the pole and the direction of the horse link that it was set with. The limb lies as near
+// to them as it can, wherever the body has come to be: who goes there and back finds it as it was. One that was
+// bent otherwise since, or has come too far round, begins anew from its own.
+bool IsBentAsKeyed(LimbRecord& limb, const LimbKeyRecord& key, const LimbKeyRecord& own) {
+    constexpr float NEARLY_SAME = 0.014f, FARTHEST = 0.7f;  // the latter a cosine
     const bool isNear = std::abs(Dot(Unit(key.endPosition), key.pole)) < FARTHEST;
-    return isNear && Dot(own, MakePerpendicular(key.endPosition, key.pole)) > SAME_PLANE ? key.pole : own;
+    return isNear && BendBetween(own, Bend(limb, key, SolveLimbIK)) < NEARLY_SAME;
 }
 
 LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
-    constexpr float SAME_POLE = 1e-5f;
+    constexpr float SAME = 1e-5f;
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
-    // A horse link would turn with the pole, and what is held in part starts from its own bend.
-    if (limb.hasExtraLink || key.ikBlend < 1) return SolveLimb(rig, part, time);
-    const Vec pole = GetKeyedPole(key);
-    const Matrix own = QuatToMatrix(key.upperRotation);
-    const bool isBentAsKeyed = Distance(pole, own.z) < SAME_POLE;
-    if (!isBentAsKeyed) {
-        LimbKeyRecord start = key;
-        start.upperRotation = QuatFromFrameAxes(own.x, pole);
+    if (key.ikBlend < 1) return SolveLimb(rig, part, time);  // what is held in part starts from its own bend
+    const LimbKeyRecord own = Bend(limb, key, LimbForwardKinematics);
+    const LimbKeyRecord& keyed = IsBentAsKeyed(limb, key, own) ? key : own;
+    const bool hasTurned = BendBetween(own, keyed) > SAME;
+    if (hasTurned) {
+        LimbKeyRecord start = Bend(limb, keyed, TurnLimbToPole);
         RefreshLimbEulerValues(limb, start, time);
         limb.keys.records.Edit(k) = start;
     }
     LimbKeyRecord pose = SolveLimb(rig, part, time);
-    if (!isBentAsKeyed) limb.keys.records.Edit(k) = key;
-    pose.pole = pole;
+    if (hasTurned) limb.keys.records.Edit(k) = key;
+    pose.pole = keyed.pole;
+    for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
     return pose;
 }
 

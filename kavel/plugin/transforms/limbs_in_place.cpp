@@ -14,6 +14,7 @@
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/leg_ground.h"
 #include "kavel/engine/posture/limb_evaluation.h"
+#include "kavel/engine/posture/limb_key_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
@@ -164,6 +165,17 @@ static std::optional<Point> FindSupport(SkeletonRecord& record, int part) {
     return GetFootPivotPosition(leg, state.solePivot, state.pivotDigit, state.pivotLink, state.digitPivot);
 }
 
+// Each solving of a held limb begins at the pole that its keys have for it. A layer turns the limb from there.
+static LimbsInPlace::Bend FindBend(const LimbRecord& held, const SkeletonRecord& record, int part, int t) {
+    LimbRecord limb(held);
+    EvaluateLimbAtTime(record, limb, limb.holdFlag ? limb.heldTime : t);
+    LimbForwardKinematics(limb);
+    const LimbKeyRecord& shown = GetLimbRecordOfPart(record, part)->current;
+    const Vec keyed = limb.current.pole, pole = shown.pole, end = Unit(shown.endPosition);
+    const Vec plain = MakePerpendicular(end, keyed);
+    return {keyed, float(std::atan2(Dot(Cross(plain, pole), end), Dot(plain, pole)))};
+}
+
 LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*master.records.record) {
     if (!DoKeysMoveBody(movedPart)) return;
     for (int part : kLimbs) {
@@ -176,6 +188,7 @@ LimbsInPlace::LimbsInPlace(KavMaster& master, int movedPart, int t) : record(*ma
         if (!isOnFootsteps && !held) continue;
         Limb limb{part, {}, held ? held->current.ikBlend : 1, {}};
         if (isOnFootsteps) limb.standsOn = FindSupport(record, part);
+        if (held && !held->keys.records.empty()) limb.bend = FindBend(*held, record, part, t);
         held ? void(limb.end = PlaceOfHeldEnd(record, part))
              : GetLinkTransform(record, part, GetLinkCount(record, part) - 1, limb.end);
         limbs.push_back(limb);
@@ -193,6 +206,13 @@ static void RollWithinReach(SkeletonRecord& record, LimbRecord& leg, const Point
 
 LimbsInPlace::~LimbsInPlace() {
     for (const Limb& held : limbs) {
+        if (held.bend) {
+            LimbRecord& limb = *GetLimbRecordOfPart(record, held.part);
+            limb.current.pole = held.bend->pole;
+            const Point3 end = held.end.Translation();
+            SetLimbEndTarget(record, held.part, {end.x, end.y, end.z});
+            SolveLimbIKSwivel(limb, held.bend->swivel);
+        }
         PutEnd(record, held.part, held.hold, held.end);
         if (held.standsOn) RollWithinReach(record, *GetLimbRecordOfPart(record, held.part), *held.standsOn);
     }

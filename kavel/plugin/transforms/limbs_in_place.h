@@ -47,12 +47,18 @@ class LimbsInPlace {
     LimbsInPlace(const LimbsInPlace&) = delete;
     LimbsInPlace& operator=(const LimbsInPlace&) = delete;
 
+    struct Bend {
+        Vec pole;
+        float swivel;
+    };
+
   private:
     struct Limb {
         int part;
         Matrix3 end;
         float hold;
         std::optional<Point> standsOn;  // on the ground, with its footsteps
+        std::optional<Bend> bend{};     // held by a layer below
     };
     SkeletonRecord& record;
     std::vector<Limb> limbs;

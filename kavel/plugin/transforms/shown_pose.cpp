@@ -21,7 +21,7 @@ void ForgetPoseOfKeys(KavMaster& rig) {
 ShownPose::ShownPose(KavMaster& master) : master(master), time(GetCOREInterface()->GetTime()) {
     const SkeletonRecord* record = master.records.record;
     const EvaluationState& evaluation = master.evaluation;
-    if (!record || record->figureMode || !evaluation.evalValid) return;
+    if (!record || record->figureMode) return;
     const std::shared_ptr<const PresentPose>& kept = evaluation.presentPose;
     const bool isElsewhere = kept && kept->time != evaluation.evalTime, canBeShown = kept && kept->CanBeShown();
     if (ShowsEditedPose(master))

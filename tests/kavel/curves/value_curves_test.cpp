@@ -11,6 +11,8 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/workbench/curve_display.h"
+#include "kavel/workbench/key_writers.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/track_view/track_view.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
@@ -158,6 +160,23 @@ TEST_F(ValueCurves, ScaleAndTakeTypedTimesAndValues) {
     EXPECT_NEAR(value(t), 39, 0.01f);
     ASSERT_TRUE(theHold.Redo());
     EXPECT_NEAR(value(t + 2 * FRAME), 39, 0.01f);
+}
+
+TEST_F(ValueCurves, AreDraggedByKeysBetweenFrames) {
+    constexpr int Y = 1;
+    KavSlaveControl& spine = Track(MakeWalkingRig(), part::Spine, 1);
+    for (int key : {3, spine.NumKeys() - 1}) {
+        const int t = spine.GetKeyTime(key);
+        SetRotationKeyAtTime(t, Quat(0.3f, 0.1f, -0.2f, 0.9f), spine);  // it moves fast there
+        const Point3 before = Show(spine).samples.GetSampleAtTime(t);
+        SetFrameRate(24);
+        ASSERT_NE(t % GetTicksPerFrame(), 0);
+        EXPECT_NEAR(ValueAt(spine, t, Y), before[Y], 0.5f);
+        ASSERT_TRUE(Select(spine, t, Y));
+        HostUser::DragValues(&spine, {5, 10});
+        SetFrameRate(30);
+        EXPECT_LT(Length(Show(spine).samples.GetSampleAtTime(t) - before - Point3(0, 10, 0)), 0.01f);
+    }
 }
 
 TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {

@@ -79,10 +79,12 @@ TEST_F(Creation, CanBeSavedBeforeItsPanelGoes) {
 TEST_F(Creation, IsGivenUpWithoutATrace) {
     const size_t nodes = SceneTree::Nodes().size();
     const unsigned steps = theHold.StepsMade();
+    const float height = structureParams.height;
     EXPECT_TRUE(Draw({{X, Y}, {X + 10, Y - 10}}).empty()) << "a click is no drag";
     EXPECT_TRUE(Draw({{X, Y}, {X, Y - 90}}, false).empty()) << "the right button aborts";
     EXPECT_EQ(SceneTree::Nodes().size(), nodes);
     EXPECT_EQ(theHold.StepsMade(), steps);
+    EXPECT_EQ(structureParams.height, height) << "that the next one would get where the drag places it";
     EXPECT_EQ(Draw({{X, Y}, {X, Y - 90}}).size(), 1u) << "and the next one works";
 }
 

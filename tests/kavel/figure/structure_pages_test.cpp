@@ -170,6 +170,29 @@ TEST_F(StructurePages, ListTheXtrasOfTheirRigAsTheyAreSelected) {
     EXPECT_EQ(GetXtraCount(*other.records.record), 1);
 }
 
+// A man of 180 falls as one does, however small he was drawn.
+TEST_F(StructurePages, LetARigFallAsItsHeightAsks) {
+    ASSERT_TRUE(HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 350}}));
+    auto* rig = static_cast<KavMaster*>(GetMotionPanel().panelMaster);
+    ASSERT_TRUE(rig);
+    const float perHeight = rig->GetGravAccel() / rig->GetHeight();
+    const auto expectFall = [&](float height) {
+        ASSERT_NEAR(rig->GetHeight(), height, 0.01f);
+        EXPECT_NEAR(rig->GetGravAccel(), perHeight * height, 0.1f);
+    };
+    ASSERT_TRUE(HostUser::TypeValue(Page(PageCreationStructure), structure_page::HeightSpinner, "180"));
+    expectFall(180);
+    Open(*rig);
+    ASSERT_TRUE(Press(main_page::FigureMode));
+    ASSERT_TRUE(HostUser::TypeValue(OpenPage(PageFigureStructure), structure_page::HeightSpinner, "90"));
+    ASSERT_TRUE(Press(main_page::FigureMode));
+    expectFall(90);
+    ASSERT_TRUE(Undo());
+    ASSERT_TRUE(Undo());
+    expectFall(180);
+    structureParams = {};
+}
+
 TEST_F(StructurePages, GiveUpADragThatTheyDontSeeTheEndOf) {
     KavMaster& rig = MakeMovingRig();
     Open(rig);
@@ -207,6 +230,7 @@ TEST_F(StructurePages, TellHowTheNextRigWillBe) {
     ASSERT_TRUE(User::Press(Page(PageCreationStructure), new_structure_page::Load));
     EXPECT_EQ(rig.GetNumLinks(part::Tail), 7);
     EXPECT_NEAR(rig.GetHeight(), model.GetHeight(), 0.1f);
+    EXPECT_NEAR(rig.GetGravAccel(), model.GetGravAccel(), 0.5f);
     EXPECT_NEAR(PlaceOf(centre).x, place.x, 0.01f);
     EXPECT_NEAR(PlaceOf(centre).y, place.y, 0.01f);
     structureParams = {};

@@ -145,6 +145,14 @@ TEST_F(FlowWindows, BuildAScriptFromClipsThatAreLinkedInTheGraph) {
     EXPECT_EQ(Rows(), 4);
 }
 
+TEST_F(FlowWindows, ShowWhereAScriptEndsThatLacksAClip) {
+    flow.GetSnippet(Run)->active = 0;
+    Define({Walk, Run, Turn, Walk});
+    ASSERT_EQ(Rows(), 4);
+    EXPECT_NE(RowText(1).substr(0, 4), "0000");
+    for (int row : {2, 3}) EXPECT_EQ(RowText(row).substr(0, 4), RowText(1).substr(0, 4));
+}
+
 TEST_F(FlowWindows, LetTheUserChooseTheWayOfEachTransition) {
     flow.GetSnippet(Run)->AddTransition(flow.GetSnippet(Turn), 0);
     flow.GetSnippet(Run)->transitions[0]->NewTranInfo();

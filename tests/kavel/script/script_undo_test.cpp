@@ -57,6 +57,22 @@ TEST_F(ScriptedChanges, OfAFreeMotionCanBeUndone) {
                       });
 }
 
+TEST_F(ScriptedChanges, ToWhatASwitchAlreadyIsMakeNoStep) {
+    Use(MakeMovingRig());
+    for (const char* mode : {"com.figureMode = false", "com.figureMode = true"}) {
+        Run(mode);
+        const unsigned steps = theHold.StepsMade();
+        for (const char* name : {"sepArmsTracks", "talentFigMode", "motionMode"})
+            Run((std::string("com.") + name + " = com." + name).c_str());
+        EXPECT_EQ(theHold.StepsMade(), steps) << mode;
+    }
+    const unsigned steps = theHold.StepsMade();
+    for (const char* script : {"com.arms = true", "com.knuckles = com.knuckles", "com.prop1Exists = false"}) Run(script);
+    EXPECT_EQ(theHold.StepsMade(), steps);
+    Run("com.prop1Exists = true");
+    EXPECT_EQ(theHold.StepsMade(), steps + 1);
+}
+
 // A motion can't be saved in footstep mode, so the mode may not outlive its step.
 TEST_F(ScriptedChanges, OfTheFootstepModeCanBeUndone) {
     Use(MakeWalkingRig());

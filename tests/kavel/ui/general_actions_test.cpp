@@ -32,6 +32,12 @@ TEST_F(Actions, SwitchWhatTheyNameAndSayWhetherItIsOn) {
         ASSERT_TRUE(RunIt(id));
         EXPECT_EQ(table.IsChecked(id), before);
     }
+    ASSERT_TRUE(RunIt(FigureMode));
+    for (const bool isOn : {true, false}) {
+        ASSERT_TRUE(RunIt(RubberBand));
+        EXPECT_EQ(IsToolbarChecked(PageMain, main_page::AidToolbar, main_page::RubberBand), isOn);
+    }
+    ASSERT_TRUE(RunIt(FigureMode));
     for (int i = 0; i < table.Count(); ++i) {
         CStr text;
         EXPECT_TRUE(table.GetDescriptionText(table.Action(i)->commandId, text)) << table.Action(i)->commandId;

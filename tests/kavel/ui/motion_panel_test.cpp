@@ -10,10 +10,12 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
 #include "kavel/mocap/resources.h"
+#include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/ui/panel_refresh.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/core/class_desc.h"
 #include "platform/windows/dialog.h"
 #include "platform/windows/runtime.h"
 #include "tests/fixtures/panel_test.h"
@@ -142,6 +144,21 @@ TEST_F(Panel, OutlivesNoRig) {
     EXPECT_TRUE(Shown().empty());
     core->ResetScene();
     EXPECT_TRUE(Shown().empty());
+}
+
+TEST_F(Panel, LeavesARigWhoseMakingIsUndone) {
+    const auto draw = [] {
+        const bool isDrawn = HostUser::Create(ClassDescriptor(PluginClass::Master), {{400, 400}, {400, 300}});
+        HostUser::ShowTask(TASK_MOTION);
+        return isDrawn && Shows(PageMain);
+    };
+    ASSERT_TRUE(draw());
+    ASSERT_TRUE(Undo());
+    EXPECT_TRUE(Shown().empty());
+    ASSERT_TRUE(Redo());
+    EXPECT_TRUE(Shows(PageMain));
+    ASSERT_TRUE(Undo());
+    EXPECT_TRUE(draw()) << "the first one is gone for good now";
 }
 
 TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {

@@ -166,6 +166,12 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
          [&, point = Transitions().rowA[0]->transInpt] {
              return std::abs(Transitions().rowA[0]->transInpt - point + 5 * kFrame) < kFrame;
          }},
+        {"select a transition", nothing,
+         [&] {
+             const ClipTransition shown = Transitions().GetTransitions()[0];
+             return At((shown.from->GlobalInpoint() + shown.to->GlobalOutpoint()) / 2, Transitions().rowRect);
+         },
+         by(0, 2), 0, [&] { return Transitions().rowA[0]->transitionSelected != 0; }},
         {"range", nothing, [&] { return At(start + 30 * kFrame, first->rangeBarRect); }, by(20, 0), 0,
          [&, before = Transitions().rowA[0]->globstart] {
              return Clip(1).globend == end + 20 * kPixel && Transitions().rowA[0]->globstart == before + 20 * kPixel;
@@ -280,6 +286,10 @@ TEST_F(MixerGestures, SelectByClickAndBand) {
     EXPECT_EQ(selected(), (std::vector<int>{1, 1}));
     click(OnClip(1));
     EXPECT_EQ(selected(), (std::vector<int>{0, 1}));
+
+    const unsigned steps = theHold.StepsMade();
+    click(At(Clip(0).globstart + 30 * kFrame, first->rangeBarRect));
+    EXPECT_EQ(theHold.StepsMade(), steps) << "nothing was selected or moved";
 
     // A band from above the row to below its first clip.
     const RECT row = Layer().rowA.rect;

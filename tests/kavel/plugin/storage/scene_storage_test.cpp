@@ -123,6 +123,19 @@ TEST_F(SavedRigs, ComeBackInFigureMode) {
     ExpectSoundGait(*opened.records.record);
 }
 
+TEST_F(SavedRigs, ShowTheirMotionBesideOneInFigureMode) {
+    EnterFigureMode(MakeRig());
+    const std::string hand = MakeMovingRig().GetNode(part::LeftArm, 3)->Name();
+    const auto place = [&] {
+        return core->FindNode(hand.c_str())->WorldMatrix(core->GetTime()).Translation();
+    };
+    core->SetTime(TicksPerSecond / 2);
+    const Point3 before = place();
+    ASSERT_TRUE(core->SaveScene(path.c_str()));
+    ASSERT_TRUE(core->OpenScene(path.c_str()));
+    EXPECT_LT(Length(place() - before), 0.01f);
+}
+
 // The mode hides footsteps and extra tracks until it ends. Saving ends neither.
 TEST_F(SavedRigs, ShowWhatTheyShowedBeforeFigureMode) {
     constexpr int BONES_AND_FOOTSTEPS = 1 | 4 | 8;

@@ -65,21 +65,27 @@ TEST_F(HeldLimbDrags, PlantedFeetStayWhenTheBodyMoves) {
     }
 }
 
-// Elbows and knees, too, however the body went.
+// Elbows and knees, too, and ankles above a horse link, however the body went.
 TEST_F(HeldLimbDrags, HeldLimbsBendAsBeforeWhenTheBodyIsBack) {
-    rig = &MakeRig({}, {0, 0, 80});
-    HoldAllEnds();
     const DraggedLink joints[] = {{part::LeftArm, 2, "left elbow"},
                                   {part::RightArm, 2, "right elbow"},
                                   {part::LeftLeg, 1, "left knee"},
-                                  {part::RightLeg, 1, "right knee"}};
-    SetAnimating(1);
-    core->SetTime(20 * FRAME, 0);
-    std::vector<Point3> places;
-    for (const DraggedLink& joint : joints) places.push_back(At(joint));
-    for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16)})
-        ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
-    for (size_t i = 0; i < places.size(); ++i) ExpectNear(At(joints[i]), places[i], joints[i].name);
+                                  {part::RightLeg, 1, "right knee"},
+                                  {part::LeftLeg, 2, "left ankle"},
+                                  {part::RightLeg, 2, "right ankle"}};
+    for (int legLinks : {3, 4}) {
+        rig = &MakeRig({.legLinks = legLinks}, {0, 0, 80});
+        HoldAllEnds();
+        SetAnimating(1);
+        core->SetTime(20 * FRAME, 0);
+        std::vector<Point3> places;
+        for (const DraggedLink& joint : joints) places.push_back(At(joint));
+        for (const Point3& way : {Point3(12, 0, 0), Point3(0, 14, -8), Point3(-12, 0, -8), Point3(0, -14, 16)})
+            ASSERT_TRUE(Drag(BODY, Interface::TOOL_MOVE, way));
+        for (size_t i = 0; i < places.size(); ++i)
+            ExpectNear(At(joints[i]), places[i], joints[i].name + std::string(" of ") + std::to_string(legLinks));
+        SetAnimating(0);
+    }
 }
 
 // Planted: each key joins the pivot of the one before it.
