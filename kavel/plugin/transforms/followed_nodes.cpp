@@ -69,9 +69,28 @@ bool IsSame(const Matrix& a, const Matrix& b) {
     return std::equal(a.Floats(), a.Floats() + 16, b.Floats());
 }
 
+// Who is asked may ask the rig for another time, at which what carries it is elsewhere.
+class KeptPlacement {
+  public:
+    explicit KeptPlacement(KavMaster& rig)
+        : rig(rig), placement(rig.placement), place(GetPlacement(*rig.records.record)) {}
+    ~KeptPlacement() {
+        rig.placement = placement;
+        PlaceRecord(*rig.records.record, place);
+    }
+    KeptPlacement(const KeptPlacement&) = delete;
+    KeptPlacement& operator=(const KeptPlacement&) = delete;
+
+  private:
+    KavMaster& rig;
+    const RigPlacement placement;
+    const Matrix3 place;
+};
+
 // Where a followed node is in the motion. In-place mode only shows a rig elsewhere, with all that hangs from it: keys
 // that hold on to that would be damaged if they went along.
-Matrix3 GetPlaceOfFollowedNode(INode& node, int t) {
+Matrix3 GetPlaceOfFollowedNode(KavMaster& rig, INode& node, int t) {
+    const KeptPlacement kept(rig);
     Matrix3 place = node.WorldMatrix(t);
     KavMaster* carrier = FindRigMasterAbove(&node);
     for (int i = 0; i < MOST_CARRIERS && carrier && carrier->records.record; ++i) {
@@ -113,7 +132,7 @@ bool ReadHeadTarget(KavMaster& master, int t) {
     Point3 target(0, 0, 0);
     if (master.ik.headTarget) {
         const ReadingScene reading(master, kHeadTarget);
-        target = GetPlaceOfFollowedNode(*master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
+        target = GetPlaceOfFollowedNode(master, *master.ik.headTarget, t).Translation() * Inverse(GetPlacement(record));
     }
     bool isNew = false;
     for (SkeletonRecord& layer : LayersOf(record)) {
@@ -267,7 +286,7 @@ void GetIKObjectTM(KavMaster& rig, int t, int part) {
     const int limb = GetIKObjectIndex(part);
     if (limb < 0 || !rig.ik.ikObjects[limb] || !rig.records.record || IsAskedAlready(rig, 1u << limb)) return;
     const ReadingScene reading(rig, 1u << limb);
-    Matrix3 object = GetPlaceOfFollowedNode(*rig.ik.ikObjects[limb], t);
+    Matrix3 object = GetPlaceOfFollowedNode(rig, *rig.ik.ikObjects[limb], t);
     object.Orthogonalize();
     const IKObjectMatrix matrix{Matrix3ToMatrix4SwapYZ(object), true, FindOwnPartAbove(rig, rig.ik.ikObjects[limb], t)};
     for (SkeletonRecord& layer : LayersOf(*rig.records.record)) {

@@ -17,6 +17,7 @@
 #include "kavel/plugin/transforms/whole_rig_moves.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/controllers/keyed_controllers.h"
+#include "platform/host/edit/animate.h"
 #include "tests/fixtures/rig_test.h"
 
 namespace {
@@ -131,6 +132,23 @@ TEST_F(FollowedNodes, AreHeldInACircleWhenTheirSceneIsOpened) {
     ASSERT_TRUE(core->SaveScene(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
     EXPECT_TRUE(core->FindNode(name.c_str())->WorldMatrix(0).Equals(before, 0.02f));
+}
+
+// A rig that stands at the start of its own motion asks whom it holds for that time, also when that one is asking it.
+TEST_F(FollowedNodes, AreCarriedWhoeverAsksThemForOtherTimes) {
+    INode* cart = AddBox("Cart", {0, 0, 0});
+    cart->Attach(carrier.GetNode(part::Horizontal, 0), true);
+    {
+        const AnimateScope animate(true);
+        cart->SetWorldMatrix(0, Matrix3());
+        cart->SetWorldMatrix(4800, TranslationMatrix({90, 20, 30}));
+    }
+    carrier.SetHeadObject(rig.GetNode(part::LeftLeg, 2));
+    INode* held = carrier.GetNode(part::LeftArm, 3);
+    const Matrix3 before = held->WorldMatrix(3200);
+    rig.EnterMode(ModeMotionFlow, 0);
+    held->WorldMatrix(800);
+    EXPECT_TRUE(held->WorldMatrix(3200).Equals(before, 0.02f));
 }
 
 // It would follow itself.
