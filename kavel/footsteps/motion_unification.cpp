@@ -113,8 +113,7 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
     SkeletonRecord everyFrame(true, false);
     options.everyFrame = &everyFrame;
     SkeletonRecord& motion = options.keyEveryFrame ? baked : everyFrame;
-    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    if (!bake(rig, master, baked, start, end, options)) return false;
+    if (!BakeClips(rig, master, baked, start, end, options)) return false;
     if (params.fixTransitionLegs) {
         FixLegsAcrossClipTransitions(baked, motion, master.sources.moflow->GetTransitionFeet(),
                                      params.transitionSpan * KavGetTicksPerFrame());

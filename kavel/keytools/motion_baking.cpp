@@ -362,8 +362,9 @@ bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonR
     return Bake({source, master, start, end, options, nullptr}, destination);
 }
 
-bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
-                 const BakeOptions& options) {
+bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+               const BakeOptions& options) {
+    if (options.keyEveryFrame) return BakeMotionSourceToKeys(source, master, destination, start, end, options);
     SkeletonRecord own(true, false);
     return Bake({source, master, start, end, options, options.everyFrame ? options.everyFrame : &own}, destination);
 }

@@ -48,10 +48,10 @@ struct BakeOptions {
 bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start,
                             int end, const BakeOptions& options);
 
-// Clips have keys for their own motion. Mixed it is another one, which needs some more: it gets them, but no
-// key in every frame.
-bool BakeFewKeys(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
-                 const BakeOptions& options);
+// The same of clips. These have keys for their own motion; mixed it is another one, which needs some more: it gets
+// them, but a key in every frame only when the options say so.
+bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
+               const BakeOptions& options);
 
 bool ShowsMix(const KavMaster& master);  // itself, which has no keys, and not what it was baked to
 

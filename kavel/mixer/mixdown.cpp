@@ -108,8 +108,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     SkeletonRecord everyFrame(true, false);
     options.everyFrame = &everyFrame;
     SkeletonRecord& motion = options.keyEveryFrame ? mixdown : everyFrame;
-    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    if (!bake(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
+    if (!BakeClips(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
         return false;
     }

@@ -66,7 +66,7 @@ void ClearLostObjectKeys(SkeletonRecord& record, SkeletonRecord& maker, int part
     const float length = ReachOf(*made), samePlace = kSamePlace * length;
     for (std::size_t k = 0; k < limb->keys.records.size(); ++k) {
         LimbKeyRecord& key = limb->keys.records.Edit(k);
-        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
+        if (!HoldsPlace(key)) continue;
         if (IsLegLimb(*limb) && HoldsOnFootstep(record, *limb, int(k), samePlace)) continue;
         const int time = limb->keys.track->keys[k].time;
         EvaluatePosture(maker, time, 1);

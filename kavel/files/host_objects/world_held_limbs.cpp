@@ -10,6 +10,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/files/host_objects/host_object_roles.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -34,7 +35,7 @@ bool IsHeldInWorld(KavMaster& master, SkeletonRecord& maker, int part) {
     double fromWorld = 0, fromObject = 0, length = 0;
     for (std::size_t k = 0; k < made.keys.records.size(); ++k) {
         const LimbKeyRecord& key = made.keys.records[k];
-        if (key.ikSpace != kObjectSpace || key.ikBlend <= 0) continue;
+        if (!HoldsPlace(key)) continue;
         const int time = made.keys.track->keys[k].time;
         EvaluatePosture(maker, time, 1);
         GetIKObjectTM(master, time, part);

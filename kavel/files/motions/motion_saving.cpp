@@ -159,7 +159,7 @@ int SaveKavfileSegmentI(KavMaster& rig, const char* path, int start, int end, in
         options.from = BakeSource::ShownSegment;
         options.keyEveryFrame = keyPerFrame != 0;
         options.applyMoveAll = !IsCarriedByParent(rig);
-        const auto bake = IsDrivenByClips(rig) && !keyPerFrame ? BakeFewKeys : BakeMotionSourceToKeys;
+        const auto bake = IsDrivenByClips(rig) ? BakeClips : BakeMotionSourceToKeys;
         if (!bake(record, rig, segment, start, end, options)) return 0;
     } else {
         // Its limbs are bent for where they begin.

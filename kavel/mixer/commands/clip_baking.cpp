@@ -67,8 +67,7 @@ bool IsSameMaterial(MXclip& a, MXclip& b) {
 
 bool Bake(SkeletonRecord& posed, KavMaster& master, SkeletonRecord& keys, int start, int end, BakeOptions options) {
     options.keyEveryFrame = mixdownOptions.keyPerFrame != 0;
-    const auto bake = options.keyEveryFrame ? BakeMotionSourceToKeys : BakeFewKeys;
-    return bake(posed, master, keys, start, end, options);
+    return BakeClips(posed, master, keys, start, end, options);
 }
 
 void RemoveClip(MXtrack& track, const MXclip& clip) {

@@ -124,8 +124,7 @@ bool SetPartKey(KavMaster& rig, int t, const KeyCommand& command) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;
     SkeletonRecord& record = *rig.records.record;
     const bool removes = command.removes;
-    const bool isAllowed =
-        removes ? MayRemoveKeys(rig) : MaySetKeys(rig, t);
+    const bool isAllowed = removes ? MayRemoveKeys(rig) : MaySetKeys(rig, t);
     if (!isAllowed) return false;
     KeyRequest request;
     if (!CollectRequest(rig, command, request)) return true;
