@@ -164,8 +164,7 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (isElsewhere) key.ikJoinedPivot = 0;
 }
 
-// There a foot that rolls as on level ground would sink into it or leave it.
-static bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
+bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
     constexpr float kLevel = 0.999f;
     const FootprintTrack& track = record.footsteps;
     if (IsFreeFormAtTime(record, time) || track.sideLists[side].empty()) return false;

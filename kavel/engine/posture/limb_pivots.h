@@ -41,4 +41,7 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
 // the world is up to date.
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);
 
+// There a foot that rolls as on level ground would sink into it or leave it.
+bool IsOnTiltedFootstep(const SkeletonRecord& record, int leg, int time);
+
 }  // namespace kavel
