@@ -284,7 +284,7 @@ class KeptGrips {
     };
 
   private:
-    // The same toe or edge may be elsewhere on the foot. Where it was the key knows: the file may have more toes.
+    // The same toe may be elsewhere on the foot. Where it was the key knows: the file may have more of them.
     static void HoldByOwnFoot(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
         const Matrix turn = QuatToMatrix(key.pose.orientation);
         Point formerWay = InverseRigid(turn) * (key.firstPivot - key.ikTarget);
