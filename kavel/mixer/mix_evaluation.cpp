@@ -26,7 +26,6 @@
 #include "kavel/mixer/track_path.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 
 namespace kavel {
 
@@ -167,7 +166,6 @@ void Mixer::EvaluatePosture(int t) {
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
     t = GetShownTime(t);
-    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
@@ -210,7 +208,7 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !FindSoloTrack() && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    if (places.WereKnown()) SetUpToDate();
+    SetUpToDate();
 }
 
 void Mixer::FindRest() {
