@@ -1,20 +1,60 @@
 #include "kavel/plugin/modes/record_placement.h"
 
+#include <array>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/posture_blending.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
+namespace {
+
+// While this lives, limbs are bent as their keys are, as those that carry themselves what they hold, and the head looks
+// nowhere.
+class FollowingNothing {
+  public:
+    FollowingNothing(const KavMaster& rig, SkeletonRecord& motion) {
+        for (SkeletonRecord& layer : LayersOf(motion)) {
+            former.push_back({&layer, {}, std::exchange(layer.headTargetPoint, Vec{0, 0, 0})});
+            for (size_t i = 0; i < kLimbs.size(); ++i) {
+                IKObjectMatrix& object = GetLimbRecordOfPart(layer, kLimbs[i])->limbMatrix;
+                former.back().objects[i] = object;
+                if (rig.ik.ikObjects[i]) object = {Matrix(), true, kLimbs[i]};
+            }
+        }
+    }
+    ~FollowingNothing() {
+        for (const Layer& layer : former) {
+            layer.record->headTargetPoint = layer.headTarget;
+            for (size_t i = 0; i < kLimbs.size(); ++i)
+                GetLimbRecordOfPart(*layer.record, kLimbs[i])->limbMatrix = layer.objects[i];
+        }
+    }
+    FollowingNothing(const FollowingNothing&) = delete;
+    FollowingNothing& operator=(const FollowingNothing&) = delete;
+
+  private:
+    struct Layer {
+        SkeletonRecord* record;
+        std::array<IKObjectMatrix, kLimbs.size()> objects;
+        Vec headTarget;
+    };
+    std::vector<Layer> former;
+};
+
+}  // namespace
 
 void SaveRecordMatrixToMaster(KavMaster& master) {
     if (!master.records.record) return;
@@ -55,16 +95,13 @@ void PoseOwnStart(KavMaster& master) {
     SkeletonRecord& own = *GetOwnRecord(master);
     const OtherRecord posed(master, own);
     if (master.modes.motionFlowMode) TakeOwnPosture(master);
-    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    const Matrix3 placement = GetPlacement(own);
-    ReadFollowedNodes(master, 0);
+    const FollowingNothing alone(master, own);
     EvaluatePosture(own, 0, 1);
-    PlaceRecord(own, placement);
-    master.evaluation.beingPosed = wasBeingPosed;
 }
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
     RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
 }
 
@@ -72,6 +109,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
+    own.figureMode = own.talentFigMode = 0;
     RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);

@@ -15,7 +15,6 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
-#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -316,11 +315,6 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     SkeletonRecord* const own = GetOwnRecord(rig);
     letGo(*own);
     if (rig.records.record != own) letGo(*rig.records.record);
-}
-
-void PlayClipsAnew(KavMaster& rig) {
-    rig.sources.mixer->dirty = 1;
-    ForgetPoseOfKeys(rig);
 }
 
 void UpdatePlacementFromParent(KavMaster& rig, int t) {

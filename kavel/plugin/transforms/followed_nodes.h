@@ -64,8 +64,6 @@ void UpdateIKObjectMatrices(KavMaster& rig, int t);
 void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
 // A limb or the head no longer follows what it did, in the rig's own motion and in the mix or clip that it may show.
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
-// For a rig that shows clips when what it follows has moved. An edited pose stays.
-void PlayClipsAnew(KavMaster& rig);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,
                        const Matrix3& node);
 void UpdatePlacementFromParent(KavMaster& rig, int t);
