@@ -6,6 +6,7 @@
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -182,6 +183,9 @@ void Mixer::EvaluateMix(int t) {
             BuildTrackPath(*this, mix, group, track);
         });
     TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
+    for (int part : kLimbs)
+        if (!driven.test(part))
+            CarryLimbState(GetLimbRecordOfPart(*rest, part)->current, GetLimbRecordOfPart(mix, part)->current);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
