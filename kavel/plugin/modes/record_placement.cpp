@@ -103,6 +103,7 @@ void PoseOwnStart(KavMaster& master) {
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
     RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
 }
 
@@ -110,6 +111,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
+    own.figureMode = own.talentFigMode = 0;
     RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);
