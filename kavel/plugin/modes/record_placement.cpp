@@ -1,10 +1,15 @@
 #include "kavel/plugin/modes/record_placement.h"
 
+#include <array>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/posture_blending.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/part_copies.h"
@@ -15,6 +20,40 @@
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
+namespace {
+
+// What the motion's limbs and head follow, and where its rig is. Comes back.
+class FollowedPlaces {
+  public:
+    explicit FollowedPlaces(SkeletonRecord& motion) {
+        for (SkeletonRecord& layer : LayersOf(motion)) {
+            layers.push_back({&layer, layer.rootMatrix, layer.headTargetPoint, {}});
+            for (size_t i = 0; i < kLimbs.size(); ++i)
+                layers.back().objects[i] = GetLimbRecordOfPart(layer, kLimbs[i])->limbMatrix;
+        }
+    }
+    ~FollowedPlaces() {
+        for (const Layer& layer : layers) {
+            layer.record->rootMatrix = layer.place;
+            layer.record->headTargetPoint = layer.headTarget;
+            for (size_t i = 0; i < kLimbs.size(); ++i)
+                GetLimbRecordOfPart(*layer.record, kLimbs[i])->limbMatrix = layer.objects[i];
+        }
+    }
+    FollowedPlaces(const FollowedPlaces&) = delete;
+    FollowedPlaces& operator=(const FollowedPlaces&) = delete;
+
+  private:
+    struct Layer {
+        SkeletonRecord* record;
+        Matrix place;
+        Vec headTarget;
+        std::array<IKObjectMatrix, kLimbs.size()> objects;
+    };
+    std::vector<Layer> layers;
+};
+
+}  // namespace
 
 void SaveRecordMatrixToMaster(KavMaster& master) {
     if (!master.records.record) return;
@@ -56,15 +95,15 @@ void PoseOwnStart(KavMaster& master) {
     const OtherRecord posed(master, own);
     if (master.modes.motionFlowMode) TakeOwnPosture(master);
     const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
-    const Matrix3 placement = GetPlacement(own);
-    ReadFollowedNodes(master, 0);
+    const FollowedPlaces shown(own);
+    ReadNodesFollowedAtStart(master);
     EvaluatePosture(own, 0, 1);
-    PlaceRecord(own, placement);
     master.evaluation.beingPosed = wasBeingPosed;
 }
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
     RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
 }
 
@@ -72,6 +111,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
+    own.figureMode = own.talentFigMode = 0;
     RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);

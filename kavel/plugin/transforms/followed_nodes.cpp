@@ -275,6 +275,24 @@ void ReadFollowedNodes(KavMaster& master, int t) {
     std::ranges::fill(master.ik.limbMoved, false);
 }
 
+void ReadNodesFollowedAtStart(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    const ReadingScene reading(master, kAll);
+    UpdatePlacementFromParent(master, 0);
+    for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
+        INode* object = master.ik.ikObjects[limb];
+        if (!object) continue;
+        if (!object->DependsOn(&master)) {
+            GetIKObjectTM(master, 0, kLimbs[limb]);
+            continue;
+        }
+        for (SkeletonRecord& layer : LayersOf(record))
+            GetLimbRecordOfPart(layer, kLimbs[limb])->limbMatrix = {Matrix(), true, kLimbs[limb]};
+    }
+    if (!master.ik.headTarget || !master.ik.headTarget->DependsOn(&master)) return void(ReadHeadTarget(master, 0));
+    for (SkeletonRecord& layer : LayersOf(record)) layer.headTargetPoint = {0, 0, 0};
+}
+
 void ReadNodesFollowedBy(KavMaster& master, int t, int part) {
     for (int limb : kLimbs)
         if (IsMovedByLimb(part, limb)) GetIKObjectTM(master, t, limb);

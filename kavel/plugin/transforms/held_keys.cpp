@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -91,11 +92,38 @@ bool DoesSolvingWait() {
     return notificationState.solvingWaits || fileReading.readingFile;
 }
 
-// The limb bent for the present place of what it holds.
-LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time) {
+// Where a carried rig and what its limb holds are at the times of the keys.
+struct HeldPlace {
+    Matrix rig;
+    IKObjectMatrix object;
+};
+using HeldPlaces = std::map<int, HeldPlace>;
+
+// Who is asked may ask this rig in turn. It is whole then, as it isn't while the keys of one layer are solved.
+HeldPlaces FindHeldPlaces(KavMaster& rig, int part) {
+    const PosedAtKeys posed(rig);
+    HeldPlaces places;
     SkeletonRecord& record = *rig.records.record;
-    UpdatePlacementFromParent(rig, time);
-    GetIKObjectTM(rig, time, part);
+    for (const SkeletonRecord& layer : LayersOf(record)) {
+        const auto& keys = GetLimbRecordOfPart(layer, part)->keys;
+        for (size_t k = 0; k < keys.records.size(); ++k) {
+            const int time = keys.track->keys[k].time;
+            if (keys.records[k].ikSpace != kObjectSpace || places.contains(time)) continue;
+            UpdatePlacementFromParent(rig, time);
+            GetIKObjectTM(rig, time, part);
+            places[time] = {record.rootMatrix, GetLimbRecordOfPart(record, part)->limbMatrix};
+        }
+    }
+    return places;
+}
+
+// The limb bent for the place of what it holds.
+LimbKeyRecord SolveLimb(KavMaster& rig, int part, int time, const HeldPlace& place) {
+    SkeletonRecord& record = *rig.records.record;
+    for (SkeletonRecord& layer : LayersOf(record)) {
+        layer.rootMatrix = place.rig;
+        GetLimbRecordOfPart(layer, part)->limbMatrix = place.object;
+    }
     EvaluateForKeysOf(part, record, rig, time);
     RunForwardKinematics(record, true);
     return GetLimbRecordOfPart(record, part)->current;
@@ -129,12 +157,13 @@ bool IsBentAsKeyed(LimbRecord& limb, const LimbKeyRecord& key, const LimbKeyReco
     return isNear && BendBetween(own, Bend(limb, key, SolveLimbIK)) < NEARLY_SAME;
 }
 
-LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
+LimbKeyRecord SolveKey(KavMaster& rig, int part, int k, const HeldPlaces& places) {
     constexpr float SAME = 1e-5f;
     LimbRecord& limb = *GetLimbRecordOfPart(*rig.records.record, part);
     const int time = limb.keys.track->keys[k].time;
     const LimbKeyRecord key = limb.keys.records[k];
-    if (key.ikBlend < 1) return SolveLimb(rig, part, time);  // what is held in part starts from its own bend
+    const HeldPlace& place = places.at(time);
+    if (key.ikBlend < 1) return SolveLimb(rig, part, time, place);  // what is held in part starts from its own bend
     const LimbKeyRecord own = Bend(limb, key, LimbForwardKinematics);
     const LimbKeyRecord& keyed = IsBentAsKeyed(limb, key, own) ? key : own;
     const bool hasTurned = BendBetween(own, keyed) > SAME;
@@ -143,7 +172,7 @@ LimbKeyRecord SolveKey(KavMaster& rig, int part, int k) {
         RefreshLimbEulerValues(limb, start, time);
         limb.keys.records.Edit(k) = start;
     }
-    LimbKeyRecord pose = SolveLimb(rig, part, time);
+    LimbKeyRecord pose = SolveLimb(rig, part, time, place);
     if (hasTurned) limb.keys.records.Edit(k) = key;
     pose.pole = keyed.pole;
     for (int angle : {HorsePitch, HorseYaw}) pose.joint[angle] = keyed.joint[angle];
@@ -168,7 +197,7 @@ bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
 }
 
 // Each layer's with those below it, whichever the user edits.
-void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part) {
+void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldPlaces& places) {
     if (!LimbHasObjectSpaceKeys(record, part)) return;
     const OtherRecord asCurrent(rig, record);
     LimbRecord& limb = *GetLimbRecordOfPart(record, part);
@@ -177,7 +206,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part) {
     const auto keys = limb.keys.records;
     std::vector<std::pair<int, LimbKeyRecord>> poses;
     for (int k = 0; k < static_cast<int>(keys.size()); ++k)
-        if (keys[k].ikSpace == kObjectSpace) poses.push_back({k, SolveKey(rig, part, k)});
+        if (keys[k].ikSpace == kObjectSpace) poses.push_back({k, SolveKey(rig, part, k, places)});
     limb.keys.records = keys;  // undo shares those that stay
     bool isAnyNew = false;
     for (const auto& [k, pose] : poses)
@@ -221,7 +250,8 @@ void UpdateIKObjectKeys(KavMaster& rig, int part, int t) {
     if (carrier && carrier != &rig && (carrier->evaluation.presentPose || ShowsEditedPose(*carrier)))
         withoutKeys.emplace(*carrier).PoseByKeys();
     const ExtraTracksCount tracks;
-    for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part);
+    const HeldPlaces places = FindHeldPlaces(rig, part);
+    for (SkeletonRecord& layer : LayersOf(record)) SolveHeldKeys(rig, layer, part, places);
     ForgetPoseOfKeys(rig);
 }
 

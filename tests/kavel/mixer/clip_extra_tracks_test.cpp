@@ -194,6 +194,47 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     for (std::size_t i = 0; i < few.size(); ++i) EXPECT_LT(Length(few[i] - mixed[i]), 3) << "with few keys, " << i;
 }
 
+TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
+    for (int moved : {part::Spine, part::RightArm, part::Horizontal}) {
+        core->ResetScene();
+        KavMaster& actor = MakeWalkingRig();
+        for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
+        const std::unique_ptr<Control> track(CreateInterpPosition());
+        actor.CreatePosSubAnims(track.get(), false);
+        for (int i = 0; i < 3; ++i) {
+            const AnimateScope animate(true);
+            Point3 offset(5.0f * float(i), 2.0f * float(i), i == 1 ? 8.0f : 0);
+            GetPartController(actor, moved, 0)->subAnims->positionTrack->SetValue(1600 * i, &offset);
+        }
+        const std::string file = testing::TempDir() + "held_with_" + std::to_string(moved) + ".kav";
+        ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+
+        KavMaster& rig = MakeRig();
+        EnterFigureMode(rig);  // whose pose is none of the clip's
+        ShowKavelInMixer(GetMixerMain(), rig);
+        rig.sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
+        User::ChooseFile({file}, 1,
+                         [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
+        ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
+        EnterMixerMode(rig, false);
+        const auto expectSame = [&](const char* what, float tolerance) {
+            for (int t = 0; t <= 8000; t += 160)
+                for (auto [part, link] :
+                     {std::pair(part::LeftLeg, 2), {part::RightLeg, 2}, {part::RightArm, 3}}) {
+                    const auto placeIn = [&](KavMaster& rig) {
+                        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
+                    };
+                    EXPECT_LT(Length(placeIn(rig) - placeIn(actor)), tolerance)
+                        << what << " with " << moved << ", " << part << " at " << t;
+                }
+        };
+        expectSame("mix", 0.1f);
+        ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 0, 6, 0, 2.9f));
+        rig.sources.mixer->SetMode(Mixer::MixdownMode);
+        expectSame("few keys", 1.5f);
+    }
+}
+
 // No key can hold them.
 TEST_F(ClipExtraTracks, GiveLinksTheirSizesInATransitionThatBecomesAClip) {
     const std::string file = testing::TempDir() + "growing_arm.kav";
