@@ -69,6 +69,7 @@ int GetOnlySelectedRow() {
 void MoFlow::EditClip(Snippet& clip, int item) {
     const bool isInScript = item >= 0 && activeScript && item < int(activeScript->items.size());
     if (!master || !master->records.record || !clip.motion || editing || (item >= 0 && !isInScript)) return;
+    EndEditsOf(clip);  // its motion stands where the one rig shows it
     RigRecords& records = master->records;
     records.ownRecord = std::exchange(records.record, clip.motion.get());
     editing = 1;
