@@ -76,7 +76,9 @@ void MoFlow::EditClip(Snippet& clip, int item) {
     graphEdit = !isInScript;
     editClip = &clip;
     editItem = isInScript ? item : -1;
-    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(clip.fileName.FileName()));
+    std::string file;
+    if (!clip.fileName.FullPath(file)) file = clip.fileName.FileName();
+    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(file));
     PlaceInScene(*clip.motion, isInScript ? &activeScript->items[item] : nullptr);
     ShowOtherKeys(*master);
     RedrawNow();
