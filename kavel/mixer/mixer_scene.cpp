@@ -10,7 +10,7 @@
 namespace kavel {
 namespace {
 
-// The chunks of the mixdown follow its own, which is empty.
+// The chunks of the mixdown follow its own, which holds something only when it is played in place of the mix.
 bool ReadMixdown(Mixer& mixer, ILoad& load) {
     SkeletonRecord& mixdown = mixer.MixdownAnim();
     load.LeaveChunk();
@@ -37,6 +37,7 @@ void SaveMixerToScene(Mixer& mixer, ISave& save) {
     stream.EndTag();
     if (mixer.mixdownValid) {
         stream.WriteTag(mixtag::Mixdown);
+        if (mixer.IsPlayingMixdown()) stream.WriteInt(mixer.mode);
         stream.EndTag();
     }
     stream.Close();
@@ -47,7 +48,10 @@ bool LoadMixerChunk(Mixer& mixer, ILoad& load) {
     const int chunk = load.ChunkId();
     if (chunk < mixtag::Version || chunk > mixtag::Mixdown) return false;
     if (chunk == mixtag::Mixdown) {
+        int played = Mixer::RawMix;
+        load.Read(played);
         mixer.mixdownValid = ReadMixdown(mixer, load);
+        mixer.mode = mixer.mixdownValid && played == Mixer::MixdownMode ? Mixer::MixdownMode : Mixer::RawMix;
         mixer.ComputeInterval(mixer.mixdownRange, true);
         return true;
     }

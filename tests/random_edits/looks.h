@@ -271,8 +271,7 @@ inline void ExamineFiles(const Scene& scene) {
             for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
         const bool hasClipsOfOtherRate = (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
                                          GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
-        const bool playsMixdown = master.modes.mixerMode && master.sources.mixer->IsMixdownMode();  // opened, the mix
-        return isAnchored || hasClipsOfOtherRate || playsMixdown || ShowsEditedPose(master) || master.evaluation.presentPose;
+        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

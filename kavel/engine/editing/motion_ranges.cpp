@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/leg_generation.h"
@@ -259,6 +260,7 @@ void FitKeysToNewFootsteps(SkeletonRecord& record, const NewKeys& newKeys) {
     DeleteInvalidKeys(record);
     RebuildFootstepMatrices(footsteps);
     footsteps.activeSteps.SetAll();
+    UpdateKeyFootstepPhases(record);  // copied keys know what the feet did where they come from
     UpdateFootstepMotion(record, 0, footsteps.count - 1);
     RefreshEulerParts(record, newKeys);
 }

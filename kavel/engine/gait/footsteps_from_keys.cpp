@@ -136,14 +136,15 @@ int UpdateFootstepFromLegKey(SkeletonRecord& record, int side, int key) {
     Matrix3& matrix = track.matrices[footstep];
     const bool isOnFootstep = !IsHeldByIKObject(record.legs[side], keys.records[key]);
     if (keys.records[key].footstepPhase == TouchDown && isOnFootstep) {
-        const float height = keys.records[key].firstPivot.y;
         position = GetFootGroundPointAtKey(record, side, time);
         // A foot that its leg doesn't take there belongs where it was keyed all the same.
         Point pivot;
         Vec offset;
         GetLimbPivotWorldPosition(record, record.legs[side], pivot, offset);
-        position += keys.records[key].firstPivot - pivot;
-        position.y = height;
+        const Point& onGround = keys.records[key].firstPivot;
+        position += onGround - pivot;
+        const Vec up = GetFootstepMatrix(track, footstep).y;
+        position -= up * float(Dot(position - onGround, up));
         matrix.SetTranslation(ToHostPoint(position));
     } else {
         const Point3 place = matrix.Translation();

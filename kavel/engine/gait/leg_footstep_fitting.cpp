@@ -185,6 +185,12 @@ void InsertMidStepLegKeys(SkeletonRecord& record) {
             KeyLeg(record, leg, middle);
         });
 
+    for (int side = 0; side < 2; ++side) {  // without the slope a foot has only its keys to keep to
+        LimbKeyList& keys = record.legs[side].keys;
+        for (int k = 0; k < int(keys.records.size()); ++k)
+            if (IsOnTiltedFootstep(record, side, keys.track->keys[k].time))
+                keys.records.Edit(k).ikAnkleTension = 1;
+    }
     const auto release = [](auto& list, const auto& releaseRecord) {
         for (auto& key : list.records.EditAll()) releaseRecord(key);
         for (Key& key : list.track->keys.EditAll()) key.footstepLocked = key.ikKind = 0;

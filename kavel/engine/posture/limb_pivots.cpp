@@ -19,17 +19,6 @@
 namespace kavel {
 namespace {
 
-// In the frame of the foot, whose x axis points down to the sole and whose y axis points to the toes, or of
-// the hand, whose x axis points to the fingers and whose z axis points through the palm.
-Point SolePivot(const LimbRecord& limb, int pivot) {
-    if (pivot <= 0 || pivot >= kSolePivots) return Point();
-    const auto& [front, thickness, width, heel] = limb.hand.size;
-    const bool isFront = pivot > 3;
-    const float side = float((pivot - 1) % 3 - 1);
-    if (IsLegLimb(limb)) return {thickness, isFront ? front : -heel, side * width / 2, 1};
-    return {isFront ? front : 0, side * 0.4f * width, thickness * -0.11111111f, 1};
-}
-
 Point GetPivotOf(LimbRecord& limb, const LimbKeyRecord& key) {
     return GetFootPivotPosition(limb, key.solePivot, key.pivotDigit, key.pivotLink, key.digitPivot);
 }
@@ -68,6 +57,15 @@ bool IsHeld(const LimbKeyRecord& key) {
 }
 
 }  // namespace
+
+Point SolePivot(const LimbRecord& limb, int pivot) {
+    if (pivot <= 0 || pivot >= kSolePivots) return Point();
+    const auto& [front, thickness, width, heel] = limb.hand.size;
+    const bool isFront = pivot > 3;
+    const float side = float((pivot - 1) % 3 - 1);
+    if (IsLegLimb(limb)) return {thickness, isFront ? front : -heel, side * width / 2, 1};
+    return {isFront ? front : 0, side * 0.4f * width, thickness * -0.11111111f, 1};
+}
 
 void PlaceForearm(LimbRecord& arm) {
     constexpr int kForearm = 1;
@@ -164,8 +162,7 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int i) {
     if (isElsewhere) key.ikJoinedPivot = 0;
 }
 
-// There a foot that rolls as on level ground would sink into it or leave it.
-static bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
+bool IsOnTiltedFootstep(const SkeletonRecord& record, int side, int time) {
     constexpr float kLevel = 0.999f;
     const FootprintTrack& track = record.footsteps;
     if (IsFreeFormAtTime(record, time) || track.sideLists[side].empty()) return false;

@@ -15,6 +15,10 @@ struct SkeletonRecord;
 // The last link of an arm, which carries its hand: the world matrix only.
 void PlaceForearm(LimbRecord& arm);
 
+// In the frame of the foot, whose x axis points down to the sole and whose y axis points to the toes, or of
+// the hand, whose x axis points to the fingers and whose z axis points through the palm.
+Point SolePivot(const LimbRecord& limb, int pivot);
+
 // In the world, as forward kinematics left the limb. What the limb does not have is replaced by the nearest
 // it has.
 Point GetFootPivotPosition(LimbRecord& limb, int solePivot, int digit, int digitLink, bool onDigit);
@@ -40,5 +44,8 @@ void FollowFormerPivot(SkeletonRecord& record, LimbRecord& limb, int key);
 // Between keys the knee follows its own curve while the pivot of the foot stays in place. The leg's base in
 // the world is up to date.
 void KeepLegPivotContinuous(SkeletonRecord& record, int time, int leg);
+
+// There a foot that rolls as on level ground would sink into it or leave it.
+bool IsOnTiltedFootstep(const SkeletonRecord& record, int leg, int time);
 
 }  // namespace kavel

@@ -8,6 +8,7 @@
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footprint_geometry.h"
@@ -70,26 +71,29 @@ void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key) {
     key.pivotLink = std::clamp(key.pivotLink, 0, links);  // a digit of n links can turn about n + 1 points
 }
 
-Point GetHeel(const LimbRecord& leg) {
-    return {leg.hand.size[AnkleHeight], -leg.hand.size[HeelLength], 0, 1};
+Point GetPlaceOnFootstep(const LimbRecord& leg) {
+    return {leg.hand.size[AnkleHeight], 0, 0, 1};
 }
 
-Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key) {
+Point WayToPivot(const LimbRecord& leg, LimbKeyRecord key) {
+    if (!key.digitPivot || leg.hand.digitCount == 0)
+        return SolePivot(leg, key.solePivot) - GetPlaceOnFootstep(leg);
     ClampPivot(leg, key);
     DigitChain toe = leg.hand.digits[key.pivotDigit];
     toe.worldBase = toe.base;
     toe.UpdateTransforms(key.pose.digits[key.pivotDigit], key.pivotLink, true);
-    return toe.linkEnd.origin - GetHeel(leg);
+    return toe.linkEnd.origin - GetPlaceOnFootstep(leg);
 }
 
 // Whether feet roll about other places now. ratio: from the old leg's length to the new one's.
 static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float ratio) {
     LimbKeyRecord key;
+    key.digitPivot = 1;
     for (key.pivotDigit = 0; key.pivotDigit < leg.hand.digitCount; ++key.pivotDigit) {
         for (key.pivotLink = 0; key.pivotLink <= leg.hand.digits[key.pivotDigit].linkCount; ++key.pivotLink) {
-            Point apart = WayToToePivot(old, key);
+            Point apart = WayToPivot(old, key);
             apart *= ratio;
-            apart = WayToToePivot(leg, key) - apart;
+            apart = WayToPivot(leg, key) - apart;
             if (Length(apart) > SAME_PLACE * leg.totalLength) return true;
         }
     }

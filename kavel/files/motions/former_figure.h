@@ -42,9 +42,9 @@ bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& form
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former);
 
 void ClampPivot(const LimbRecord& leg, LimbKeyRecord& key);  // to the toes that the leg has
-// From the heel to the point of a toe that the foot turns about in the key, in the axes of the foot.
-Point WayToToePivot(const LimbRecord& leg, LimbKeyRecord key);
-Point GetHeel(const LimbRecord& leg);  // from the ankle, in the same axes
+Point GetPlaceOnFootstep(const LimbRecord& leg);  // below the ankle, from which footsteps are drawn
+// From there to the point that the foot turns about in the key, in the axes of the foot.
+Point WayToPivot(const LimbRecord& leg, LimbKeyRecord key);
 
 // As long as it lives the record stands on the legs that it had, and flies as long as it did.
 class OnFormerLegs {

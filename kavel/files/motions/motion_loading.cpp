@@ -243,7 +243,7 @@ class KeptGrips {
                     continue;
                 }
                 key = grip.key;
-                if (former && key.digitPivot && limb.hand.digitCount > 0) HoldByOwnToe(limb, *former, key);
+                if (former) HoldByOwnFoot(limb, *former, key);
             }
         }
     }
@@ -285,12 +285,12 @@ class KeptGrips {
 
   private:
     // The same toe may be elsewhere on the foot. Where it was the key knows: the file may have more of them.
-    static void HoldByOwnToe(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
+    static void HoldByOwnFoot(const LimbRecord& leg, const LimbRecord& former, LimbKeyRecord& key) {
         const Matrix turn = QuatToMatrix(key.pose.orientation);
         Point formerWay = InverseRigid(turn) * (key.firstPivot - key.ikTarget);
-        formerWay -= GetHeel(former);
+        formerWay -= GetPlaceOnFootstep(former);
         formerWay *= RatioTo(former.totalLength, leg.totalLength);
-        Point shift = WayToToePivot(leg, key) - formerWay;
+        Point shift = WayToPivot(leg, key) - formerWay;
         shift.w = 0;  // a direction
         shift = turn * shift;
         key.firstPivot += shift;

@@ -214,26 +214,30 @@ void KeepSolesOnFootsteps(SkeletonRecord& record, const FormerFigure& former) {
         LimbRecord& leg = record.legs[side];
         const LimbRecord& old = former.legs[side];
         if (record.footsteps.sideLists[side].empty()) continue;
-        const bool haveToes = leg.hand.digitCount > 0 && old.hand.digitCount > 0;
         const float ratio = RatioTo(leg.totalLength, old.totalLength);
         for (std::size_t k = 0; k < leg.keys.records.size(); ++k) {
             LimbKeyRecord& key = leg.keys.records.Edit(k);
+            const int time = leg.keys.track->keys[k].time;
+            const bool isHeld = key.ikSpace != 0;
             Point way;
-            if (key.ikSpace == 0) {  // the ankle is placed: higher over a thicker foot
-                way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
-            } else if (key.digitPivot && haveToes) {
-                way = WayToToePivot(leg, key);
+            if (isHeld) {
+                way = WayToPivot(leg, key);
                 way *= ratio;
-                way -= WayToToePivot(old, key);
-            } else {
-                continue;
+                way -= WayToPivot(old, key);
+            } else {  // the ankle is placed: higher over a thicker foot
+                way = {old.hand.size[AnkleHeight] - leg.hand.size[AnkleHeight] * ratio, 0, 0, 0};
             }
             way.w = 0;  // a direction
             const Matrix turn = QuatToMatrix(key.pose.orientation);
             way = turn * way;
+            const int footstep = record.footsteps.GetFootstepIndexAt(side, time);
+            if (isHeld && footstep >= 0) {  // what touches the ground stays there
+                const Vec up = GetFootstepMatrix(record.footsteps, footstep).y;
+                way -= up * float(Dot(way, up));
+            }
             Point& place = key.ikSpace == 0 ? key.ikTarget : key.firstPivot;
             place += way;
-            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, leg.keys.track->keys[k].time);
+            FootstepKeyFromWorld(key, record.footsteps, side, old.totalLength, time);
         }
     }
 }

@@ -48,6 +48,7 @@
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/storage/scene_storage.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/workbench/workbench_rigs.h"
@@ -116,8 +117,12 @@ void EnterSavedMode(KavMaster& master, const std::function<void()>& enter) {
 
 class RigRepair {
   public:
-    RigRepair(KavMaster& master, int version, INode* oldHeadDummy)
-        : master(master), record(*master.records.record), version(version), oldHeadDummy(oldHeadDummy) {}
+    RigRepair(KavMaster& master, const KavelPostLoad& load)
+        : master(master),
+          record(*master.records.record),
+          version(load.sceneVersion),
+          oldHeadDummy(load.oldHeadDummy),
+          followers(load.followers) {}
 
     void Run();
 
@@ -133,6 +138,7 @@ class RigRepair {
     void RepairNodeSettings();
     void RepairRootLinks();
     void MoveIKObjectsToFirstLinks();
+    void LetGoOfMissingNodes();
     void RepairTipControllers();
     void AddExtraTracks();
     void ReadStructureFromNodes();
@@ -144,6 +150,7 @@ class RigRepair {
     SkeletonRecord& record;
     const int version;  // of the scene
     INode* oldHeadDummy;
+    const std::vector<int>& followers;
 };
 
 // Standard parts, twist links and tips.
@@ -252,6 +259,12 @@ void RigRepair::MoveIKObjectsToFirstLinks() {
     for (Interval& validity : master.ik.ikObjectValidity) validity = Interval::AllTime();
 }
 
+// A rig may be saved without what it holds or looks at.
+void RigRepair::LetGoOfMissingNodes() {
+    for (int id : followers)
+        if (!(id == part::Head ? master.ik.headTarget : GetIKObject(master, id))) LetGoOfFollowedNode(master, id);
+}
+
 void RigRepair::RepairTipControllers() {
     constexpr int FIRST_WITH_TWISTS = 8, LAST_WITH_TWISTS = 9;  // under other numbers
     const auto renumber = [](INode* const(&row)[kMaxSmallLinks], int id) {
@@ -318,6 +331,7 @@ void RigRepair::Run() {
     RepairNodeSettings();
     RepairRootLinks();
     MoveIKObjectsToFirstLinks();
+    LetGoOfMissingNodes();
     RepairTipControllers();
     AddExtraTracks();
     GetFootstepRange(master, master.footsteps.footstepRange);
@@ -377,7 +391,7 @@ void KavelPostLoad::proc(ILoad* load) {
     if (std::exchange(damaged, false)) ReportDamage();
     if (!isRig) return;
     if (isRepaired) return ShowModes(*rig);
-    RigRepair(*rig, sceneVersion, oldHeadDummy).Run();
+    RigRepair(*rig, *this).Run();
     isRepaired = true;
     load->AddPostLoad(self.release());
 }

@@ -2,6 +2,8 @@
 // older versions get what they lack.
 #pragma once
 
+#include <vector>
+
 #include "platform/host/files/scene_stream.h"
 #include "platform/host/scene/references.h"
 
@@ -22,6 +24,7 @@ class KavelPostLoad : public PostLoadCallback {
     void proc(ILoad* load) override;  // deletes the object in the end
 
     int sceneVersion = 0;
+    std::vector<int> followers;     // parts that followed a node when they were saved
     INode* oldHeadDummy = nullptr;  // of the first version, which had no neck
     bool showsFigure = false;       // again, once all rigs are whole
     bool showsMix = false;

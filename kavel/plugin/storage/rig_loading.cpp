@@ -13,6 +13,7 @@
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/link_transforms.h"
@@ -349,9 +350,13 @@ void RigReader::ReadXtraNodes() {
 }
 
 void RigReader::ReadFollowedNodes() {
-    for (INode*& object : master.ik.ikObjects)
-        if (ReadInt()) ReadNode(&object);
-    if (version >= WITH_HEAD_TARGET && ReadInt()) ReadNode(&master.ik.headTarget);
+    const auto read = [&](int part, INode*& node) {
+        if (!ReadInt()) return;
+        repair.followers.push_back(part);
+        ReadNode(&node);
+    };
+    for (int limb = 0; limb < 4; ++limb) read(kLimbs[limb], master.ik.ikObjects[limb]);
+    if (version >= WITH_HEAD_TARGET) read(part::Head, master.ik.headTarget);
 }
 
 // Layers come to life with their motion, so that no more of them can be asked for than the file holds.

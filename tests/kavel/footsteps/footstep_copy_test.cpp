@@ -147,6 +147,10 @@ TEST_F(CopiedFootsteps, LieWhereTheyWereDroppedInEveryGait) {
         ExpectSoundGait(record, LegReach::AsFarAsItGoes);
         EvaluatePosture(record, early, 1);
         EXPECT_NEAR(record.comMatrix.origin.y, height, 0.1f);
+        const VerticalKeyList& heights = record.verticalKeys;
+        for (size_t k = 0; k < heights.records.size(); ++k)
+            for (int side = 0; side < 2; ++side)
+                EXPECT_EQ(heights.records[k].phase[side], Track().GetPhaseAt(side, heights.track->keys[k].time));
 
         // They can be moved in time like all others.
         Track().ClearSelection();

@@ -210,9 +210,8 @@ TEST_F(MixFiles, TheMixdownGoesWithTheSceneToo) {
     KavMaster& rig = *CollectSceneRigs().at(0);
     Mixer& loaded = *rig.sources.mixer;
     ASSERT_TRUE(loaded.HasMixdown());
-    EXPECT_FALSE(loaded.IsMixdownMode());
+    EXPECT_TRUE(loaded.IsMixdownMode());
     loaded.ClearMixer();
-    loaded.SetMixdownMode();
     EXPECT_LT(Length(foot(rig, 4800) - place), 0.05f);
 }
 

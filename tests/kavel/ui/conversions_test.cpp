@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/creation_settings.h"
@@ -115,6 +116,23 @@ TEST_F(Conversions, SwingLegsWithAnglesAsBefore) {
     rig.NewFootprintKeys();
     const SeenMotion before(rig);
     rig.ConvertToFreeForm(false);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+}
+
+TEST_F(Conversions, LeaveFeetFlatOnASlope) {
+    KavMaster& rig = MakeWalkingRig(6);
+    FootprintTrack& track = rig.records.record->footsteps;
+    for (Matrix3& footstep : track.matrices) {
+        const Point3 place = footstep.Translation();
+        footstep = RotateYMatrix(0.2f);
+        footstep.SetTranslation({place.x, place.y, -0.2f * place.x});
+    }
+    for (int i = 0; i < track.count; ++i) UpdateFootstepHeading(track, i);
+    GenerateFootstepAnimation(*rig.records.record);
+    const SeenMotion before(rig);
+    rig.ConvertToFreeForm(false);
+    ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
+    rig.ConvertToFootSteps(false, false);
     ExpectScaled(SeenMotion(rig), before, 1, 0.1f);
 }
 

@@ -271,16 +271,28 @@ TEST_F(ChangedFigure, KeepsItsHandsOnItsOwnHead) {
     ExpectScaled(SeenMotion(rig, 0, 20), before, 2, 0.1f);
 }
 
-// The ankle goes along the foot, the foot stays.
+// The foot goes along below the ankle, and its footstep is drawn from there.
 TEST_F(ChangedFigure, KeepsItsFootstepsWhenOnlyTheAnkleMoves) {
     KavMaster& rig = MakeWalkingRig();
-    const std::vector<Point> before = rig.records.record->footsteps.positions;
+    const FootprintTrack& track = rig.records.record->footsteps;
+    const std::vector<Point> before = track.positions;
+    const auto ankles = [&] {
+        std::vector<Point3> places;
+        for (int i = 0; i < track.count; ++i) {
+            const int leg = track.sides[i] ? part::LeftLeg : part::RightLeg;
+            places.push_back(rig.GetNode(leg, 2)->WorldMatrix(track.EntryOf(i).start + 960).Translation());
+        }
+        return places;
+    };
+    const std::vector<Point3> stood = ankles();
     EnterFigureMode(rig);
     rig.SetAnkleAttach(0.4f);
     ExitFigureMode(rig, true);
-    const std::vector<Point>& now = rig.records.record->footsteps.positions;
+    const std::vector<Point3> stand = ankles();
     for (size_t i = 0; i < before.size(); ++i) {
-        for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(now[i][axis], before[i][axis], 0.5f);
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_NEAR(track.positions[i][axis], before[i][axis], 0.5f);
+        EXPECT_LT(Length(stand[i] - stood[i]), 0.5f) << i;
     }
 }
 

@@ -268,9 +268,14 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
 }
 
 TEST_F(SavedRigs, AreWholeWhereOnlyAPartWasSelected) {
-    KavMaster& rig = MakeWalkingRig();
-    const Places before = WherePlaced();
-    AddBox("Box", {0, 0, 0});
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    Places before = WherePlaced();
+    INode* held = AddBox("Held", {20, 30, 90});
+    rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, held);
+    UpdateIKObjectMatrices(rig, 0);
+    HoldEnd(record, part::LeftArm);
+    KeyAllParts(record, 0);
     core->Select(rig.GetNode(part::Head, 0));
     ASSERT_TRUE(core->SaveSelected(path.c_str()));
     ASSERT_TRUE(core->OpenScene(path.c_str()));
