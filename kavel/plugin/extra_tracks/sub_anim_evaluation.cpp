@@ -13,6 +13,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -511,7 +512,11 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
-        for (int limb : kLimbs) HoldWhereItIs(mix, *GetLimbRecordOfPart(mix, limb));
+        for (int part : kLimbs) {
+            LimbRecord& limb = *GetLimbRecordOfPart(mix, part);
+            limb.current.ikTarget = GetLimbEndPosition(limb);  // else that of another time
+            HoldWhereItIs(mix, limb);
+        }
     }
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.
