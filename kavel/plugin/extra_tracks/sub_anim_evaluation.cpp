@@ -533,7 +533,7 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
         SkeletonRecord& mix = *rig.records.record;
         for (int part : kLimbs) {
             LimbRecord& limb = *GetLimbRecordOfPart(mix, part);
-            limb.current.ikTarget = GetLimbEndPosition(limb);  // else that of another time
+            if (limb.keys.records.empty()) limb.current.ikTarget = GetLimbEndPosition(limb);  // else of another time
             HoldWhereItIs(mix, limb);
         }
     }
