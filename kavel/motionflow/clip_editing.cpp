@@ -69,13 +69,16 @@ int GetOnlySelectedRow() {
 void MoFlow::EditClip(Snippet& clip, int item) {
     const bool isInScript = item >= 0 && activeScript && item < int(activeScript->items.size());
     if (!master || !master->records.record || !clip.motion || editing || (item >= 0 && !isInScript)) return;
+    EndEditsOf(clip);  // its motion stands where the one rig shows it
     RigRecords& records = master->records;
     records.ownRecord = std::exchange(records.record, clip.motion.get());
     editing = 1;
     graphEdit = !isInScript;
     editClip = &clip;
     editItem = isInScript ? item : -1;
-    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(clip.fileName.FileName()));
+    std::string file;
+    if (!clip.fileName.FullPath(file)) file = clip.fileName.FileName();
+    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(file));
     PlaceInScene(*clip.motion, isInScript ? &activeScript->items[item] : nullptr);
     ShowOtherKeys(*master);
     RedrawNow();

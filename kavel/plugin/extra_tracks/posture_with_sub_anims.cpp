@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
@@ -143,7 +144,13 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
             LimbForwardKinematics(limb);
         });
     }
-    // Between few keys they would go another way.
+    const auto hasFewKeys = [&](int part) {
+        const KeyTrack& keys = *GetLimbRecordOfPart(motion, part)->keys.track;
+        const int count = keys.GetNumKeys();
+        return count > 0 && keys.GetLastKeyTime() - keys.GetFirstKeyTime() >= count * KavGetTicksPerFrame();
+    };
+    if (std::ranges::none_of(kLimbs, hasFewKeys)) return;
+    // Between these they would go another way.
     SkeletonRecord everyFrame(true, false);
     CopyStructureAndPosture(everyFrame, motion, true);
     for (int part : kLimbs)

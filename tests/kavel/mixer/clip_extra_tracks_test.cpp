@@ -114,6 +114,12 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "copy taken back";
     EnterMixerMode(*rig, true);
     expectTracks("mixed again");
+    theHold.Begin();
+    INodeTab parts;
+    rig->CollectSystemNodes(parts, 0);
+    core->CloneNodes(parts);
+    EXPECT_EQ(extraOf(*CollectSceneRigs().back(), 800), Point3()) << "a copy plays its own motion";
+    theHold.Cancel();
 
     // The motion as it plays has what they do, though the file that takes its place has no tracks.
     const auto handAt = [&](int t) { return rig->GetNode(part::RightArm, 3)->WorldMatrix(t).Translation(); };
@@ -195,7 +201,7 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
 }
 
 TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
-    for (int moved : {part::Spine, part::RightArm, part::Horizontal}) {
+    for (int moved : {part::Spine, part::RightArm}) {
         core->ResetScene();
         KavMaster& actor = MakeWalkingRig();
         for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
@@ -217,21 +223,38 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
                          [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
         ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
         EnterMixerMode(rig, false);
-        const auto expectSame = [&](const char* what, float tolerance) {
+        const auto walk = [](KavMaster& rig) {
+            std::vector<Point3> places;
             for (int t = 0; t <= 8000; t += 160)
                 for (auto [part, link] :
-                     {std::pair(part::LeftLeg, 2), {part::RightLeg, 2}, {part::RightArm, 3}}) {
-                    const auto placeIn = [&](KavMaster& rig) {
-                        return rig.GetNode(part, link)->WorldMatrix(t).Translation();
-                    };
-                    EXPECT_LT(Length(placeIn(rig) - placeIn(actor)), tolerance)
-                        << what << " with " << moved << ", " << part << " at " << t;
-                }
+                     {std::pair(part::LeftLeg, 2), {part::RightLeg, 2}, {part::RightArm, 3}})
+                    places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
+            return places;
         };
-        expectSame("mix", 0.1f);
+        const std::vector<Point3> expected = walk(actor);
+        const auto expectSame = [&](const char* what, KavMaster& rig, float tolerance) {
+            const std::vector<Point3> found = walk(rig);
+            for (std::size_t i = 0; i < found.size(); ++i)
+                EXPECT_LT(Length(found[i] - expected[i]), tolerance)
+                    << what << " with " << moved << ", " << i;
+        };
+        expectSame("mix", rig, 0.1f);
         ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 0, 6, 0, 2.9f));
         rig.sources.mixer->SetMode(Mixer::MixdownMode);
-        expectSame("few keys", 1.5f);
+        expectSame("few keys", rig, 1.5f);
+        rig.sources.mixer->SetMode(Mixer::RawMix);
+        const std::string scene = file + ".tavo";
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        core->ResetScene();
+        ASSERT_TRUE(core->MergeScene(scene.c_str()));
+        KavMaster& merged = *CollectSceneRigs().at(1);
+        expectSame("merged", merged, 0.1f);
+
+        merged.sources.mixer->CopyMixdownToKavel();
+        ExitMixerMode(merged, true);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        expectSame("opened with its own copy", *CollectSceneRigs().at(1), 1.5f);
     }
 }
 

@@ -10,6 +10,8 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/edit/hold.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/user.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -116,6 +118,10 @@ TEST_F(ClipEditing, SurvivesWhenTheFigureOfTheRigChanges) {
     EXPECT_EQ(GetMotionEndTime(*clip->motion), longer);
 
     flow.BeginGraphClipEdit(clip);
+    User::ChooseFile({});
+    User::AnswerBox(IDYES);
+    EXPECT_TRUE(rig.SaveFileDlg());
+    EXPECT_FALSE(clip->motion->clipEdited) << "its own file is proposed";
     rig.ClearAllAnimation();
     flow.EndGraphClipEdit(true, false);
     EXPECT_LT(clip->end, end) << "the script plays no more than there is";
