@@ -345,8 +345,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
-        if (isMixed || !control || control->NumKeys() != 0) return true;
+        const bool isMadeAnew = master.modes.mixerMode || master.records.record->layerBelow;  // each time
+        if (isMadeAnew || !control || control->NumKeys() != 0) return true;
         if (!MayKeyPart(master, part, t, false)) return false;
         SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;

@@ -112,6 +112,7 @@ class ForgottenChange : public RestoreObj {
 
     void Restore(int) override {}
     void Redo() override {}
+    int Size() override { return 0; }
     void EndHold() override {
         std::erase(Waiting(), this);
         auto* rig = static_cast<KavMaster*>(master.Get());
@@ -309,6 +310,12 @@ void KavMasterRest::EndHold() {
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
     const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
     if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
+}
+
+int KavMasterRest::Size() {
+    KavMaster* rig = Master();
+    const bool isUnchanged = rig && nodesAfter && *nodesBefore == *nodesAfter && curves->IsEmpty() && before->IsStateOf(*rig);
+    return isUnchanged ? 0 : std::max(size, 1);
 }
 
 static bool PutRecord(KavMaster& rig, unsigned flags) {

@@ -41,7 +41,7 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
-    int Size() override { return size; }
+    int Size() override;
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
