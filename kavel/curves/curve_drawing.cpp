@@ -80,11 +80,11 @@ void DrawLockedCurve(ValueBaseCurve& curve, const CurveView& view, HDC dc, int f
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
         const Key& key = keys.track->keys[i];
         const int t = keys.TimeOf(key);
-        if (keys.Has(i)) places.push_back({t, curve.samples.GetSampleAtTime(t), &key, false});
+        if (keys.Has(i)) places.push_back({t, curve.GetValueAt(t), &key, false});
     }
     for (const KeyClone& clone : curve.controller->clones)
         places.push_back(
-            {keys.TimeOf(clone.key), curve.samples.GetSampleAtTime(clone.sourceTime), &clone.key, true});
+            {keys.TimeOf(clone.key), curve.GetValueAt(clone.sourceTime), &clone.key, true});
     std::ranges::stable_sort(places, {}, &Place::t);
 
     constexpr COLORREF COLOURS[] = {RGB(225, 0, 0), RGB(0, 255, 0), RGB(0, 0, 255)};
@@ -142,7 +142,7 @@ bool ValueBaseCurve::DrawsKeyPolygon() const {
 
 Point3 ValueBaseCurve::ValueAtKey(int t, size_t shownBefore) const {
     return snapshotPending && shownBefore < moveSnapshot.size() ? moveSnapshot[shownBefore]
-                                                                : samples.GetSampleAtTime(t);
+                                                                : GetValueAt(t);
 }
 
 void CurveLine::Draw() {

@@ -41,7 +41,7 @@ int ValueBaseCurve::HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit,
     for (int i = 0; i < keys.track->GetNumKeys(); ++i) {
         const int t = keys.TimeOf(keys.track->keys[i]);
         if (t < first || t > last || !HasKeyShown(i)) continue;
-        const Point3 value = samples.GetSampleAtTime(t);
+        const Point3 value = GetValueAt(t);
         for (int axis = 0; axis < 3; ++axis) {
             const unsigned unwanted = IsKeySelected(t, axis + 1) ? TRACK_HIT_UNSELECTED : TRACK_HIT_SELECTED;
             if (!IsShown(axis) || !isInside(value[axis]) || flags & unwanted) continue;
@@ -57,7 +57,7 @@ int ValueBaseCurve::HitTest(const CurveView& view, TrackHitTab& hits, RECT& hit,
 
     const int frame = GetTicksPerFrame();
     for (int64_t t = int64_t(first / frame) * frame; t <= last; t += frame) {
-        const Point3 value = samples.GetSampleAtTime(int(t));
+        const Point3 value = GetValueAt(int(t));
         for (int axis = 0; axis < 3; ++axis)
             if (IsShown(axis) && isInside(value[axis])) return CurveRequests::HIT_CURVE;
     }

@@ -19,7 +19,7 @@ void DrawLayerEditRange(LayerEditRange& range, const CurveView& view, HDC dc, in
         constexpr int SIZE = 8;
         const Drawn brush(dc, brushFor(isSelected));
         for (int axis = 0; axis < 3; ++axis) {
-            const int x = view.X(t), y = view.Y(curve.samples.GetSampleAtTime(t)[axis]);
+            const int x = view.X(t), y = view.Y(curve.GetValueAt(t)[axis]);
             if (curve.IsShown(axis)) Rectangle(dc, x - SIZE, y - SIZE, x + SIZE, y + SIZE);
         }
     };

@@ -70,7 +70,7 @@ void LayerEditRange::SetEnabled(bool on) {
             handles.startTime = track.GetKeyTime(0);
             handles.endTime = track.GetKeyTime(keys - 1);
             handles.middleTime = handles.startTime + (handles.endTime - handles.startTime) / 2;
-            handles.middleValue = curve->samples.GetSampleAtTime(handles.middleTime);
+            handles.middleValue = curve->GetValueAt(handles.middleTime);
             ClearHandles();
         }
         fitPending = true;
@@ -85,8 +85,7 @@ void LayerEditRange::SetEnabled(bool on) {
 // ---- Selection.
 
 void LayerEditRange::SelectHandle(int t, int code) {
-    const PosTime& samples = curve->samples;
-    if (samples.samples.empty()) return;
+    if (curve->samples.samples.empty()) return;
     if (code < PLACING || code > PLACING_LAST) {
         KavSlaveControl& track = *curve->controller;
         const int keys = track.NumKeys();
@@ -119,7 +118,7 @@ void LayerEditRange::SelectHandle(int t, int code) {
         case IDLE:
             state = START_PLACED;
             handles.startTime = t;
-            handles.startValue = samples.GetSampleAtTime(t);
+            handles.startValue = curve->GetValueAt(t);
             ClearHandles();
             startSelected = true;
             break;
@@ -127,7 +126,7 @@ void LayerEditRange::SelectHandle(int t, int code) {
             if (t <= handles.startTime + 2 * GetTicksPerFrame()) break;
             state = ENDS_PLACED;
             handles.endTime = t;
-            handles.endValue = samples.GetSampleAtTime(t);
+            handles.endValue = curve->GetValueAt(t);
             ClearHandles();
             endSelected = true;
             break;
@@ -135,7 +134,7 @@ void LayerEditRange::SelectHandle(int t, int code) {
             if (t <= handles.startTime || t >= handles.endTime) break;
             state = ACTIVE;
             handles.middleTime = t;
-            handles.middleValue = samples.GetSampleAtTime(t);
+            handles.middleValue = curve->GetValueAt(t);
             Rebuild();
             ClearHandles();
             break;
@@ -173,8 +172,8 @@ int LayerEditRange::HitTestHandles(const CurveView& view, TrackHitTab& hits, REC
             result = CurveRequests::HIT_KEY;
         }
     };
-    test(handles.startTime, curve->samples.GetSampleAtTime(handles.startTime));
-    if (state != START_PLACED) test(handles.endTime, curve->samples.GetSampleAtTime(handles.endTime));
+    test(handles.startTime, curve->GetValueAt(handles.startTime));
+    if (state != START_PLACED) test(handles.endTime, curve->GetValueAt(handles.endTime));
     if (state == ACTIVE && handles.middleTime != handles.startTime && handles.middleTime != handles.endTime) {
         BringUpToDate();
         test(handles.middleTime, displacedCurve.GetSampleAtTime(handles.middleTime));
@@ -199,7 +198,7 @@ void LayerEditRange::MapHandles(TimeMap& map, unsigned flags) {
     handles.startTime = std::min(start, middle);
     handles.endTime = std::max(end, middle);
     handles.middleTime = middle;
-    if (GetKeyState(VK_ESCAPE) >= 0) handles.middleValue = curve->samples.GetSampleAtTime(middle);
+    if (GetKeyState(VK_ESCAPE) >= 0) handles.middleValue = curve->GetValueAt(middle);
     dirty = REBUILD;
     TellMoved(*curve);
 }
@@ -223,10 +222,9 @@ void LayerEditRange::DragMiddle(ParamDimension* dimension, float delta, unsigned
 
 void LayerEditRange::Rebuild() {
     if (state != ACTIVE || handles.startTime == handles.endTime) return;
-    const PosTime& samples = curve->samples;
-    handles.startValue = samples.GetSampleAtTime(handles.startTime);
-    handles.endValue = samples.GetSampleAtTime(handles.endTime);
-    handles.middleRest = samples.GetSampleAtTime(handles.middleTime);
+    handles.startValue = curve->GetValueAt(handles.startTime);
+    handles.endValue = curve->GetValueAt(handles.endTime);
+    handles.middleRest = curve->GetValueAt(handles.middleTime);
     for (int axis = 0; axis < 3; ++axis)
         if (!middleSelected[axis]) handles.middleValue[axis] = handles.middleRest[axis];
     const auto through = [this](const Point3& middle) {
@@ -239,7 +237,7 @@ void LayerEditRange::Rebuild() {
 }
 
 void LayerEditRange::BringUpToDate() {
-    if (dirty == OFFSET_WRITTEN) handles.middleValue = curve->samples.GetSampleAtTime(handles.middleTime);
+    if (dirty == OFFSET_WRITTEN) handles.middleValue = curve->GetValueAt(handles.middleTime);
     if (dirty != CLEAN) Rebuild();
 }
 
@@ -251,7 +249,7 @@ void LayerEditRange::FitToWindow(int first, int last) {
     handles.startTime = start <= end ? start : from;
     handles.endTime = start <= end ? end : to;
     handles.middleTime = handles.startTime + (handles.endTime - handles.startTime) / 2;
-    handles.middleValue = curve->samples.GetSampleAtTime(handles.middleTime);
+    handles.middleValue = curve->GetValueAt(handles.middleTime);
     Rebuild();
 }
 

@@ -40,6 +40,16 @@ void FCurve::ReadSamples() {
     }
 }
 
+// Angles that jump at half a turn have no mean.
+Point3 FCurve::GetValueAt(int t) const {
+    if (!curveDisplay.Limit180) return ValueBaseCurve::GetValueAt(t);
+    const int i = samples.IndexAtTime(t);
+    const Point3 before = samples.GetSample(i), after = samples.GetSample(i + 1);
+    const float fraction = i < 0 ? 0 : float(t - samples.TimeOf(i)) / float(samples.step);
+    if (!(fraction > 0 && fraction < 1)) return before;
+    return QuatToCurveAngles(SampleBetween(CurveAnglesToQuat(before), CurveAnglesToQuat(after), fraction));
+}
+
 void FCurve::FindColours() {
     const int part = controller->part, link = controller->link;
     const SkeletonRecord& record = *controller->master->records.record;

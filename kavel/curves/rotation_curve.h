@@ -12,6 +12,7 @@ class FCurve : public ValueBaseCurve {
 
     CurveType GetCurveType() const override { return ROTATION_CURVE; }
     void BuildLabel() override;
+    Point3 GetValueAt(int t) const override;
 
   protected:
     void ReadSamples() override;

@@ -99,7 +99,7 @@ void ValueBaseCurve::RebuildSamples() {
     FindColours();
     if (samples.samples.empty()) return;
     MeasureExtents();
-    for (KeySelRecord& record : selection) record.value = samples.GetSampleAtTime(record.time);
+    for (KeySelRecord& record : selection) record.value = GetValueAt(record.time);
     if (!layerEdit) return;
     if (range.dirty == LayerEditRange::CLEAN) range.dirty = LayerEditRange::REBUILD;
     range.enabled ? range.BringUpToDate() : range.SetEnabled(true);
@@ -124,7 +124,7 @@ void ValueBaseCurve::RefreshAfterEdit() {
 
 int ValueBaseCurve::GetShownValueAt(int t, float (&value)[3]) {
     if (samples.samples.empty()) return 0;
-    const Point3 sample = samples.GetSampleAtTime(t);
+    const Point3 sample = GetValueAt(t);
     for (int axis = 0; axis < 3; ++axis)
         if (IsShown(axis)) value[axis] = sample[axis];
     return 1;
@@ -170,7 +170,7 @@ KeySelRecord* ValueBaseCurve::FindSelected(int t) {
 
 void ValueBaseCurve::SelectKey(int t, int code) {
     if (code > HANDLES) return range.SelectHandle(t, code);
-    const Point3 value = samples.GetSampleAtTime(t);
+    const Point3 value = GetValueAt(t);
     if (KeySelRecord* record = FindSelected(t)) {
         record->mask |= MaskOf(code);
         record->value = value;
@@ -212,7 +212,7 @@ void ValueBaseCurve::FollowKeySelection() {
         if (!HasKeyShown(i) || !keys.IsSelected(key)) continue;
         const int t = keys.TimeOf(key);
         const KeySelRecord* known = FindSelected(t);
-        followed.push_back(known ? *known : KeySelRecord{samples.GetSampleAtTime(t), t, ALL_AXES});
+        followed.push_back(known ? *known : KeySelRecord{GetValueAt(t), t, ALL_AXES});
     }
     selection = std::move(followed);
 }
@@ -268,7 +268,7 @@ std::vector<ValueBaseCurve::EditedValue> ValueBaseCurve::FindEditedValues(const 
                              : flags & CurveRequests::SOFT_SELECTION ? controller->Weight(keys.ToHost(i))
                                                                      : 0;
         if (weight <= 0) continue;
-        const Point3 before = record ? record->value : samples.GetSampleAtTime(t);
+        const Point3 before = record ? record->value : GetValueAt(t);
         Point3 value = before;
         for (int axis = 0; axis < 3; ++axis) {
             if (!((record ? record->mask : allAxes) & 1 << axis)) continue;
@@ -323,7 +323,7 @@ void ValueBaseCurve::ApplyLayerOffset(const PosTime& rest, const PosTime& displa
     std::vector<EditedValue> values;
     // New keys come first, where the curve was: it bends with its neighbours.
     for (int t : times) {
-        const Point3 value = samples.GetSampleAtTime(t);
+        const Point3 value = GetValueAt(t);
         if (!std::ranges::binary_search(keyTimes, t)) values.push_back({t, value, value});
     }
     std::ranges::copy_if(keyTimes, std::back_inserter(times),
@@ -331,7 +331,7 @@ void ValueBaseCurve::ApplyLayerOffset(const PosTime& rest, const PosTime& displa
     std::ranges::sort(times);
     times.erase(std::unique(times.begin(), times.end()), times.end());
     for (int t : times) {
-        const Point3 before = samples.GetSampleAtTime(t);
+        const Point3 before = GetValueAt(t);
         const Point3 offset = displaced.GetSampleAtTime(t) - rest.GetSampleAtTime(t);
         values.push_back({t, Constrain(before + offset, before), before});
     }
@@ -367,7 +367,7 @@ int ValueBaseCurve::GetSelKeyValue(int t, float& value) {
     if (!record || samples.samples.empty()) return 0;
     for (int axis = 0; axis < 3; ++axis) {
         if (record->mask != 1 << axis) continue;
-        value = samples.GetSampleAtTime(t)[axis];
+        value = GetValueAt(t)[axis];
         return CurveRequests::SELECTED_VALUE_VALID;
     }
     return 0;
@@ -413,7 +413,7 @@ void ValueBaseCurve::SnapshotKeyValues() {
         !moveSnapshot.empty())
         return;
     for (int i = 0; i < keys.track->GetNumKeys(); ++i)
-        if (HasKeyShown(i)) moveSnapshot.push_back(samples.GetSampleAtTime(keys.TimeOf(keys.track->keys[i])));
+        if (HasKeyShown(i)) moveSnapshot.push_back(GetValueAt(keys.TimeOf(keys.track->keys[i])));
 }
 
 void ValueBaseCurve::OnKeysMapped() {

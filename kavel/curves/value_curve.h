@@ -34,6 +34,7 @@ class ValueBaseCurve : public TVBaseCurve {
     std::vector<KeySelRecord> selection;  // by time, each once
     LayerEditRange range;
     PosTime samples;  // what is drawn
+    virtual Point3 GetValueAt(int t) const { return samples.GetSampleAtTime(t); }  // also between samples
 
     bool IsShown(int axis) const;
     int ColourOf(int axis) const { return colours[axis]; }  // 0 the one of x, 1 of y, 2 of z

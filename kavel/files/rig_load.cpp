@@ -48,6 +48,7 @@ void UpdateEditedClip(KavMaster& master) {
     master.sources.moflow->PutUndo(0, 0);
     master.sources.moflow->SetEditedClipFile(GetFileDialogs().CurrentFilePath);
     master.records.record->clipEdited = 0;
+    master.sources.moflow->editClip->motionId = NewRecordId();
 }
 
 }  // namespace

@@ -16,7 +16,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
@@ -250,7 +249,6 @@ void FootprintControl::UpdateFootsteps(int t) {
     if (!track) return;
     track->SortByStartTime(false);
     track->MoveFreeFormFlags();
-    MarkClipEdited(*master);
     TellRigChanged(*master, RigChange::Motion);
     UpdateFootstepCreationButtons(*master);
 }

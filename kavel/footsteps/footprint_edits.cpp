@@ -16,7 +16,6 @@
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -134,7 +133,6 @@ void FootprintControl::FinishViewportEdit(int t) {
     if (!ShrinkToActive(track, &first, &last)) return;
     const WaitCursor wait;
     FollowFootsteps(*master, first, last);
-    MarkClipEdited(*master);
     TellRigChanged(*master, RigChange::Motion);
 }
 
@@ -159,7 +157,6 @@ void FootprintControl::FinishTrackEdit(int t) {
     const WaitCursor wait;
     const bool applied = ApplyTrackEdit(allKeys);
     if (CheckFootstepsAndKeys(*master, OF_EDIT, 0) || !applied) return RestoreRig();
-    MarkClipEdited(*master);
     TellRigChanged(*master, RigChange::Motion);
 }
 

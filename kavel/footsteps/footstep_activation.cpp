@@ -34,7 +34,6 @@
 #include "kavel/footsteps/footstep_pages.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/mocap/mocap_import.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
@@ -229,7 +228,6 @@ void DeleteFromRig(KavMaster& master, const BitArray& doomed) {
         ContinueWithOtherFoot(record.footsteps);
         GetFootstepRange(master, master.footsteps.footstepRange);
     }
-    MarkClipEdited(master);
     TellRigChanged(master, RigChange::Motion);
     if (IObjParam* panel = GetMotionPanel().panelInterface) panel->Redraw(panel->GetTime());
 }

@@ -50,7 +50,6 @@ bool AreWithinReach(const FootprintTrack& track) {
 
 void ShowMovedFootsteps(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    MarkClipEdited(master);
     RebuildFootstepMatrices(record.footsteps);
     Control* control = GetNodeControl(master, part::Footprints, 0);
     if (control) control->NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);

@@ -1,7 +1,5 @@
 #include "kavel/footsteps/motion_unification.h"
 
-#include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/posture/knee_tools.h"
@@ -110,15 +108,8 @@ bool UnifyMotion(KavMaster& master, int start, int end, bool quiet) {
     CopyStructureAndPosture(baked, rig, true);
     BakeOptions options;
     options.keyEveryFrame = params.keyAllParts != 0;
-    SkeletonRecord everyFrame(true, false);
-    options.everyFrame = &everyFrame;
-    SkeletonRecord& motion = options.keyEveryFrame ? baked : everyFrame;
+    if (params.fixTransitionLegs) options.feetHeldWithin = params.transitionSpan;
     if (!BakeClips(rig, master, baked, start, end, options)) return false;
-    if (params.fixTransitionLegs) {
-        FixLegsAcrossClipTransitions(baked, motion, master.sources.moflow->GetTransitionFeet(),
-                                     params.transitionSpan * KavGetTicksPerFrame());
-        ResolveLegKeys(baked);
-    }
     SkeletonRecord& base = SetLayersAside(master);
     CopySkeletonRecord(base, baked);
     base.freeForm = 1;

@@ -6,6 +6,7 @@
 #include "kavel/hostmixer/master_clip.h"
 #include "kavel/hostmixer/track_controllers.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
 #include "platform/host/controllers/keyed_controllers.h"
@@ -184,7 +185,10 @@ Control* SlaveControl::BakeReplacement() {
 }
 
 ReferenceTarget* SlaveControl::Clone(RemapDir& remap) {
-    Control* copy = BakeReplacement();
+    // The copy of a rig plays no mix.
+    const auto* const mixer = master ? dynamic_cast<const Mixer*>(master->mixer) : nullptr;
+    const bool goesWithRig = mixer && replacedController && remap.FindClone(mixer->master);
+    Control* copy = goesWithRig ? CloneController(*replacedController).release() : BakeReplacement();
     if (!copy) return nullptr;
     copy->CloneControl(this, copy);
     BaseClone(this, copy, remap);

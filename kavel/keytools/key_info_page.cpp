@@ -39,6 +39,7 @@
 #include "kavel/ui/pivot_floater.h"
 #include "kavel/ui/resources.h"
 #include "kavel/ui/spinner_edit.h"
+#include "platform/host/edit/hold.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/controls.h"
@@ -195,8 +196,27 @@ void SetCurrentKeyTime(KavMaster& rig) {
     track->SetKeyTime(key, int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner)));
 }
 
+// The page goes on showing the key that was moved: undo and redo take the user along, unless he has gone on since.
+class MovedKeyTime : public RestoreObj {
+  public:
+    MovedKeyTime(int before, int after) : before(before), after(after) {}
+
+    void Restore(int) override { Go(after, before); }
+    void Redo() override { Go(before, after); }
+
+  private:
+    static void Go(int from, int to) {
+        theHold.WhenRestored([from, to] {
+            if (GetCOREInterface()->GetTime() == from) GetCOREInterface()->SetTime(to);
+        });
+    }
+
+    const int before, after;
+};
+
 void FinishKeyTimeEdit(KavMaster& rig) {
     const int time = int(ReadSpinner(PageKeyInfo, key_info_page::TimeSpinner));
+    theHold.Put(new MovedKeyTime(GetCOREInterface()->GetTime(), time));
     TellRigChanged(rig, RigChange::Motion);
     GetCOREInterface()->SetTime(time);
 }

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/gait/limb_key_solving.h"
@@ -364,9 +365,17 @@ bool BakeMotionSourceToKeys(SkeletonRecord& source, KavMaster& master, SkeletonR
 
 bool BakeClips(SkeletonRecord& source, KavMaster& master, SkeletonRecord& destination, int start, int end,
                const BakeOptions& options) {
-    if (options.keyEveryFrame) return BakeMotionSourceToKeys(source, master, destination, start, end, options);
-    SkeletonRecord own(true, false);
-    return Bake({source, master, start, end, options, options.everyFrame ? options.everyFrame : &own}, destination);
+    SkeletonRecord everyFrame(true, false);
+    SkeletonRecord* const beside = options.keyEveryFrame ? nullptr : &everyFrame;
+    if (!Bake({source, master, start, end, options, beside}, destination)) return false;
+    if (!options.feetHeldWithin) return true;
+    const MotionSources& sources = master.sources;
+    FixLegsAcrossClipTransitions(destination, beside ? everyFrame : destination,
+                                 options.from == BakeSource::Mix ? GetShownTransitionFeet(*sources.mixer)
+                                                                 : sources.moflow->GetTransitionFeet(),
+                                 *options.feetHeldWithin * KavGetTicksPerFrame());
+    ResolveLegKeys(destination);
+    return true;
 }
 
 bool ShowsMix(const KavMaster& master) {

@@ -1,6 +1,8 @@
 // Turns what a rig shows into keys: its own motion, that of a script of clips, of the mixer or of a clip.
 #pragma once
 
+#include <optional>
+
 #include "platform/windows/handles.h"
 
 namespace kavel {
@@ -34,7 +36,9 @@ struct BakeOptions {
     MXtrack* track = nullptr;
     MXclip* clip = nullptr;
     const BakeProgress* progress = nullptr;
-    SkeletonRecord* everyFrame = nullptr;  // beside few keys: gets all parts' keys in every frame
+    // Of clips: feet that stand while one goes over into the next are held. Those that had to be pulled to
+    // their place have this many frames to go on from there.
+    std::optional<int> feetHeldWithin = std::nullopt;
 };
 
 // The source is the record that is posed frame by frame; the destination, which may be the same, gets the

@@ -10,7 +10,6 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/node_tables.h"
@@ -89,7 +88,6 @@ int KavMaster::SetMultipleKeys() {
             if (limbKeyed[limb]) ResetLimbKeys(this, record, *GetLimbRecordOfPart(record, limb), false);
     }
     if (anyKeyed) {
-        MarkClipEdited(*this);
         theHold.Accept(LoadResourceCStr(text::SetMultipleKeysUndo).Data());
     } else {
         theHold.Cancel();

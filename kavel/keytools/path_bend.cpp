@@ -14,7 +14,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
@@ -50,7 +49,6 @@ void BendHorizontalKeys(KavMaster& rig, float angle) {
     RefreshKeyAngles(record.turnKeys, kNoNewKeys);
     for (int track : {part::Horizontal, part::Turn}) RecomputePartTangents(record, track, false);
 
-    MarkClipEdited(rig);
     TellRigChanged(rig, RigChange::Motion);
     Interface* host = GetCOREInterface();
     host->Redraw(host->GetTime(), Interface::REDRAW_CHANGE_ENDED, GetNodeControl(rig, part::Footprints, 0));
@@ -62,7 +60,6 @@ void FinishPathBend(KavMaster& rig) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     FollowFootsteps(rig, -1, -1);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
-    MarkClipEdited(rig);
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);
     TellRigChanged(rig, RigChange::Motion);

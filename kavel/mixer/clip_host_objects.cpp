@@ -18,6 +18,7 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "platform/host/controllers/keyed_controllers.h"
 #include "platform/host/controllers/list_controller.h"
 #include "platform/host/edit/animate.h"
@@ -89,6 +90,7 @@ void AttachSubAnimClip(KavMaster& rig, std::vector<INode*> merged, const HostObj
     }
     const int clip = master.AddClip(tracks, source.name);
     if (clip >= 0) source.hostClip = std::make_shared<HostClip>(master, clip);
+    ForgetPose(rig);  // it may have been asked meanwhile
 }
 
 // Undo of the clip leaves the tracks, which are still then.

@@ -2,10 +2,13 @@
 // trackgroup drives; later tracks blend over the result of earlier ones.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
+#include <vector>
 
 #include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/clips/whole_motion.h"
+#include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -16,6 +19,7 @@
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_copies.h"
@@ -24,8 +28,10 @@
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/track_path.h"
+#include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 
@@ -116,6 +122,27 @@ class LentPath {
     MXtrack& track;
 };
 
+// Extra tracks move where limbs and chains of the mix begin. A clip is posed with that, as if it were the
+// rig's own motion: what it holds stays in place.
+class BasesOfMix {
+  public:
+    BasesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
+        for (SkeletonRecord& layer : LayersOf(clip))
+            for (int part = -1; NextPartId(mix, part);) {
+                Vec* own = FindPartBaseOffset(layer, part);
+                if (own) bases.push_back({own, std::exchange(*own, *FindPartBaseOffset(mix, part))});
+            }
+    }
+    ~BasesOfMix() {
+        for (const auto& [offset, own] : bases) *offset = own;
+    }
+    BasesOfMix(const BasesOfMix&) = delete;
+    BasesOfMix& operator=(const BasesOfMix&) = delete;
+
+  private:
+    std::vector<std::pair<Vec*, Vec>> bases;
+};
+
 }  // namespace
 
 void CarryClipKeyState(const TrackgroupFilter::Parts& parts, const SkeletonRecord& clip, SkeletonRecord& mix,
@@ -146,6 +173,8 @@ SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTrac
     SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
     if (rest) TakePostureWithoutKeys(*rest, motion);
+    std::optional<BasesOfMix> bases;
+    if (master && master->evaluation.subAnimsScaled) bases.emplace(motion, MixAnim());
     SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
     if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
     return posture;
@@ -165,7 +194,7 @@ void Mixer::EvaluatePosture(int t) {
 
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
-    t = GetShownTime(t);
+    const int asked = std::exchange(t, GetShownTime(t));
     SkeletonRecord& mix = MixAnim();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
@@ -173,15 +202,11 @@ void Mixer::EvaluateMix(int t) {
     ForEachPlayedTrack([&](const MXtrackgroup& group, const MXtrack&) { driven |= group.filter.GetParts(); });
     // Frames don't depend on those that were shown before.
     mix.extraTrackEffects.clear();
-    if (isStale)  // this poses the mix at other times
-        ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
-            track.FindTransitions(false, true);
-            if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
-            const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
-            TakePosture(*rest, [](int) { return true; }, mix);
-            BuildTrackPath(*this, mix, group, track);
-        });
+    if (isStale) FindPaths(asked);
     TakePosture(*rest, [&](int part) { return !driven.test(part); }, mix);
+    for (int part : kLimbs)
+        if (!driven.test(part))
+            CarryLimbState(GetLimbRecordOfPart(*rest, part)->current, GetLimbRecordOfPart(mix, part)->current);
     const ChainKeyRecord undrivenSpine = mix.spine.current;
     ClearKeyCrossedFlags(mix);
     Balance balance;
@@ -209,6 +234,21 @@ void Mixer::EvaluateMix(int t) {
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
     SetUpToDate();
+}
+
+// This poses the mix at other times. Whichever is asked first, paths are the same: those of its own figure.
+void Mixer::FindPaths(int asked) {
+    SkeletonRecord& mix = MixAnim();
+    const bool isMoved = master->evaluation.subAnimsScaled;
+    if (isMoved) RestoreLinkDimensions(*master->evaluation.postMatrices, mix, *master);
+    ForEachPlayedTrack([&](MXtrackgroup& group, MXtrack& track) {
+        track.FindTransitions(false, true);
+        if (track.transitions.size() <= 1 || !group.filter.Get(part::Turn)) return;
+        const LentSpine spine(group.filter, !group.filter.Get(part::Spine));
+        TakePosture(*rest, [](int) { return true; }, mix);
+        BuildTrackPath(*this, mix, group, track);
+    });
+    if (isMoved) EvaluateSubAnims(*master, asked);
 }
 
 void Mixer::FindRest() {

@@ -5,8 +5,6 @@
 
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/clips/posture_blending.h"
-#include "kavel/engine/clips/transition_feet.h"
-#include "kavel/engine/gait/limb_key_solving.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/matrices.h"
@@ -97,7 +95,7 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     PutMixdownUndo();
     std::optional<WithoutExtraTracks> nodesAlone(*master);
     UpdatePostMatrices(*master, *master->records.record);
-    if (!master->modes.mixerMode) CopyFigureFrom(*Figure());
+    CopyFigureFrom(*Figure());
 
     SkeletonRecord& mixdown = MixdownAnim();
     MixAnim().freeForm = mixdown.freeForm = 1;
@@ -105,20 +103,13 @@ bool Mixer::BakeMixdown(const MixdownOptions& settings, const BakeProgress* prog
     options.from = BakeSource::Mix;
     options.keyEveryFrame = settings.keyPerFrame != 0;
     options.progress = progress;
-    SkeletonRecord everyFrame(true, false);
-    options.everyFrame = &everyFrame;
-    SkeletonRecord& motion = options.keyEveryFrame ? mixdown : everyFrame;
+    constexpr int kMostFrames = 100;
+    if (settings.preserveIK) options.feetHeldWithin = std::clamp(settings.continuityRange, 0, kMostFrames);
     if (!BakeClips(MixAnim(), *master, mixdown, range.Start(), range.End(), options)) {
         edit.Cancel();
         return false;
     }
     mixdown.rootMatrix = MixAnim().rootMatrix;  // where the mix was moved to
-    if (settings.preserveIK) {
-        constexpr int kMostFrames = 100;
-        const int held = std::clamp(settings.continuityRange, 0, kMostFrames) * KavGetTicksPerFrame();
-        FixLegsAcrossClipTransitions(mixdown, motion, GetShownTransitionFeet(*this), held);
-        ResolveLegKeys(mixdown);
-    }
     nodesAlone.reset();
     {
         const OtherRecord shown(*master, MixAnim());

@@ -49,9 +49,10 @@ MixEdit::MixEdit(BaseMixer& mixer, int undoText)
 
 MixEdit::~MixEdit() {
     mixer.SortClips();
-    if (isOwnStep) cancelled ? theHold.Cancel() : AcceptUndo(undoText);
-    mixer.SetDirty(true);
-    if (isOwnStep) UpdateLayout(GetMixerMain(), true);
+    mixer.SetDirty(true);  // still within the step: rigs may hold on to what is mixed
+    if (!isOwnStep) return;
+    cancelled ? theHold.Cancel() : AcceptUndo(undoText);
+    UpdateLayout(GetMixerMain(), true);
 }
 
 // ---- Every mixer

@@ -224,6 +224,7 @@ class Mixer : public BaseMixer {
     void TakeLowerBody(Balance& balance);
     void ApplyBalance(float weight, const Balance& balance);
     SkeletonRecord& PoseClip(MXclip& clip, int sourceTime, bool withExtraTracks);
+    void FindPaths(int asked);
     void FindRest();
 
     SkeletonRecord& MixAnim();

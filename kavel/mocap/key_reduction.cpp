@@ -373,7 +373,7 @@ class Reduction {
     // Footsteps say when legs have keys.
     void ReduceLimb(int id, CapturePart part) {
         if (!PartExists(target, id)) return;
-        LimbKeys keys(target, job.reference, id, job.keepsKeys);
+        LimbKeys keys(target, job.reference, id, job.keepsKeys, job.poseHeldLimb);
         Reduce(keys, part, kRadians, IsLegGroupPartId(id) && job.onFootsteps ? 1 : 0);
         LimbRecord& limb = *GetLimbRecordOfPart(target, id);
         if (IsReduced(part) && !job.keepsKeys)
@@ -424,7 +424,8 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
     ReduceAppendages(target, reference, parts, range, false);
 }
 
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs) {
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
+                        const LimbPoser& poseHeldLimb) {
     constexpr KeyReduction kClose = {.filter = 1, .tolerance = 0.8f, .spacing = 1};
     KeyReduction parts[int(CapturePart::Count)];
     for (int part = 0; part < int(CapturePart::Count); ++part) {
@@ -432,7 +433,8 @@ void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference,
         parts[part] = kClose;
         parts[part].filter = isLimb == ofLimbs;
     }
-    ReduceKeys(target, {.reference = reference, .parts = parts, .keepsKeys = true});
+    ReduceKeys(target,
+               {.reference = reference, .parts = parts, .keepsKeys = true, .poseHeldLimb = poseHeldLimb});
     if (ofLimbs) return;
     std::vector<AppendageReduction> appendages;
     for (int part : {part::Tail, part::Pony1, part::Pony2, part::Prop1, part::Prop2, part::Prop3})

@@ -2,6 +2,7 @@
 // stray too far from what it was.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "kavel/mocap/mocap_import.h"
@@ -10,6 +11,9 @@ namespace kavel {
 
 struct SkeletonRecord;
 
+// Poses a limb of the target as it will be seen, when more than the target's keys has a part in that.
+using LimbPoser = std::function<void(int part, int time)>;
+
 struct KeyReductionJob {
     const SkeletonRecord& reference;  // the same motion with a key in every frame
     const KeyReduction* parts;        // by CapturePart
@@ -17,6 +21,7 @@ struct KeyReductionJob {
     const int* range = nullptr;       // first and last time; null: all keys
     MocapImport* import = nullptr;    // shows the progress; the spine follows its capture, if it has one
     bool keepsKeys = false;           // none is dropped, only those come back that the motion needs
+    LimbPoser poseHeldLimb = {};      // measures them then; null: by the keys alone
 };
 
 // The body and its limbs. False when the user stopped it.
@@ -32,7 +37,8 @@ void ReduceChainAndPropKeys(SkeletonRecord& target, const SkeletonRecord& refere
 
 // Adds keys to a motion that has some of the reference's, wherever it would stray from it: of the limbs, or
 // of all else.
-void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs);
+void PutBackMissingKeys(SkeletonRecord& target, const SkeletonRecord& reference, bool ofLimbs,
+                        const LimbPoser& poseHeldLimb = {});
 
 // The same for a rig's own keys, of whatever motion. The capture import then has the motion as it was in
 // place of a capture.

@@ -13,6 +13,7 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/mocap/part_keys.h"
 
 namespace kavel {
@@ -20,12 +21,14 @@ namespace kavel {
 class LimbKeys : public PartKeys<LimbKeyList> {
   public:
     // With keepsHeld a hand or foot that the keys around hold is measured by where it is.
-    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld)
+    LimbKeys(SkeletonRecord& target, const SkeletonRecord& reference, int part, bool keepsHeld,
+             const LimbPoser& poseHeld)
         : PartKeys(target, GetLimbRecordOfPart(target, part)->keys,
                    GetLimbRecordOfPart(reference, part)->keys, part),
           limb(*GetLimbRecordOfPart(target, part)),
           isLeg(IsLegGroupPartId(part)),
           keepsHeld(keepsHeld),
+          poseHeld(poseHeld),
           otherLeg(isLeg && keepsHeld ? &target.legs[&limb == &target.legs[0]] : nullptr) {
         if (otherLeg) otherKeys = std::exchange(otherLeg->keys.records, {});
     }
@@ -62,7 +65,8 @@ class LimbKeys : public PartKeys<LimbKeyList> {
         isHeld = keepsHeld && MayBeHeld(time);
         if (isHeld) {
             // Its place counts once, for the first link.
-            if (linkTrack == 0 || linkTrack == ALL_LINKS) EvaluatePostureFor(limb, target, time);
+            if (linkTrack != 0 && linkTrack != ALL_LINKS) return;
+            poseHeld ? poseHeld(part, time) : EvaluatePostureFor(limb, target, time);
             return;
         }
         const auto isAsked = [&](int measure) { return linkTrack == ALL_LINKS || linkTrack + isLeg == measure; };
@@ -162,6 +166,7 @@ class LimbKeys : public PartKeys<LimbKeyList> {
 
     LimbRecord& limb;
     const bool isLeg, keepsHeld;
+    const LimbPoser& poseHeld;
     bool isHeld = false;  // as it was posed last
     // Without keys it isn't posed again and again while this one is measured.
     LimbRecord* const otherLeg;

@@ -2,11 +2,13 @@
 // and every tool changes them. Its own motion waits meanwhile.
 #include <utility>
 
+#include "kavel/engine/clips/posture_blending.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/keytools/key_info_dialog.h"
+#include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
@@ -24,9 +26,9 @@ namespace kavel {
 namespace {
 
 // A step of its own, unless the caller has one open.
-void BeginUndo(MoFlow& flow) {
+void BeginUndo(MoFlow& flow, int keepClipMotion) {
     if (!theHold.Holding()) theHold.Begin();
-    flow.PutUndo(0, 0);
+    flow.PutUndo(keepClipMotion, 0);
 }
 
 // A clip that was chosen in the graph stands at its own place.
@@ -67,13 +69,16 @@ int GetOnlySelectedRow() {
 void MoFlow::EditClip(Snippet& clip, int item) {
     const bool isInScript = item >= 0 && activeScript && item < int(activeScript->items.size());
     if (!master || !master->records.record || !clip.motion || editing || (item >= 0 && !isInScript)) return;
+    EndEditsOf(clip);  // its motion stands where the one rig shows it
     RigRecords& records = master->records;
     records.ownRecord = std::exchange(records.record, clip.motion.get());
     editing = 1;
     graphEdit = !isInScript;
     editClip = &clip;
     editItem = isInScript ? item : -1;
-    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(clip.fileName.FileName()));
+    std::string file;
+    if (!clip.fileName.FullPath(file)) file = clip.fileName.FileName();
+    formerFile = std::make_shared<const CurrentFile>(SetCurrentFilePath(file));
     PlaceInScene(*clip.motion, isInScript ? &activeScript->items[item] : nullptr);
     ShowOtherKeys(*master);
     RedrawNow();
@@ -87,7 +92,7 @@ void MoFlow::BeginClipEdit(bool noUndo) {
     if (editing || !activeScript || row < 0 || row >= int(activeScript->items.size())) return;
     Snippet* clip = activeScript->items[row].snippet;
     if (!clip || !clip->motion) return;
-    if (!noUndo) BeginUndo(*this);
+    if (!noUndo) BeginUndo(*this, 0);
     EditClip(*clip, row);
     if (!noUndo) AcceptUndo(text::BeginClipEdit);
 }
@@ -98,21 +103,24 @@ void MoFlow::BeginGraphClipEdit(Snippet* chosen) {
         for (const auto& one : Clips())
             if (IsSnippetSelected(one.get())) clip = one.get();
     if (editing || !clip || !clip->motion) return;
-    if (!chosen) BeginUndo(*this);
+    if (!chosen) BeginUndo(*this, 0);
     EditClip(*clip, -1);
     if (!chosen) AcceptUndo(text::BeginClipEdit);
 }
 
 void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     if (!editing || !master) return;
-    if (!noUndo) BeginUndo(*this);
-    RigRecords& records = master->records;
-    for (SkeletonRecord& layer : LayersOf(*editClip->motion)) layer.clipEditActive = 0;
-    editClip->motionId = NewRecordId();  // it may have other keys now
-    records.record = std::exchange(records.ownRecord, nullptr);
+    if (!noUndo) BeginUndo(*this, 1);
+    Snippet& clip = *std::exchange(editClip, nullptr);
+    for (SkeletonRecord& layer : LayersOf(*clip.motion)) layer.clipEditActive = 0;
+    master->records.record = std::exchange(master->records.ownRecord, nullptr);
     editing = graphEdit = 0;
-    editClip = nullptr;
     editItem = -1;
+    if (!noUndo) {  // as it would come back from its file
+        TakePostureWithoutKeys(*MakeClipMotion(*this), *clip.motion);
+        clip.FitRangeIntoMotion();
+    }
+    clip.motionId = NewRecordId();  // it may have other keys now
     if (formerFile) RestoreCurrentFilePath(*formerFile);
     ShowOtherKeys(*master);
     ComputeAnimation(refresh, 1);

@@ -89,11 +89,15 @@ void TakeMotionRange(Snippet& clip) {
 
 }  // namespace
 
-int Snippet::LoadFile(const SkeletonRecord* figure, bool waitCursor, int promptMode) {
-    if (!ReadClipFile(*this, figure, waitCursor, ResolveQuietPromptMode(promptMode))) return 0;
+void Snippet::FitRangeIntoMotion() {
     const int first = GetMotionStartTime(*motion), last = GetMotionEndTime(*motion);
     if (start < first || start > last) start = first;
     if (end < start || end > last) end = last;
+}
+
+int Snippet::LoadFile(const SkeletonRecord* figure, bool waitCursor, int promptMode) {
+    if (!ReadClipFile(*this, figure, waitCursor, ResolveQuietPromptMode(promptMode))) return 0;
+    FitRangeIntoMotion();
     loaded = 1;
     return 1;
 }

@@ -11,6 +11,7 @@
 #include "kavel/motionflow/script_building.h"
 #include "kavel/motionflow/script_page.h"
 #include "kavel/motionflow/shared_flow.h"
+#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -163,6 +164,9 @@ class MoFlowRest : public RestoreObj {
         for (KavMaster* rig : rigs) ShowGraphMode(*rig->sources.moflow, state.graphMode);
         for (const RigSnapshot& saved : state.rigs)
             if (auto* rig = static_cast<KavMaster*>(saved.rig.Get())) saved.paths.GiveBack(*rig);
+        for (const RigSnapshot& saved : left.rigs)  // their edits ended before the clips had their motion
+            if (auto* rig = static_cast<KavMaster*>(saved.rig.Get()); rig && saved.editing)
+                TellMotionSourceChanged(*rig);
         if (GlobalMoFlow* shared = owner.Shared()) shared->CheckFigures(true);
         for (KavMaster* rig : rigs) rig->sources.moflow->RefreshDialogs();
         UpdateModeButtons();

@@ -206,9 +206,13 @@ void AddClipToActiveScript(MoFlow& flow, Snippet& clip) {
 void CopySelectedScriptItems(MoFlow& flow) {
     if (!flow.activeScript) return;
     flow.copiedItems.clear();
-    for (int row : GetSelectedItems(flow))
-        if (row < int(flow.activeScript->items.size()))
-            flow.copiedItems.push_back(flow.activeScript->items[row]);
+    const std::vector<ScriptItem>& items = flow.activeScript->items;
+    for (int former = -1; int row : GetSelectedItems(flow)) {
+        if (row >= int(items.size())) break;
+        if (!flow.copiedItems.empty() && row != former + 1) flow.copiedItems.back().tranIndex = 0;  // to another clip
+        flow.copiedItems.push_back(items[row]);
+        former = row;
+    }
 }
 
 bool PasteScriptItems(MoFlow& flow) {

@@ -63,6 +63,7 @@ struct Snippet {
     AssetUser fileName;
     int start = 0;  // the range that is used
     int end = 0;
+    void FitRangeIntoMotion();
     int active = 1;      // its file is loaded and played
     int loaded = 0;      // the last load succeeded
     OwnedMotion motion;  // base layer; null until it is read

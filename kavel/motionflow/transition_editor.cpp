@@ -475,6 +475,7 @@ void OpenTransitionDialog(MoFlow& flow, Transition& transition, int item, HWND o
     editor.flow = FlowReference(flow);
     editor.transition = transition.id;
     editor.item = editor.ghostItem = item;
+    for (TransitionEditor::Ghost& ghost : editor.ghosts) ghost = {};
     ChooseWay(transition, item < 0 ? 0 : flow.activeScript->items[item].tranIndex, false);
     if (editor.window) return FillTransitionDialog(flow);
     CreateDialogParam(resourceLibrary, flow_transition_editor::Dialog, owner, TransitionDlgProc,
@@ -504,9 +505,8 @@ void FillTransitionDialog(MoFlow& flow) {
     EnableToolbarButton(dialog, PreviewToolbar, Preview, isInScript);
     for (int button : {PreviousTransition, NextTransition})
         EnableToolbarButton(dialog, StepToolbar, button, isInScript);
-    for (TransitionEditor::Ghost& ghost : editor.ghosts) ghost = {};
     UpdateGhostReach(flow);
-    flow.UpdateGhosts(GetCOREInterface()->GetTime());
+    FollowTime(flow, GetCOREInterface()->GetTime());
     ShowGhostFrames(flow);
     ShowGhostLegStates(flow);
     if (GetRangePreview().HasStopped()) EndPreview(flow);

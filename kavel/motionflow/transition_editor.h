@@ -16,7 +16,7 @@ struct TransitionEditor {
     // A ghost of each clip, the one that is left first.
     struct Ghost {
         int frame = -1;          // in the clip's time; -1: none
-        bool follows = false;    // the scene's time
+        bool follows = true;     // the scene's time, until the user chooses a frame
         bool isReached = false;  // by the active script
     };
     Ghost ghosts[2];
@@ -36,5 +36,6 @@ void ShowGhostFrames(MoFlow& flow);
 void ShowGhostLegStates(MoFlow& flow);
 
 void UpdateGhostReach(MoFlow& flow);
+void FollowTime(MoFlow& flow, int t);  // ghosts that do
 
 }  // namespace kavel

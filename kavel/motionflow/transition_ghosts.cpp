@@ -54,16 +54,6 @@ void ForEachGhost(MoFlow& flow, const Transition& transition, Action action) {
     }
 }
 
-void FollowTime(MoFlow& flow, const Transition& transition, int t) {
-    TransitionEditor& editor = GetTransitionEditor();
-    const ScriptMoment at = FindScriptMoment(*flow.activeScript, t);
-    const bool plays = at.transition && flow.activeScript->GetTransitionFrom(at.item) == &transition;
-    const int times[] = {plays ? at.fromTime : -1, plays ? at.toTime : -1};
-    for (int i = 0; i < 2; ++i)
-        if (editor.ghosts[i].follows) editor.ghosts[i].frame = times[i];
-    editor.ghostItem = plays ? at.item : editor.item;
-}
-
 }  // namespace
 
 void UpdateGhostReach(MoFlow& flow) {
@@ -81,13 +71,25 @@ void UpdateGhostReach(MoFlow& flow) {
     }
 }
 
+void FollowTime(MoFlow& flow, int t) {
+    const Transition* transition = FindGhostTransition(flow);
+    if (!transition || !transition->active) return;
+    TransitionEditor& editor = GetTransitionEditor();
+    const ScriptMoment at = FindScriptMoment(*flow.activeScript, t);
+    const bool plays = at.transition && flow.activeScript->GetTransitionFrom(at.item) == transition;
+    const int times[] = {plays ? at.fromTime : -1, plays ? at.toTime : -1};
+    for (int i = 0; i < 2; ++i)
+        if (editor.ghosts[i].follows) editor.ghosts[i].frame = times[i];
+    editor.ghostItem = plays ? at.item : editor.item;
+}
+
 void MoFlow::UpdateGhosts(int t) {
     const Transition* transition = FindGhostTransition(*this);
     if (!transition || !transition->active) return;
     TransitionEditor::Ghost* ghosts = GetTransitionEditor().ghosts;
     const bool followed = ghosts[0].follows && ghosts[1].follows;
     ghosts[0].follows = ghosts[1].follows = true;
-    FollowTime(*this, *transition, t);
+    FollowTime(*this, t);
     ShowGhostFrames(*this);
     ShowGhostLegStates(*this);
     if (!followed) RedrawNow();
@@ -96,7 +98,7 @@ void MoFlow::UpdateGhosts(int t) {
 int MoFlow::DrawTransitionGhosts(int t, ViewExp* view) {
     const Transition* transition = FindGhostTransition(*this);
     if (!ShowTransitionDisplay || !transition || !transition->active) return 0;
-    FollowTime(*this, *transition, t);
+    FollowTime(*this, t);
     ForEachGhost(*this, *transition, [&](int i, Snippet& clip, int frame, const Matrix3& transform) {
         const SkeletonRecord& posture = Pose(clip, frame);
         const Point3 colour = i == 0 ? Point3(1, 1, 0) : Point3(1, 0, 0);

@@ -130,7 +130,6 @@ void KeyReducerFilter::ReduceRig(KavMaster& master, const std::vector<KavSlaveCo
     KeyEveryFrame(master, everyFrame, parts);
     ReduceRigKeys(rig, *everyFrame.current, reduction);
 
-    MarkClipEdited(master);
     std::set<int> followed;
     for (const KavSlaveControl* track : tracks)
         if (followed.insert(track->part).second) FollowPartBetweenKeys(master, track->part);

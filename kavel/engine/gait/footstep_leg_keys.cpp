@@ -168,6 +168,23 @@ void KeepSwingingKneeBent(const SkeletonRecord& record, const LimbRecord& leg, i
     for (int axis = 0; axis < 3; ++axis) ankle[axis] *= longest / length;
 }
 
+// Behind its last footstep a foot goes nowhere. However soon the motion ends, it stays behind for as long as
+// the knee needs to bend.
+void BendInTime(const SkeletonRecord& record, const LimbRecord& leg, int side, int time, Point& ankle) {
+    constexpr float kFastest = 0.35f;  // in a thirtieth of a second
+    constexpr int kParts = 20;
+    const int last = record.footsteps.sideLists[side].back().End();
+    const LimbKeyList& keys = leg.keys;
+    if (time <= last || !keys.track->HasKeyAtTime(last)) return;
+    const LimbKeyRecord& lifted = keys.records[keys.track->FindKeyAtOrBeforeTime(last)];
+    const float stretched = std::min(float(Length(lifted.endPosition)) / leg.totalLength, 1.0f);
+    const float bent = kFastest * float(time - last) / kGaitFrame;
+    const float shortest = leg.totalLength * std::sin(std::max(std::asin(stretched) - bent / 2, 0.0f));
+    const Point from = ankle, behind = InverseRigid(BaseOfFreeFoot(record, leg)) * lifted.ikTarget;
+    for (int i = 1; i <= kParts && Length(ankle) < shortest; ++i)
+        ankle = Lerp(from, behind, float(i) / kParts);
+}
+
 // How far a foot that was keyed near the ground follows its footsteps.
 float FootstepWeight(const SkeletonRecord& record, int side, const LimbKeyRecord& key, int time) {
     return FlightWeight(record.footsteps, side, time) * HeightWeight(key.footstepPoint.y);
@@ -182,6 +199,7 @@ Point PlaceFreeFoot(const SkeletonRecord& record, const LimbRecord& leg, int sid
     Point ankle = InverseRigid(BaseOfFreeFoot(record, leg)) * onFootsteps;
     ankle = Lerp(own, ankle, FootstepWeight(record, side, key, time));
     KeepSwingingKneeBent(record, leg, time, own, ankle);
+    BendInTime(record, leg, side, time, ankle);
     return ankle;
 }
 
@@ -297,29 +315,26 @@ void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key) {
     LimbKeyRecord& own = leg.keys.records.Edit(key);
     own.keyedPosition = Lerp(last.keyedPosition, next.keyedPosition, part);
 
-    const auto onFootsteps = [&](const Point& place, int time) {
-        return OnFootsteps(track, side, place, leg.totalLength, time);
+    // Where the ankle is on the footsteps at a key beside it, and where it was keyed to be: lifted, or out of
+    // reach, it takes the curve between them along.
+    struct Ankle {
+        Point shown, keyed;
     };
-    int start = 0, end = 0, previous = 0, following = 0;
-    track.GetSurroundingSteps(side, times[key].time, &start, &end, &previous, &following);
-    if (previous != following) {
-        // The keys beside it may be lifted, and the curve with them.
-        const auto lifted = [&](int k) {
-            const LimbKeyRecord& beside = leg.keys.records[k];
-            if (beside.footstepPhase != InAir) return Point{0, 0, 0, 0};
-            EvaluateAtKey(record, leg, k);
-            const Point shown = onFootsteps(BaseOfFreeFoot(record, leg) * beside.endPosition, times[k].time);
-            return Point(shown - beside.footstepPoint);
-        };
-        const Point before = lifted(key - 1), after = lifted(key + 1);
-        own.footstepPoint -= Lerp(before, after, part);
-        return;
-    }
-    const auto ankleOnFootstep = [&](const LimbKeyRecord& beside, int time) {
-        return beside.footstepPhase == InAir ? beside.footstepPoint : onFootsteps(beside.ikTarget, time);
+    const auto ankleAt = [&](int k) {
+        const LimbKeyRecord& beside = leg.keys.records[k];
+        const int time = times[k].time;
+        EvaluateAtKey(record, leg, k);
+        Point held = BaseOfFreeFoot(record, leg) * beside.endPosition;
+        Vec toAnkle;
+        if (beside.ikSpace != 0) GetLimbPivotWorldPosition(record, leg, held, toAnkle);
+        const Point keyed = GetKeyedPlace(beside, track, side, leg.totalLength, time);
+        return Ankle{OnFootsteps(track, side, held + toAnkle, leg.totalLength, time),
+                     OnFootsteps(track, side, keyed + toAnkle, leg.totalLength, time)};
     };
-    own.footstepPoint =
-        Lerp(ankleOnFootstep(last, times[key - 1].time), ankleOnFootstep(next, times[key + 1].time), part);
+    const Ankle before = ankleAt(key - 1), after = ankleAt(key + 1);
+    const Point keyed = Lerp(before.keyed, after.keyed, part);
+    own.footstepPoint += keyed - Lerp(before.shown, after.shown, part);
+    own.footstepPoint.y = keyed.y;
 }
 
 void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
@@ -347,6 +362,9 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
+                leg.current = leg.keys.records[k];
+                const Point formerEnd = leg.current.endPosition;
+                const LegTurns turns = GetLegTurns(leg);
                 UpdateLegKeyWorldFromBody(record, side, k);
                 if (!planted && locked) {
                     FootstepKeyFromWorld(leg.keys.records.Edit(k), track, side, leg.totalLength, time);
@@ -358,6 +376,9 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
                     AdaptPlantedKey(record, leg, k, time);
                 else
                     AdaptFreeKey(record, leg, side, k, time);
+                leg.current = leg.keys.records[k];
+                if (!(leg.current.endPosition == formerEnd)) SolveLegIK(leg, turns);
+                leg.keys.records.Edit(k) = leg.current;
             }
             EnforceContinuityNear(leg.keys, k);
         }

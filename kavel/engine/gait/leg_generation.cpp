@@ -138,11 +138,12 @@ void LiftKey(SkeletonRecord& record, int side, int key, float height) {
     LimbKeyList& list = leg.keys;
     const int time = list.track->keys[key].time;
     PoseFreeLeg(record, leg, time);
+    const LegTurns turns = GetLegTurns(leg);
     Point up = {0, height, 0, 0};
     const Matrix inverse = InverseRigid(leg.baseWorld);
     up = inverse * up;
     leg.current.endPosition += up;
-    SolveLimbIK(leg);
+    SolveLegIK(leg, turns);
     list.records.Edit(key) = leg.current;
     UpdateLegKeyWorldFromBody(record, side, key);
     LimbKeyRecord& lifted = list.records.Edit(key);
@@ -381,7 +382,7 @@ void ShapeSwingLegKeys(SkeletonRecord& record) {
             const float speed = float(GetHorizontalSpeed(record.horizontalKeys, start));
             const float lift = std::min(duration / frame / 30, 1.0f) * std::min(speed * 4 / legLength, 0.5f);
             // A short one can't lift it as high.
-            const float share = std::min(duration / (8 * frame), 1.0f);
+            const float share = std::min(duration / (8 * kGaitFrame), 1.0f);
             float& down = leg.current.endPosition.x;
             if (list.records[a].gait)
                 down -= leg.totalLength * lift;

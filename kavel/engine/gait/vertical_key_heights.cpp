@@ -7,6 +7,7 @@
 #include "kavel/engine/gait/com_generation.h"
 #include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
@@ -19,6 +20,7 @@
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/leg_length.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/key_tangents.h"
 
 namespace kavel {
 
@@ -324,7 +326,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
     VerticalKeyList& list = record.verticalKeys;
     if (heights.empty() || list.records.empty()) return;
     const int frame = KavGetTicksPerFrame(), start = list.track->keys.front().time;
-    const float tolerance = 0.02f * GetLegLength(record);
+    const float tolerance = 0.01f * GetLegLength(record);
     const auto frameOf = [&](int k) { return (list.track->keys[k].time - start) / frame; };
     const auto setHeight = [&](VerticalKeyRecord& key, float height) {
         key.height += height - key.comHeight;
@@ -333,6 +335,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
     for (int k = 0; k < int(list.records.size()); ++k)
         if ((list.track->keys[k].time - start) % frame == 0)
             setHeight(list.records.Edit(k), heights[frameOf(k)]);
+    RecomputePartTangents(record, part::Vertical, false);
 
     VerticalKeyRecord pose = list.records[0];
     for (int k = 0; k + 1 < int(list.records.size());) {
@@ -351,6 +354,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
         EvaluateVerticalAtTime(record, list, pose, start + farthest * frame);
         setHeight(pose, heights[farthest]);
         list.InsertKeyAtTime(pose, start + farthest * frame);
+        RecomputeLinkKeyTangentsAtTime(record, part::Vertical, LinkTrackSet::All(), k + 1, true, true);
         k = std::max(k - 1, 0);  // the curve before it has changed, too
     }
 }

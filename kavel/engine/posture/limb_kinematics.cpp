@@ -36,11 +36,16 @@ Vec LinkDirection(const LimbRecord& limb, int link) {
     return Unit(limb.joints[link + 1] - limb.joints[link]);
 }
 
-// The angle from the lower link to the horse link. It counts like the bend of the middle joint, against the
-// right-handed sense about the pole.
-float HorseAngle(const Vec& lowerLink, const Vec& horseLink, const Vec& pole) {
-    const Vec across = Cross(lowerLink, horseLink);
-    return -float(std::atan2(Dot(across, pole), Dot(lowerLink, horseLink)));
+// The angle between two directions, as from the lower link to the horse link. It counts like the bend of the
+// middle joint, against the right-handed sense about the pole.
+float TurnAbout(const Vec& pole, const Vec& from, const Vec& to) {
+    return -float(std::atan2(Dot(Cross(from, to), pole), Dot(from, to)));
+}
+
+// The pole of a knee that bends ahead while the leg hangs down, swung with the leg.
+Vec NaturalPole(const Vec& end) {
+    const Vec down = {1, 0, 0}, aside = {0, 0, 1};
+    return RotateByArc(end, down, aside);
 }
 
 void SolveTwoLinks(LimbRecord& limb, const Vec& end) {
@@ -89,7 +94,7 @@ void SolveHorseLinkLegIK(LimbRecord& limb) {
     for (int i = 0; i < 3; ++i) ankle[i] = pose.endPosition[i] - limb.linkLength[2] * direction[i];
     SolveTwoLinks(limb, ankle);
     const Vec lowerLink = LinkDirection(limb, 1);
-    pose.joint[HorseAnkle] = HorseAngle(lowerLink, direction, pose.pole);
+    pose.joint[HorseAnkle] = TurnAbout(pose.pole, lowerLink, direction);
     SetJoint(limb, 3, pose.endPosition);
 }
 
@@ -156,6 +161,35 @@ void ResetHorseDirection(LimbRecord& limb) {
     DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
 }
 
+LegTurns GetLegTurns(LimbRecord& leg) {
+    const LimbKeyRecord pose = leg.current;
+    const auto horseLink = [&leg] {
+        return AnglesToDirection(leg.current.joint[HorsePitch], leg.current.joint[HorseYaw]);
+    };
+    LegTurns turns;
+    turns.knee = TurnAbout(Unit(pose.endPosition), NaturalPole(pose.endPosition), pose.pole);
+    if (leg.hasExtraLink == WithHorseLink) {
+        const Vec own = horseLink();
+        SolveLegIK(leg, {turns.knee, 0});
+        turns.horse = TurnAbout(pose.pole, horseLink(), own);
+        leg.current = pose;
+        LimbForwardKinematics(leg);
+    }
+    return turns;
+}
+
+void SolveLegIK(LimbRecord& leg, const LegTurns& turns) {
+    LimbKeyRecord& pose = leg.current;
+    pose.pole = RotateVectorAboutAxis(NaturalPole(pose.endPosition), pose.endPosition, turns.knee);
+    if (leg.hasExtraLink == WithHorseLink) {
+        ResetHorseDirection(leg);
+        const Vec natural = AnglesToDirection(pose.joint[HorsePitch], pose.joint[HorseYaw]);
+        const Vec direction = RotateVectorAboutAxis(natural, pose.pole, turns.horse);
+        DirectionToAngles(&pose.joint[HorsePitch], &pose.joint[HorseYaw], direction);
+    }
+    SolveLimbIK(leg);
+}
+
 void SolveLimbIK(LimbRecord& limb) {
     if (!HasKinematics(limb)) return;
     limb.rememberedTarget = limb.current.endPosition;
@@ -184,7 +218,7 @@ void TurnLimbToPole(LimbRecord& limb) {
     pose.upperRotation = QuatFromFrameAxes(QuatToMatrix(pose.upperRotation).x, pose.pole);
     LimbForwardKinematics(limb);
     if (limb.hasExtraLink != WithHorseLink) return;
-    pose.joint[HorseAnkle] = HorseAngle(LinkDirection(limb, 1), direction, pose.pole);
+    pose.joint[HorseAnkle] = TurnAbout(pose.pole, LinkDirection(limb, 1), direction);
     LimbForwardKinematics(limb);
 }
 
@@ -224,7 +258,7 @@ void SetLimbLinkFromMatrix(LimbRecord& limb, const Matrix& linkMatrix, int link)
     } else {
         lower = LinkDirection(limb, 1);
         const Vec horseLink = LinkDirection(limb, 2);
-        pose.joint[HorseAnkle] = HorseAngle(lower, horseLink, pose.pole);
+        pose.joint[HorseAnkle] = TurnAbout(pose.pole, lower, horseLink);
     }
 }
 

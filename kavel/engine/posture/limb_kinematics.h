@@ -27,6 +27,14 @@ void TurnLimbToPole(LimbRecord& limb);
 // The direction that a horse link takes when nothing else is known: a little further bent than the leg.
 void ResetHorseDirection(LimbRecord& leg);
 constexpr float kHorseAngle = 0.3f;  // how much further
+// How far knee and horse link are turned from where a leg takes them by itself, which depends on nothing but
+// its end. A horse link that can't go there isn't turned.
+struct LegTurns {
+    float knee = 0;   // about the line from hip to end
+    float horse = 0;  // in the bend plane
+};
+LegTurns GetLegTurns(LimbRecord& leg);
+void SolveLegIK(LimbRecord& leg, const LegTurns& turns);
 // Moves the end nearer or farther in its direction, until the middle joint has the angle.
 void SetLimbBendAngle(LimbRecord& limb, float bend);
 

@@ -84,35 +84,24 @@ Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link) {
     return sizes ? Point3(*sizes.length, *sizes.width, *sizes.depth) : Point3(1, 1, 1);
 }
 
+Vec* FindPartBaseOffset(SkeletonRecord& record, int part) {
+    if (LimbRecord* limb = IsLimbPartId(part) ? GetLimbRecordOfPart(record, part) : nullptr)
+        return IsLegGroupPartId(part) ? &limb->legOffset : &limb->baseOffset;
+    ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
+    return chain ? &chain->baseOffset.origin : nullptr;
+}
+
 Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link) {
-    if (link != 0) return {0, 0, 0};
-    if (IsLimbPartId(part)) {
-        const LimbRecord* limb = GetLimbRecordOfPart(record, part);
-        if (!limb) return {0, 0, 0};
-        const float* offset = IsLegGroupPartId(part) ? limb->legOffset.Floats() : limb->baseOffset.Floats();
-        return {offset[0], offset[1], offset[2]};
-    }
-    if (!IsChainPartId(part)) return {0, 0, 0};
-    const ChainRecord* chain = GetChainRecord(record, part);
-    if (!chain) return {0, 0, 0};
-    const Point& translation = chain->baseOffset.origin;
-    return {translation.x, translation.y, translation.z};
+    const Vec* offset = link == 0 ? FindPartBaseOffset(const_cast<SkeletonRecord&>(record), part) : nullptr;
+    return offset ? Point3(offset->x, offset->y, offset->z) : Point3(0, 0, 0);
 }
 
 void SetLinkBaseOffset(SkeletonRecord& record, int part, int link, int t, const Point3& offset) {
-    if (link != 0) return;
-    const auto store = [&offset](float* to) {
-        for (int i = 0; i < 3; ++i) to[i] = offset[i];
-    };
-    if (IsLimbPartId(part)) {
-        if (LimbRecord* limb = GetLimbRecordOfPart(record, part))
-            store(IsLegGroupPartId(part) ? limb->legOffset.Floats() : limb->baseOffset.Floats());
-        return;
-    }
+    Vec* own = link == 0 ? FindPartBaseOffset(record, part) : nullptr;
+    if (!own) return;
+    *own = {offset.x, offset.y, offset.z};
     ChainRecord* chain = IsChainPartId(part) ? GetChainRecord(record, part) : nullptr;
-    if (!chain) return;
-    store(chain->baseOffset.origin.Floats());
-    if (chain->entryCount > 0) BuildLinkMatrix(chain->links[0], record.scaledDisplay);
+    if (chain && chain->entryCount > 0) BuildLinkMatrix(chain->links[0], record.scaledDisplay);
     if (part == part::Spine && !record.figureMode && !record.horizontalKeys.records.empty())
         EvaluateComAndSpine(record, t);
 }

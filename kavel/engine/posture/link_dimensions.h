@@ -6,6 +6,7 @@
 namespace kavel {
 
 struct SkeletonRecord;
+struct Vec;
 
 // Where a link's three sizes are stored, in the order in which they are read, scaled and set. All null for a
 // link that doesn't exist.
@@ -20,6 +21,8 @@ LinkSizeFields FindLinkSizes(SkeletonRecord& record, int part, int link);
 
 Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link);  // 1, 1, 1 for what doesn't exist
 
+Vec* FindPartBaseOffset(SkeletonRecord& record,
+                        int part);  // where a limb or chain begins; null: of no other part
 // Only of the first links of arms, legs and chains, else 0, 0, 0 and nothing is set. The time is that of the
 // posture, which the spine's offset changes.
 Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link);

@@ -57,7 +57,9 @@ int SaveMotionDialog(KavMaster& rig, int layer) {
     SetMotionSaveRig(rig, layer > 0);
     TakeRangeFromAnimation(rig);
     const MotionSaveOptions former = motionSaveOptions;
-    InitFileHistoryList(MotionHistory);
+    // A clip that is edited in place is proposed with its own file, wherever other motions were saved.
+    const bool hasOwnFile = rig.sources.moflow->editing && !dialogs.CurrentFileFolder.empty();
+    InitFileHistoryList(MotionHistory, !hasOwnFile);
     SetDialogDefaultName(false);
     if (!GetSaveFileNameA(&dialogs.FileDialogRecord)) {
         motionSaveOptions.SegmentStart = former.SegmentStart;

@@ -10,6 +10,7 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/sub_anim_options.h"
 #include "kavel/plugin/extra_tracks/sub_anims.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/drag_keying.h"
@@ -114,9 +115,12 @@ void KavSlaveControl::TargetMoved() {
     const int limb = GetIKObjectIndex(part);
     if (theHold.RunningRecords() || (limb < 0 && part != part::Head)) return;
     // A rig tells of its keys itself, but neither of a pose without any nor of its figure.
-    if (FindRigMasterAbove(targetNode)) return;
-    kavel::SaveUndo(*master, 0);
-    if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
+    if (!FindRigMasterAbove(targetNode)) {
+        kavel::SaveUndo(*master, 0);
+        if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
+    }
+    // Where no clip plays, the own motion begins, which holds on to the target.
+    if (IsMotionFromClips(*master)) PlayClipsAnew(*master);
 }
 
 }  // namespace kavel

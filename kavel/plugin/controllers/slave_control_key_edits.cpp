@@ -186,7 +186,6 @@ void KavSlaveControl::AddNewKey(int t, unsigned flags) {
         SetPartKeyAtTime(*keys.record, part, t, SetKeyAndUpdate,
                          LinkTrackBit(GetLinkTrackIndex(*master, part, link, 1)));
     }
-    MarkClipEdited(*master);
     GetFootstepRange(*master, master->footsteps.footstepRange);
     if (flags & ADD_SELECT_ONLY) {
         keys.track->SetSelection(BitArray());
@@ -210,7 +209,6 @@ void KavSlaveControl::CopyKeysFromTime(int from, int to, unsigned) {
         RunForwardKinematics(*keys.record, true);
         SetPartKey(*master, to, {part, link});
     }
-    MarkClipEdited(*master);
     TellKeysEdited(*this);
 }
 
@@ -226,7 +224,6 @@ void KavSlaveControl::DeleteKeyAtTime(int t) {
         const KeptPosture shown(*keys.record);
         RemoveNodeKey(*this, keys, i);
     }
-    MarkClipEdited(*master);
     FollowKeyCount(*this);
     TellKeysEdited(*this);
 }
@@ -264,7 +261,6 @@ void KavSlaveControl::DeleteKeys(unsigned flags) {
             record.footstepUpdateSuppressed = 0;
         }
     }
-    MarkClipEdited(*master);
     FollowLegKeys(record, part);
     FollowKeyCount(*this);
     TellKeysEdited(*this);
@@ -281,7 +277,6 @@ void KavSlaveControl::RekeyAtTimes(const std::vector<int>& times, std::vector<in
                 !RemoveNodeKey(*this, keys, keys.track->FindKeyAtOrBeforeTime(t)))
                 continue;
             removed.push_back(t);
-            MarkClipEdited(*master);
         }
     }
     FollowLegKeys(*keys.record, part);

@@ -220,7 +220,6 @@ void KavSlaveControl::PasteTrackRange(TrackClipObject* copied, Interval range, u
                 PasteKey(*this, keys, clip, source, i, time - clip.range.Start() + range.Start());
         }
     }
-    MarkClipEdited(*master);
     constexpr int WHILE_PASTING = 3;
     if (CheckFootstepsAndKeys(*master, WHILE_PASTING, 0)) return refuse();
 

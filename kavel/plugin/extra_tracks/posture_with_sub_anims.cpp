@@ -1,18 +1,26 @@
+#include <algorithm>
 #include <utility>
 
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/key_marks.h"
 #include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/rig/footstep_phases.h"
+#include "kavel/engine/rig/link_tracks.h"
 #include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/mocap/key_reduction.h"
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
@@ -95,6 +103,24 @@ void KeyFreeLimbAnew(SkeletonRecord& motion, int part, Pose pose) {
     limb.keys.EnforceLinkQuatContinuity();
 }
 
+// Free, and where the rig shows it, as long as the other keys last.
+void KeyLimbInEveryFrame(SkeletonRecord& keyed, int part, KavMaster& rig, const KeyTrack& keys, int start) {
+    if (keys.GetNumKeys() == 0 || !PartExists(keyed, part)) return;
+    LimbRecord& limb = *GetLimbRecordOfPart(keyed, part);
+    for (int time = keys.GetFirstKeyTime(); time <= keys.GetLastKeyTime(); time += KavGetTicksPerFrame()) {
+        limb.current = PoseLimbBetweenOthers(rig, part, time + start);
+        const LimbRecord& shown = *GetLimbRecordOfPart(*rig.records.record, part);
+        limb.current.ikTarget = shown.baseWorld * shown.current.endPosition;
+        limb.current.footstepPhase = InAir;
+        limb.current.ikBlend = 0;
+        limb.current.ikSpace = 0;
+        LimbForwardKinematics(limb);
+        SetPartKeyAtTime(keyed, part, time, SetKeyOnly, GetPartAllLinkTracksMask(keyed, part));
+    }
+    limb.keys.EnforceQuatContinuity();
+    limb.keys.EnforceLinkQuatContinuity();
+}
+
 }  // namespace
 
 void EvaluatePostureWithSubAnims(SkeletonRecord& record, KavMaster& master, int time, int mode, int keyedPart) {
@@ -118,6 +144,22 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
             LimbForwardKinematics(limb);
         });
     }
+    const auto hasFewKeys = [&](int part) {
+        const KeyTrack& keys = *GetLimbRecordOfPart(motion, part)->keys.track;
+        const int count = keys.GetNumKeys();
+        return count > 0 && keys.GetLastKeyTime() - keys.GetFirstKeyTime() >= count * KavGetTicksPerFrame();
+    };
+    if (std::ranges::none_of(kLimbs, hasFewKeys)) return;
+    // Between these they would go another way.
+    SkeletonRecord everyFrame(true, false);
+    CopyStructureAndPosture(everyFrame, motion, true);
+    for (int part : kLimbs)
+        KeyLimbInEveryFrame(everyFrame, part, rig, *GetLimbRecordOfPart(motion, part)->keys.track, start);
+    PutBackMissingKeys(motion, everyFrame, true, [&](int part, int time) {
+        const OtherRecord played(rig, motion);
+        PoseWithTracksOfOthers(motion, rig, time + start, part, [&] { EvaluatePosture(motion, time, 1); });
+    });
+    RestoreLinkDimensions(*rig.evaluation.postMatrices, motion, rig);
 }
 
 void LetFeetForgetExtraTracks(SkeletonRecord& motion, KavMaster& rig) {

@@ -13,6 +13,7 @@
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/forward_kinematics.h"
+#include "kavel/engine/posture/limb_kinematics.h"
 #include "kavel/engine/posture/link_dimensions.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -344,8 +345,8 @@ class SubAnimApplication {
 
   private:
     bool HasKeys(Control* control, int part, int link) {
-        const bool isMixed = master.modes.mixerMode != 0;  // each time is made anew
-        if (isMixed || !control || control->NumKeys() != 0) return true;
+        const bool isMadeAnew = master.modes.mixerMode || master.records.record->layerBelow;  // each time
+        if (isMadeAnew || !control || control->NumKeys() != 0) return true;
         if (!MayKeyPart(master, part, t, false)) return false;
         SetPartKey(master, t, {.part = part, .link = link, .tells = false});
         return control->NumKeys() != 0;
@@ -433,7 +434,7 @@ class SubAnimApplication {
         const int part = control.part, link = control.link;
         const LinkRole role = IsLimbPartId(part) ? GetPartLinkRole(*master.records.record, part, link) : NoLimb;
         if (role == UpperLink || role == LowerLink)
-            return NoteTurns(part, link, node, [&] { MoveBy(part, link, offset); });
+            return TurnInstead(part, link, node, [&] { MoveBy(part, link, offset); });
         MoveBy(part, link, offset);
         Note(part, link, Quat(), GetPosition(node) - before);
     }
@@ -446,6 +447,25 @@ class SubAnimApplication {
         turn();
         if (above) Note(part, link - 1, Inverse(aboveBefore) * GetTurn(part, *above), Point3(0, 0, 0));
         Note(part, link, Inverse(before) * GetTurn(part, node), Point3(0, 0, 0));
+    }
+
+    // A held hand goes along with turns in its own way: they are taken off again as turns.
+    template <typename Move>
+    void TurnInstead(int part, int link, INode& node, Move move) {
+        SkeletonRecord& record = *master.records.record;
+        LimbRecord& limb = *GetLimbRecordOfPart(record, part);
+        const LimbKeyRecord before = limb.current;
+        const size_t first = record.extraTrackEffects.size();
+        NoteTurns(part, link, node, move);
+        limb.current = before;
+        LimbForwardKinematics(limb);
+        RunForwardKinematics(record, true);
+        for (size_t i = first; i < record.extraTrackEffects.size(); ++i) {
+            const ExtraTrackEffect turned = record.extraTrackEffects[i];
+            INode& own = *master.GetNode(part, turned.link);
+            const Quat parent = GetParentRotation(master, part, own, t);
+            SetRotation(part, turned.link, GetTurn(part, own) * turned.turn * parent);
+        }
     }
 
     void Note(int part, int link, const Quat& turn, const Point3& move) {

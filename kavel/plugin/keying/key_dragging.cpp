@@ -288,7 +288,6 @@ void KavSlaveControl::PlaceClonedKeys() {
         for (int ofPart = 0; ofPart < CountAllLinks(*master, part); ++ofPart)
             RecomputeKeyTangentsInRange(record, part, ofPart, first, last, TangentSides::Both, false);
     }
-    MarkClipEdited(*master);
     SyncLinkKeyTimes(*master);
     NotifyDependents(Interval::AllTime(), PART_VALUE, MESSAGE_CHANGED);
 }

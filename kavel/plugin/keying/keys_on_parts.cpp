@@ -16,7 +16,6 @@
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
-#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/selected_links.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -138,7 +137,6 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
         }
     }
     if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
-    MarkClipEdited(rig);
 }
 
 }  // namespace kavel

@@ -9,7 +9,6 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
-#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/keying/keyable_parts.h"
@@ -96,10 +95,6 @@ bool AcceptsEdit(const KavSlaveControl& control) {
 
 bool HasSelectedFootsteps(const SkeletonRecord& record) {
     return record.footsteps.startSelected.AnySet() || record.footsteps.endSelected.AnySet();
-}
-
-void MarkClipEdited(KavMaster& master) {
-    if (master.modes.motionFlowMode && master.sources.moflow->editing) master.records.record->clipEdited = 1;
 }
 
 void BeginTimeEdit(KavMaster& master, KeyTrack& track) {

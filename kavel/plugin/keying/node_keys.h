@@ -46,7 +46,6 @@ bool IsMotionFromClips(const KavMaster& master);  // of motion flow or the mixer
 bool MayEditKeys(const KavSlaveControl& control);  // not in figure mode, nor on a locked base layer
 bool AcceptsEdit(const KavSlaveControl& control);  // the same; a script is told why not
 bool HasSelectedFootsteps(const SkeletonRecord& record);
-void MarkClipEdited(KavMaster& master);  // when the motion belongs to a clip that is edited in place
 
 // Before times of single links are edited: each link starts from where its keys are.
 void BeginTimeEdit(KavMaster& master, KeyTrack& track);

@@ -1,3 +1,4 @@
+#include "kavel/plugin/master/master_references.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/figure/node_names.h"
@@ -6,12 +7,10 @@
 #include "kavel/plugin/class_descriptors.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/master.h"
-#include "kavel/plugin/master/master_references.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
-#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/workbench/workbench_rigs.h"
 #include "platform/host/core/class_desc.h"
@@ -195,7 +194,6 @@ void RebuildNodeRefs(KavMaster& rig) {
 
 void FinishNodeSetup(KavMaster& rig) {
     RenameAllNodes(rig);
-    if (rig.records.record) StoreLinkDimensions(*rig.evaluation.postMatrices, *rig.records.record);
     rig.edits.justCloned = 0;
     RegisterKavelWithMixer(rig);
     AddRigToWorkbench(rig, true);

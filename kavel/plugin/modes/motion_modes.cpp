@@ -18,6 +18,7 @@
 #include "kavel/plugin/modes/mode_steps.h"
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/move_all_dialog.h"
 #include "kavel/ui/resources.h"
@@ -29,6 +30,11 @@ bool IsLocked(const CrossReference& xref) {
     return xref.xrefState && xref.xrefLocked;
 }
 
+// What no clip drives stands by the rig's own keys, which may wait to be solved until it is posed.
+void SolveOwnKeys(KavMaster& rig) {
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
+}
+
 }  // namespace
 
 void EnterMotionFlowMode(KavMaster& rig) {
@@ -36,6 +42,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
     ExitFigureMode(rig, false);
     LeavePivots();
     ExitMixerMode(rig, false);
+    SolveOwnKeys(rig);
     {
         const RigEdit step(rig, text::MotionFlowModeUndo);
         rig.modes.motionFlowMode = 1;
@@ -69,6 +76,7 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
     ExitFigureMode(rig, false);
     LeavePivots();
     ExitMotionFlowMode(rig);
+    SolveOwnKeys(rig);
     {
         std::optional<RigEdit> step;
         if (withUndo) step.emplace(rig, text::EnterMixerMode);

@@ -16,42 +16,41 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
 namespace {
 
-// While this lives, limbs are bent as their keys are, as those that carry themselves what they hold, and the head looks
-// nowhere.
-class FollowingNothing {
+// What the motion's limbs and head follow, and where its rig is. Comes back.
+class FollowedPlaces {
   public:
-    FollowingNothing(const KavMaster& rig, SkeletonRecord& motion) {
+    explicit FollowedPlaces(SkeletonRecord& motion) {
         for (SkeletonRecord& layer : LayersOf(motion)) {
-            former.push_back({&layer, {}, std::exchange(layer.headTargetPoint, Vec{0, 0, 0})});
-            for (size_t i = 0; i < kLimbs.size(); ++i) {
-                IKObjectMatrix& object = GetLimbRecordOfPart(layer, kLimbs[i])->limbMatrix;
-                former.back().objects[i] = object;
-                if (rig.ik.ikObjects[i]) object = {Matrix(), true, kLimbs[i]};
-            }
+            layers.push_back({&layer, layer.rootMatrix, layer.headTargetPoint, {}});
+            for (size_t i = 0; i < kLimbs.size(); ++i)
+                layers.back().objects[i] = GetLimbRecordOfPart(layer, kLimbs[i])->limbMatrix;
         }
     }
-    ~FollowingNothing() {
-        for (const Layer& layer : former) {
+    ~FollowedPlaces() {
+        for (const Layer& layer : layers) {
+            layer.record->rootMatrix = layer.place;
             layer.record->headTargetPoint = layer.headTarget;
             for (size_t i = 0; i < kLimbs.size(); ++i)
                 GetLimbRecordOfPart(*layer.record, kLimbs[i])->limbMatrix = layer.objects[i];
         }
     }
-    FollowingNothing(const FollowingNothing&) = delete;
-    FollowingNothing& operator=(const FollowingNothing&) = delete;
+    FollowedPlaces(const FollowedPlaces&) = delete;
+    FollowedPlaces& operator=(const FollowedPlaces&) = delete;
 
   private:
     struct Layer {
         SkeletonRecord* record;
-        std::array<IKObjectMatrix, kLimbs.size()> objects;
+        Matrix place;
         Vec headTarget;
+        std::array<IKObjectMatrix, kLimbs.size()> objects;
     };
-    std::vector<Layer> former;
+    std::vector<Layer> layers;
 };
 
 }  // namespace
@@ -95,12 +94,16 @@ void PoseOwnStart(KavMaster& master) {
     SkeletonRecord& own = *GetOwnRecord(master);
     const OtherRecord posed(master, own);
     if (master.modes.motionFlowMode) TakeOwnPosture(master);
-    const FollowingNothing alone(master, own);
+    const bool wasBeingPosed = std::exchange(master.evaluation.beingPosed, true);
+    const FollowedPlaces shown(own);
+    ReadNodesFollowedAtStart(master);
     EvaluatePosture(own, 0, 1);
+    master.evaluation.beingPosed = wasBeingPosed;
 }
 
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy) {
     CopyStructureAndPosture(copy, *GetOwnRecord(master), true);
+    copy.figureMode = copy.talentFigMode = 0;  // it will move, also while the rig's own is shaped
     RestoreLinkDimensions(*master.evaluation.postMatrices, copy, master);
 }
 
@@ -108,6 +111,7 @@ void CopyOwnStart(KavMaster& master, SkeletonRecord& copy) {
     SkeletonRecord& own = *GetOwnRecord(master);
     SkeletonRecord shown(true, false);
     CopyStructureAndPosture(shown, own, true);
+    own.figureMode = own.talentFigMode = 0;
     RestoreLinkDimensions(*master.evaluation.postMatrices, own, master);  // extra tracks are added later
     PoseOwnStart(master);
     CopyOwnFigure(master, copy);

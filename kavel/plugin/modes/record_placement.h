@@ -16,8 +16,8 @@ void TakeOwnPosture(KavMaster& master);
 // Without what its extra tracks move. Clips are fitted to it.
 void CopyOwnFigure(KavMaster& master, SkeletonRecord& copy);
 
-// How the rig stands as its own motion begins, by its keys alone. So stands whatever no flow, mix or clip drives: frames
-// don't depend on those that were shown before, nor on who is held or looked at, who may follow this rig in turn.
+// How the rig stands as its own motion begins. So stands whatever no flow, mix or clip drives: frames don't
+// depend on those that were shown before.
 void PoseOwnStart(KavMaster& master);
 void CopyOwnStart(KavMaster& master, SkeletonRecord& copy);  // the rig keeps its posture
 

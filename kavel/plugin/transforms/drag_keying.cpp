@@ -195,7 +195,6 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? UpdateAllIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
-    MarkClipEdited(master);
     RekeyProps(record, part);
 }
 
@@ -217,7 +216,6 @@ void RefitBodyKeys(KavMaster& master, int part, int link) {
     if (!record.freeForm) RefitComKeysToFootsteps(record);
     UpdateAllIKObjectKeys(master);
     Evaluate(master);
-    MarkClipEdited(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     TellMotionChanged(master, Now());

@@ -15,6 +15,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
+#include "kavel/mixer/mixer.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -274,6 +275,24 @@ void ReadFollowedNodes(KavMaster& master, int t) {
     std::ranges::fill(master.ik.limbMoved, false);
 }
 
+void ReadNodesFollowedAtStart(KavMaster& master) {
+    SkeletonRecord& record = *master.records.record;
+    const ReadingScene reading(master, kAll);
+    UpdatePlacementFromParent(master, 0);
+    for (size_t limb = 0; limb < kLimbs.size(); ++limb) {
+        INode* object = master.ik.ikObjects[limb];
+        if (!object) continue;
+        if (!object->DependsOn(&master)) {
+            GetIKObjectTM(master, 0, kLimbs[limb]);
+            continue;
+        }
+        for (SkeletonRecord& layer : LayersOf(record))
+            GetLimbRecordOfPart(layer, kLimbs[limb])->limbMatrix = {Matrix(), true, kLimbs[limb]};
+    }
+    if (!master.ik.headTarget || !master.ik.headTarget->DependsOn(&master)) return void(ReadHeadTarget(master, 0));
+    for (SkeletonRecord& layer : LayersOf(record)) layer.headTargetPoint = {0, 0, 0};
+}
+
 void ReadNodesFollowedBy(KavMaster& master, int t, int part) {
     for (int limb : kLimbs)
         if (IsMovedByLimb(part, limb)) GetIKObjectTM(master, t, limb);
@@ -315,6 +334,11 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
     SkeletonRecord* const own = GetOwnRecord(rig);
     letGo(*own);
     if (rig.records.record != own) letGo(*rig.records.record);
+}
+
+void PlayClipsAnew(KavMaster& rig) {
+    rig.sources.mixer->dirty = 1;
+    ForgetPoseOfKeys(rig);
 }
 
 void UpdatePlacementFromParent(KavMaster& rig, int t) {

@@ -55,6 +55,9 @@ class AskedPlaces {
 // otherwise.
 void FollowMovedNodes(KavMaster& master, int t, int part, int link);
 void ReadFollowedNodes(KavMaster& master, int t);  // all of it, before the rig is posed
+// As the rig's own motion begins. Who needs that is posing the rig: what follows the rig itself has no place then. Its
+// limbs stay as their keys bend them, as if they carried what they hold, and its head looks nowhere.
+void ReadNodesFollowedAtStart(KavMaster& master);
 // The same for what moves a part.
 void ReadNodesFollowedBy(KavMaster& master, int t, int part);
 
@@ -62,6 +65,8 @@ void ReadNodesFollowedBy(KavMaster& master, int t, int part);
 void GetIKObjectTM(KavMaster& rig, int t, int part);  // into the limb's record
 void UpdateIKObjectMatrices(KavMaster& rig, int t);
 void UpdateLimbFromIKObject(KavMaster& rig, int part, int t);
+// For a rig that shows clips when what it follows has moved. An edited pose stays.
+void PlayClipsAnew(KavMaster& rig);
 // A limb or the head no longer follows what it did, in the rig's own motion and in the mix or clip that it may show.
 void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext = false);
 int SetPlacementParent(KavMaster& rig, int t, const Matrix3& oldParent, const Matrix3& newParent,

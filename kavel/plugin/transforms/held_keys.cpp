@@ -191,7 +191,9 @@ bool IsInFigureMode(const KavMaster& rig) {
 
 // The rig, or what carries the place that it holds, shows something else for a while.
 bool IsMotionHidden(KavMaster& rig, const KavMaster* carrier) {
-    return IsMotionFromClips(rig) || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
+    const bool playsClips = IsMotionFromClips(rig);
+    if (playsClips) PlayClipsAnew(rig);  // its own motion begins where no clip plays
+    return playsClips || IsInFigureMode(rig) || (carrier && IsInFigureMode(*carrier));
 }
 
 // Each layer's with those below it, whichever the user edits.

@@ -226,7 +226,7 @@ void SetNodePosition(KavMaster& rig, const Point3& position, int t, INode* node,
     for (int track : PositionTracks(part)) {
         PoseRigAt(rig, t);
         Request again = request;
-        SetLinkValue(rig, again, t, track, link, {.setKey = setKey});
+        SetLinkValue(rig, again, t, track, GetLinkToPlace(*rig.records.record, part, link), {.setKey = setKey});
     }
 }
 
@@ -261,7 +261,7 @@ void SetPartPositionAtTime(KavMaster& rig, const Point3& position, int t, int pa
     for (int track : PositionTracks(part)) {
         rig.records.record->evaluatedAtTime = 0;
         Request again = request;
-        SolveMoveRelative(rig, track, link, t, again);
+        SolveMoveRelative(rig, track, GetLinkToPlace(*rig.records.record, part, link), t, again);
         ShowEditedPosture(rig);
         if (rig.edits.dragActive) rig.edits.editedDuringDrag = 1;
         KeyPosture(rig, track, t, linkTracks);

@@ -319,6 +319,10 @@ class PartMove {
 
 }  // namespace
 
+int GetLinkToPlace(const SkeletonRecord& record, int part, int link) {
+    return IsLimbPartId(part) && GetPartLinkRole(record, part, link) == LowerLink ? link - 1 : link;
+}
+
 bool SolveMoveRelative(KavMaster& rig, int part, int link, int t, PartTransformRecord& request,
                        const RelativeMove& how) {
     if (!rig.records.record || rig.IsBaseWithLayersAndSwitches()) return false;

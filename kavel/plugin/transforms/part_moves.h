@@ -8,6 +8,11 @@ struct PartTransformRecord;
 namespace kavel {
 
 class KavMaster;
+struct SkeletonRecord;
+
+// Which link brings a node to a place. A forearm or calf that is dragged takes the hand or foot along; the place of its
+// node is the elbow or knee, which goes with the link above.
+int GetLinkToPlace(const SkeletonRecord& record, int part, int link);
 
 // False when nothing moves.
 bool SolveMoveAbsolute(KavMaster& rig, int part, int link, int t, PartTransformRecord& record);

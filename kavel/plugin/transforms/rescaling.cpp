@@ -204,7 +204,6 @@ void RescaleFreeFormKeyTimes(KavMaster& rig, int from0, int from1, int to0, int 
     }
     UpdateFootstepMotion(*base, -1, -1);
     RecordKeyFootstepPhases(*base);
-    if (rig.modes.motionFlowMode && rig.sources.moflow->editing) base->clipEdited = 1;
 
     TellRigChanged(rig, RigChange::Motion);
 }

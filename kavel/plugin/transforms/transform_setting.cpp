@@ -229,6 +229,8 @@ void SetPartValue(KavMaster& rig, int part, int link, int t, PartTransformRecord
         if (!record.figureMode) SetNodeWorldTransform(rig, part, link, t, request.axis);
         return ReplantFingers(rig, t);
     }
+    const bool isTyped = !rig.edits.dragActive && !rig.edits.multipleKeys;
+    if (isTyped && request.command == Request::MOVE) link = GetLinkToPlace(record, part, link);
     PosedLimbs posedLimbs(record, part, t);
     const bool solved = Solve(rig, part, link, t, request, method);
     if (solved) {

@@ -14,6 +14,7 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/footsteps/footstep_creation.h"
 #include "kavel/keytools/selected_part.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/layers/layer_queries.h"
@@ -111,6 +112,7 @@ class ForgottenChange : public RestoreObj {
 
     void Restore(int) override {}
     void Redo() override {}
+    int Size() override { return 0; }
     void EndHold() override {
         std::erase(Waiting(), this);
         auto* rig = static_cast<KavMaster*>(master.Get());
@@ -242,6 +244,7 @@ void AddRestoredRig(RestoredRig rig) {
 KavMasterRest::KavMasterRest(KavMaster& master, unsigned flags)
     : master(&master),
       flags(flags),
+      editedMotion(master.sources.moflow->editing ? master.sources.moflow->editClip->motionId : 0),
       before(std::make_unique<RigSnapshot>(master, flags & UNDO_MOCAP_RECORDS)),
       nodesBefore(std::make_unique<NodeSnapshot>(master)),
       curves(std::make_unique<ValueCurveUndoRedo>()) {
@@ -263,6 +266,13 @@ KavMaster* KavMasterRest::Master() const {
 SkeletonRecord* KavMasterRest::SavedRecord() const {
     const LayersCopy* copy = before->shown ? before->shown.get() : before->own.get();
     return copy ? copy->current : nullptr;
+}
+
+// Its file lacks the edit, unless the clip got another one.
+void KavMasterRest::MarkEditedClip(const MoFlow& flow) const {
+    if (!flow.editing || flow.editClip->motionId != editedMotion) return;
+    SkeletonRecord& motion = *flow.editClip->motion;
+    if (!FindMotionChanges(*SavedRecord(), motion).empty()) motion.clipEdited = 1;
 }
 
 void KavMasterRest::Restore(int isUndo) {
@@ -296,9 +306,16 @@ void KavMasterRest::EndHold() {
     if (!rig) return;
     AskPanelRefresh();
     rig->Flags() &= ~Animatable::FLAG_RECORDED;
+    MarkEditedClip(*rig->sources.moflow);
     nodesAfter = std::make_unique<NodeSnapshot>(*rig);
     const SkeletonRecord *copy = SavedRecord(), *record = rig->records.record;
     if (copy && record) size = int(std::min<std::size_t>(GetSizeOfCopy(*copy, *record), INT_MAX));
+}
+
+int KavMasterRest::Size() {
+    KavMaster* rig = Master();
+    const bool isUnchanged = rig && nodesAfter && *nodesBefore == *nodesAfter && curves->IsEmpty() && before->IsStateOf(*rig);
+    return isUnchanged ? 0 : std::max(size, 1);
 }
 
 static bool PutRecord(KavMaster& rig, unsigned flags) {

@@ -15,6 +15,7 @@ namespace kavel {
 
 class KavMaster;
 class LayersCopy;
+class MoFlow;
 class ValueCurveUndoRedo;
 struct NodeSnapshot;
 struct RigSnapshot;
@@ -40,15 +41,17 @@ class KavMasterRest : public RestoreObj {
     void Restore(int isUndo) override;
     void Redo() override;
     void EndHold() override;
-    int Size() override { return size; }
+    int Size() override;
 
     SkeletonRecord* SavedRecord() const;  // the rig's current layer as it was
 
   private:
     KavMaster* Master() const;
+    void MarkEditedClip(const MoFlow& flow) const;
 
     WeakReference master;
     unsigned flags;
+    int editedMotion;  // of the clip that was edited in place; 0: none
     int size = 0;
     std::unique_ptr<RigSnapshot> before;
     std::unique_ptr<RigSnapshot> after;  // taken when the edit is undone

@@ -138,6 +138,7 @@ struct Hold::State {
         }
         std::size_t size = 0;
         for (const Entry& entry : level.records) size += std::size_t(std::max(entry.record->Size(), 0));
+        if (size == 0) return Delete(std::move(level.records));
         undo.push_back({std::move(name), std::move(level.records), size});
         ++stepsMade;
         Delete(redo);

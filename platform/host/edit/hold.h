@@ -19,7 +19,7 @@ class RestoreObj {
     // Takes the change back. isUndo is 1 when Redo may follow: the record first saves the present state.
     virtual void Restore(int isUndo) = 0;
     virtual void Redo() = 0;
-    virtual int Size() { return 1; }  // bytes, more or less
+    virtual int Size() { return 1; }  // bytes, more or less; 0: nothing has changed, which alone makes no step
     // Once for each record, when the level that it was put into closes or another opens above it: the object
     // may be recorded again.
     virtual void EndHold() {}

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "kavel/curves/curve_handler.h"
+#include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/rotation_mode.h"
@@ -39,7 +40,7 @@ class ValueCurves : public RigTest {
         return *static_cast<ValueBaseCurve*>(track.curveHandler->GetCurve());
     }
     static float ValueAt(KavSlaveControl& track, int t, int axis) {
-        return Show(track).samples.GetSampleAtTime(t)[axis];
+        return Show(track).GetValueAt(t)[axis];
     }
     static bool Select(KavSlaveControl& track, int t, int axis) {
         return HostUser::ClickCurve(&track, {t, ValueAt(track, t, axis)}, ONLY) == 1;
@@ -176,6 +177,20 @@ TEST_F(ValueCurves, AreDraggedByKeysBetweenFrames) {
         HostUser::DragValues(&spine, {5, 10});
         SetFrameRate(30);
         EXPECT_LT(Length(Show(spine).samples.GetSampleAtTime(t) - before - Point3(0, 10, 0)), 0.01f);
+    }
+}
+
+TEST_F(ValueCurves, TakeTypedAnglesBetweenFramesWhereTheyJump) {
+    constexpr int Z = 2, KEY = 10 * FRAME + FRAME / 3;
+    KavSlaveControl& head = Track(MakeMovingRig(), part::Head);
+    for (const bool isLimited : {true, false}) {
+        curveDisplay.Limit180 = isLimited;
+        for (const auto& [t, degrees] : {std::pair(0, 120.0f), {KEY, 180.9f}, {20 * FRAME, 240.0f}})
+            SetRotationKeyAtTime(t, QFromAngAxis(degrees * kRadiansPerDegree, Point3(0, 0, 1)), head);
+        EXPECT_NEAR(std::cos(ValueAt(head, KEY, Z) * kRadiansPerDegree), -1, 0.01f);
+        ASSERT_TRUE(Select(head, KEY, Z));
+        ASSERT_TRUE(HostUser::TypeKey(&head, "", "90"));
+        EXPECT_NEAR(std::sin(ValueAt(head, KEY, Z) * kRadiansPerDegree), 1, 0.01f) << isLimited;
     }
 }
 

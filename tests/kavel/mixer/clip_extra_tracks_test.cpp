@@ -114,6 +114,12 @@ TEST_F(ClipExtraTracks, PlayWithTheClip) {
     EXPECT_EQ(extraOf(*rig, 800), Point3()) << "copy taken back";
     EnterMixerMode(*rig, true);
     expectTracks("mixed again");
+    theHold.Begin();
+    INodeTab parts;
+    rig->CollectSystemNodes(parts, 0);
+    core->CloneNodes(parts);
+    EXPECT_EQ(extraOf(*CollectSceneRigs().back(), 800), Point3()) << "a copy plays its own motion";
+    theHold.Cancel();
 
     // The motion as it plays has what they do, though the file that takes its place has no tracks.
     const auto handAt = [&](int t) { return rig->GetNode(part::RightArm, 3)->WorldMatrix(t).Translation(); };
@@ -192,6 +198,64 @@ TEST_F(ClipExtraTracks, OfTheBodyLeaveStandingFeet) {
     rig.sources.mixer->SetMode(Mixer::MixdownMode);
     const std::vector<Point3> few = walk();
     for (std::size_t i = 0; i < few.size(); ++i) EXPECT_LT(Length(few[i] - mixed[i]), 3) << "with few keys, " << i;
+}
+
+TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
+    for (int moved : {part::Spine, part::RightArm}) {
+        core->ResetScene();
+        KavMaster& actor = MakeWalkingRig();
+        for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
+        const std::unique_ptr<Control> track(CreateInterpPosition());
+        actor.CreatePosSubAnims(track.get(), false);
+        for (int i = 0; i < 3; ++i) {
+            const AnimateScope animate(true);
+            Point3 offset(5.0f * float(i), 2.0f * float(i), i == 1 ? 8.0f : 0);
+            GetPartController(actor, moved, 0)->subAnims->positionTrack->SetValue(1600 * i, &offset);
+        }
+        const std::string file = testing::TempDir() + "held_with_" + std::to_string(moved) + ".kav";
+        ASSERT_TRUE(actor.SaveKavFile(file.c_str(), true, false, nullptr, nullptr));
+
+        KavMaster& rig = MakeRig();
+        EnterFigureMode(rig);  // whose pose is none of the clip's
+        ShowKavelInMixer(GetMixerMain(), rig);
+        rig.sources.mixer->trackgroups[0]->tracks[0]->selected = 1;
+        User::ChooseFile({file}, 1,
+                         [](HWND panel) { EXPECT_TRUE(User::Press(panel, motion_open_panel::LoadTracks)); });
+        ASSERT_TRUE(AddClipFilesToTrack(GetMixerMain()));
+        EnterMixerMode(rig, false);
+        const auto walk = [](KavMaster& rig) {
+            std::vector<Point3> places;
+            for (int t = 0; t <= 8000; t += 160)
+                for (auto [part, link] :
+                     {std::pair(part::LeftLeg, 2), {part::RightLeg, 2}, {part::RightArm, 3}})
+                    places.push_back(rig.GetNode(part, link)->WorldMatrix(t).Translation());
+            return places;
+        };
+        const std::vector<Point3> expected = walk(actor);
+        const auto expectSame = [&](const char* what, KavMaster& rig, float tolerance) {
+            const std::vector<Point3> found = walk(rig);
+            for (std::size_t i = 0; i < found.size(); ++i)
+                EXPECT_LT(Length(found[i] - expected[i]), tolerance)
+                    << what << " with " << moved << ", " << i;
+        };
+        expectSame("mix", rig, 0.1f);
+        ASSERT_TRUE(rig.sources.mixer->Mixdown(0, 0, 6, 0, 2.9f));
+        rig.sources.mixer->SetMode(Mixer::MixdownMode);
+        expectSame("few keys", rig, 1.5f);
+        rig.sources.mixer->SetMode(Mixer::RawMix);
+        const std::string scene = file + ".tavo";
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        core->ResetScene();
+        ASSERT_TRUE(core->MergeScene(scene.c_str()));
+        KavMaster& merged = *CollectSceneRigs().at(1);
+        expectSame("merged", merged, 0.1f);
+
+        merged.sources.mixer->CopyMixdownToKavel();
+        ExitMixerMode(merged, true);
+        ASSERT_TRUE(core->SaveScene(scene.c_str()));
+        ASSERT_TRUE(core->OpenScene(scene.c_str()));
+        expectSame("opened with its own copy", *CollectSceneRigs().at(1), 1.5f);
+    }
 }
 
 // No key can hold them.

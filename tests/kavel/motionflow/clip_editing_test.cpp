@@ -2,6 +2,7 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/keytools/path_bend.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -9,6 +10,8 @@
 #include "kavel/plugin/modes/motion_modes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "platform/host/edit/hold.h"
+#include "platform/windows/dialog.h"
+#include "platform/windows/user.h"
 #include "tests/kavel/script/rig_script_test.h"
 
 namespace {
@@ -96,6 +99,34 @@ TEST_F(ClipEditing, FollowsTheFigureOfTheRig) {
     EnterMotionFlowMode(rig);
     flow.ComputeAnimation(1, 0);
     EXPECT_NEAR(stride(), own, 0.5f);
+}
+
+// From the clip's file it would be gone. What was edited is written nowhere else.
+TEST_F(ClipEditing, SurvivesWhenTheFigureOfTheRigChanges) {
+    const std::string path = ::testing::TempDir() + "walk.kav";
+    ASSERT_TRUE(MakeWalkingRig(4).SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
+    clip = flow.NewSnippet(path.c_str(), 0, 0, 1, 0);
+    const int end = clip->end;
+    flow.BeginGraphClipEdit(clip);
+    EXPECT_FALSE(clip->motion->clipEdited);
+    rig.AddMultipleFootprints(*GetMultFprintParams(Walking));
+    rig.NewFootprintKeys();
+    flow.EndGraphClipEdit(true, false);
+    const int longer = GetMotionEndTime(*clip->motion);
+    EXPECT_GT(longer, end);
+    flow.RefitClipsToFigure(false);
+    EXPECT_EQ(GetMotionEndTime(*clip->motion), longer);
+
+    flow.BeginGraphClipEdit(clip);
+    User::ChooseFile({});
+    User::AnswerBox(IDYES);
+    EXPECT_TRUE(rig.SaveFileDlg());
+    EXPECT_FALSE(clip->motion->clipEdited) << "its own file is proposed";
+    rig.ClearAllAnimation();
+    flow.EndGraphClipEdit(true, false);
+    EXPECT_LT(clip->end, end) << "the script plays no more than there is";
+    theHold.Undo();
+    EXPECT_EQ(clip->end, end);
 }
 
 TEST_F(ClipEditing, IsNothingThatAScenePutsInPlaceOfTheRigsMotion) {

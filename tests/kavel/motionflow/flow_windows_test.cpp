@@ -232,6 +232,16 @@ TEST_F(FlowWindows, EditATransitionWithGhostsOfItsClips) {
         EXPECT_LT(Length(ghost.Center() - shown.Center()), 3) << end;
         EXPECT_LT(Length(ghost.Max() - shown.Max()), 5) << end;
     }
+
+    // Ghosts that the user moves stay there, and the transition can be put where both look alike.
+    core->SetTime(start);
+    ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::InspectFromSpinner, "70"));
+    ASSERT_TRUE(HostUser::TypeValue(editor, transition_editor::InspectToSpinner, "12"));
+    ASSERT_TRUE(User::Press(editor, transition_editor::TakeFromFrame));
+    ASSERT_TRUE(User::Press(editor, transition_editor::TakeToFrame));
+    EXPECT_EQ(transition.sourceStart, 70 * 160);
+    EXPECT_EQ(transition.destStart, 12 * 160);
+
     core->SetTime(0);
     Box3 none;
     flow.GetTransitionGhostBounds(none);

@@ -118,6 +118,14 @@ TEST_F(MixerValues, OfHostObjectsAreEqualWhenTheyStandForTheSame) {
             {"(themixer.getTavoMixer (findNode \"Cup\")).name", "Cups"}});
 }
 
+TEST_F(MixerValues, OfWhatARigLooksAtChangeInOneStep) {
+    AddBox("Ball", {20, 3, 5});
+    Expect(
+        {{"com.headObject = findNode \"Ball\"; themixer.addTavoMixer #[findNode \"Ball\"] \"Balls\"", "true"},
+         {"balls = themixer.getTavoMixer 1; appendTrackgroup balls; balls.numTrackgroups", "2"},
+         {"undo(); balls.numTrackgroups", "1"}});
+}
+
 TEST_F(MixerValues, MixDownWhatTheRigThenKeeps) {
     Run("com.mixerMode = true");
     const auto place = [&] { return mixer->master->GetNode(part::Head, 0)->WorldMatrix(4800).Translation(); };

@@ -172,12 +172,12 @@ TEST_F(Workbench, FindsSpikesInTwoRigsAndMendsThemInOneStep) {
     for (int i = 0; i < 2; ++i) EXPECT_LT(Apart(Rotation(HandOf(*rigs[i]), spikes[i]), spoilt[i]), 0.001f);
     EXPECT_EQ(Lines(page, fix_page::MarkList), marks);
 
-    // There is no knee here. Who takes that back loses nothing of what was done before.
+    // There is no knee here: nothing changes, and there is no step to take back.
     page = OpenPage(PAGE_FILTER);
     User::Select(page, filter_page::ModeList, {9});
+    const unsigned steps = theHold.StepsMade();
     EXPECT_TRUE(User::Press(page, filter_page::Filter));
-    theHold.Undo();
-    EXPECT_LT(Apart(Rotation(HandOf(*rigs[1]), spikes[1]), spoilt[1]), 0.001f);
+    EXPECT_EQ(theHold.StepsMade(), steps);
 }
 
 TEST_F(Workbench, SmoothsPositionsWhileItShowsThem) {

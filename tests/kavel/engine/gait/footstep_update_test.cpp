@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_generation.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
@@ -22,6 +23,7 @@
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/engine/structure/structure_changes.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
 
@@ -167,19 +169,20 @@ TEST_F(FootstepUpdate, SwingingArmsAndSomersaultsGoAllTheWayRound) {
     EXPECT_NEAR(body(), formerBody, 0.5f);
 }
 
-std::vector<Point> AnklesOf(SkeletonRecord& rig) {
+std::vector<Point> JointsOfLegs(SkeletonRecord& rig) {
     std::vector<Point> places;
     for (int time = 0; time <= rig.motionEndFrame; time += KavGetTicksPerFrame()) {
         EvaluatePosture(rig, time, 1);
-        for (const LimbRecord& leg : rig.legs) places.emplace_back() = Vec(leg.hand.worldMatrix.origin);
+        for (const LimbRecord& leg : rig.legs)
+            for (int joint : {1, 2}) places.push_back(AffineTransformPoint(leg.joints[joint], leg.baseWorld));
     }
     return places;
 }
 
-void ExpectAnkles(const std::vector<Point>& ankles, const std::vector<Point>& wanted, float tolerance) {
-    ASSERT_EQ(ankles.size(), wanted.size());
-    for (size_t i = 0; i < ankles.size(); ++i)
-        EXPECT_LT(Distance(ankles[i], wanted[i]), tolerance) << "at frame " << i / 2;
+void ExpectJoints(const std::vector<Point>& joints, const std::vector<Point>& wanted, float tolerance) {
+    ASSERT_EQ(joints.size(), wanted.size());
+    for (size_t i = 0; i < joints.size(); ++i)
+        EXPECT_LT(Distance(joints[i], wanted[i]), tolerance) << "at frame " << i / 4;
 }
 
 // A foot high in the air only follows in part. The next update must not take it further, nor one of a single
@@ -192,25 +195,32 @@ TEST(RunOnMovedFootsteps, StaysWhenUpdatedAgain) {
     for (int i = 4; i <= last; ++i) rig.footsteps.positions[i].z += 20.0f * float(i - 3);
     RebuildFootstepMatrices(rig.footsteps);
     UpdateFootstepMotion(rig, 0, last);
-    const std::vector<Point> moved = AnklesOf(rig);
+    const std::vector<Point> moved = JointsOfLegs(rig);
     UpdateFootstepMotion(rig, 0, last);
-    ExpectAnkles(AnklesOf(rig), moved, kClose);
+    ExpectJoints(JointsOfLegs(rig), moved, kClose);
     for (int i = 0; i <= last; ++i) UpdateFootstepMotion(rig, i, i);
-    ExpectAnkles(AnklesOf(rig), moved, kClose);
+    ExpectJoints(JointsOfLegs(rig), moved, kClose);
 }
 
+// Also the knees, which have turned with a foot that went far aside, and the horse links of stretched legs.
 TEST(RunOnMovedFootsteps, IsAsBeforeOnceTheyAreBack) {
     constexpr int kMoved = 4, kTimes = 20;
-    SkeletonRecord rig(true, false);
-    SetFootsteps(rig, Running, 6);
-    GenerateFootstepAnimation(rig);
-    const std::vector<Point> before = AnklesOf(rig);
-    for (int i = 0; i < 2 * kTimes; ++i) {
-        rig.footsteps.positions[kMoved].x += i % 2 == 0 ? -40.0f : 40.0f;
-        RebuildFootstepMatrices(rig.footsteps);
-        UpdateFootstepMotion(rig, kMoved, kMoved);
+    for (const int links : {3, 4}) {
+        SkeletonRecord rig(true, false);
+        ChangePartStructure(rig, part::RightLeg, links);
+        SetFootsteps(rig, Running, 6);
+        GenerateFootstepAnimation(rig);
+        const std::vector<Point> before = JointsOfLegs(rig);
+        for (const Vec& way : {Vec{-40, 0, 0}, Vec{0, 0, 100}}) {
+            SCOPED_TRACE(testing::Message() << links << " links, by " << way.x << " " << way.z);
+            for (int i = 0; i < 2 * kTimes; ++i) {
+                rig.footsteps.positions[kMoved] += i % 2 == 0 ? way : way * -1;
+                RebuildFootstepMatrices(rig.footsteps);
+                UpdateFootstepMotion(rig, kMoved, kMoved);
+            }
+            ExpectJoints(JointsOfLegs(rig), before, 10 * kClose);
+        }
     }
-    ExpectAnkles(AnklesOf(rig), before, 10 * kClose);
 }
 
 // A recording may end while a foot swings. It goes where the body goes, whatever its last footstep does.

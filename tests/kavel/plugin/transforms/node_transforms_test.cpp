@@ -124,6 +124,12 @@ TEST_F(NodeTransforms, FollowTheHostsOwnCommands) {
         ExpectAt(node, 15 * FRAME, wanted.Translation() + Point3(1, 1, 1), "moved on");
         ExpectAt(node, 5 * FRAME, wanted.Translation(), "still there");
     }
+    for (const auto& [part, joint] : {std::pair(part::RightArm, 2), std::pair(part::LeftLeg, 1)}) {
+        const Point3 root = Place(part, joint - 1, 0).Translation(), former = Place(part, joint, 0).Translation();
+        const Point3 wanted = root + TransformVector(former - root, Matrix3(Turn(0.3f, 0.2f, 0.1f)));
+        Node(part, joint)->Move(0, Matrix3(), wanted - former);
+        ExpectAt(Node(part, joint), 0, wanted, "an elbow or knee");
+    }
 }
 
 TEST_F(NodeTransforms, OfTheCentreTakeTheWholeRigAlongInMoveAllMode) {

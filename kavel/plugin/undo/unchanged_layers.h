@@ -1,0 +1,11 @@
+// Whether an edit has left a rig as it was.
+#pragma once
+
+namespace kavel {
+
+struct SkeletonRecord;
+
+// All layers have the same motion, figure, selection and posture: a scene would hold the same.
+bool AreLayersUnchanged(SkeletonRecord& before, SkeletonRecord& now);
+
+}  // namespace kavel
