@@ -18,6 +18,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/fingerprint.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -233,6 +234,7 @@ void MoFlow::ComputePath() {
     {
         // A figure without keys stands as before: it isn't driven by its flow all the time.
         const KeptPosture shown(record);
+        const KeptClipPoses poses(Clips());
         const Vec start = {script.startPos.x, script.startPos.z, -script.startPos.y};
         record.horizontalCurrent.position = start;
         for (ScriptItem& item : script.items) item.startPos = start;

@@ -10,6 +10,7 @@
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/motionflow/crowd_choice.h"
+#include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/moflow.h"
 #include "kavel/motionflow/script_path.h"
 #include "kavel/motionflow/script_timeline.h"
@@ -76,6 +77,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
         if (master && &record == master->records.record) PoseOwnStart(*master);
         return;
     }
+    const KeptClipPoses poses(Clips());
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
     if (!isCrowd || !record.retrace) {

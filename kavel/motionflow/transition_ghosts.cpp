@@ -8,6 +8,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/footsteps/leg_state_texts.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/posture_drawing.h"
 #include "kavel/motionflow/script_timeline.h"
 #include "kavel/motionflow/transition_editor.h"
@@ -99,6 +100,7 @@ int MoFlow::DrawTransitionGhosts(int t, ViewExp* view) {
     const Transition* transition = FindGhostTransition(*this);
     if (!ShowTransitionDisplay || !transition || !transition->active) return 0;
     FollowTime(*this, t);
+    const KeptClipPoses poses(Clips());
     ForEachGhost(*this, *transition, [&](int i, Snippet& clip, int frame, const Matrix3& transform) {
         const SkeletonRecord& posture = Pose(clip, frame);
         const Point3 colour = i == 0 ? Point3(1, 1, 0) : Point3(1, 0, 0);
@@ -124,6 +126,7 @@ void ShowGhostLegStates(MoFlow& flow) {
     const TransitionEditor& editor = GetTransitionEditor();
     const Transition* transition = GetEditedTransition(flow);
     if (!editor.window || !transition) return;
+    const KeptClipPoses poses(flow.Clips());
     Snippet* clips[] = {transition->fromSnippet, transition->toSnippet};
     for (int i = 0; i < 2; ++i) {
         std::string text;

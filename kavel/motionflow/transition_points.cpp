@@ -9,6 +9,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_files.h"
 #include "kavel/motionflow/clip_list.h"
+#include "kavel/motionflow/edited_clips.h"
 #include "kavel/motionflow/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/window_helpers.h"
@@ -92,6 +93,7 @@ float Snippet::ComputeTransitionPoints(Transition* transition, Snippet* source, 
     constexpr int kLongestFrames = 25;
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
+    const KeptClipPoses poses(*source, *destination);
     const int shorter =
         std::max(std::min(source->end - source->start, destination->end - destination->start), 0);
     const int length = std::min(RoundToFrame(int(kShare * shorter)), kLongestFrames * KavGetTicksPerFrame());
@@ -131,6 +133,7 @@ float Snippet::ComputeOptimalTransitionPoints(int searchEntireClip, int preferre
                                               Snippet* destination) {
     if (!source->fileName || !destination->fileName || !source->motion || !destination->motion)
         return kNoFile;
+    const KeptClipPoses poses(*source, *destination);
     const int frame = KavGetTicksPerFrame();
     int length = preferredLength * frame;
     TransitionWindow window = ComputeTransitionSearchWindow(source->start, source->end, destination->start,

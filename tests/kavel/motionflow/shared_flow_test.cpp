@@ -345,13 +345,20 @@ TEST_F(SharedFlows, LoseNothingWhenAFileDialogIsCancelled) {
     EXPECT_EQ(FlowOf(shown).NumSnippets(), 2);
 }
 
-// The clip that the one rig edits in place gets another file from the other.
-TEST_F(SharedFlows, EndTheEditOfAClipThatGetsAnotherFile) {
+TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     ShareAll();
     MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
-    second.BeginGraphClipEdit(second.GetSnippet(0));
+    Snippet& clip = *first.activeScript->items[0].snippet;
+    first.BeginGraphClipEdit(&clip);
+    second.BeginGraphClipEdit(&clip);
+    EXPECT_FALSE(first.editing) << "one at a time";
     ASSERT_TRUE(second.editing);
-    ASSERT_TRUE(first.LoadSnippetMotion(*first.GetSnippet(0)));
+    const auto head = [](KavMaster& rig, int t) { return rig.GetNode(part::Head, 0)->WorldMatrix(t).Translation(); };
+    const Point3 edited = head(*Rigs()[1], 4800);
+    for (int t : {1600, 3200}) head(*Rigs()[0], t);
+    EXPECT_LT(Length(head(*Rigs()[1], 4800) - edited), 1e-3f);
+
+    ASSERT_TRUE(first.LoadSnippetMotion(clip));
     EXPECT_FALSE(second.editing);
     Motion();
 }
