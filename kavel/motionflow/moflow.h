@@ -133,6 +133,7 @@ class MoFlow : public IMoFlow {
     Script* activeScript = nullptr;
     BitArray selectedClips;  // by place in the list
     std::shared_ptr<const SkeletonRecord> ownPosture;  // of the rig, before the flow drove it
+    void ForgetOwnStart() { posedFor = nullptr; }      // what the rig's own motion holds on to has moved
 
     // A clip's motion is edited in place: the rig shows and changes the clip instead of its own motion.
     int editing = 0;

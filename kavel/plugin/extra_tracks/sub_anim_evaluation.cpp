@@ -531,7 +531,11 @@ void ApplySubAnimsToPosture(KavMaster& rig, int t, INode* under) {
     if (!rig.evaluation.extraTrackContribution || !IsRigPosed(rig)) return;
     if (rig.modes.mixerMode) {  // which has no keys that say where hands and feet are held
         SkeletonRecord& mix = *rig.records.record;
-        for (int limb : kLimbs) HoldWhereItIs(mix, *GetLimbRecordOfPart(mix, limb));
+        for (int part : kLimbs) {
+            LimbRecord& limb = *GetLimbRecordOfPart(mix, part);
+            if (limb.keys.records.empty()) limb.current.ikTarget = GetLimbEndPosition(limb);  // else of another time
+            HoldWhereItIs(mix, limb);
+        }
     }
     SubAnimApplication application(rig, t);
     // The action tells whether the link stays among those that are moved.

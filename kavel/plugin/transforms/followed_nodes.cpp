@@ -16,6 +16,7 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/object_space_keys.h"
 #include "kavel/mixer/mixer.h"
+#include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
@@ -338,6 +339,7 @@ void LetGoOfFollowedNode(KavMaster& rig, int part, bool hasNext) {
 
 void PlayClipsAnew(KavMaster& rig) {
     rig.sources.mixer->dirty = 1;
+    rig.sources.moflow->ForgetOwnStart();
     ForgetPoseOfKeys(rig);
 }
 

@@ -262,6 +262,7 @@ void RigSnapshot::RestoreTo(KavMaster& master) const {
     *master.evaluation.postMatrices = *ownDimensions;
     records.savedPlacement = savedPlacement;
     master.sources.moflow->ownPosture = ownPosture;
+    master.sources.moflow->ForgetOwnStart();
     master.placement.axisMatrix = axisMatrix;
 
     const std::vector<int*> places = ListSwitches(master);

@@ -145,6 +145,26 @@ TEST_F(ScriptPlaying, LeavesPartsThatItsClipsHaveNoKeysForAsTheOwnMotionBegins) 
     EXPECT_NEAR(reach(2400), own, 0.05f) << "opened";
 }
 
+TEST_F(ScriptPlaying, TakesAHandAlongThatItsClipsLackWithWhatItHolds) {
+    const std::string walk = testing::TempDir() + "walk.kav";
+    ASSERT_TRUE(MakeWalkingRig(6, {.arms = 0}).SaveKavFile(walk.c_str(), false, false, nullptr, nullptr));
+    core->ResetScene();
+    KavMaster& rig = MakeMovingRig();
+    INode *box = AddBox("Box", {30, 30, 100}), *hand = rig.GetNode(part::LeftArm, 3);
+    core->Select(hand);
+    rig.SetOsObject(box);
+    rig.SetPlantedKey(0, hand);
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("walk", 1);
+    flow.activeScript->AddSnippet(flow.NewSnippet(walk.c_str(), 0, 0, 1, 0));
+    EnterMotionFlowMode(rig);
+    const Point3 before = Place(rig, part::LeftArm, 3, 2400);
+    box->Move(0, Matrix3(), Point3(0, 0, -6));
+    EXPECT_GT(Length(Place(rig, part::LeftArm, 3, 2400) - before), 4);
+    box->Move(0, Matrix3(), Point3(0, 0, 6));
+    EXPECT_LT(Length(Place(rig, part::LeftArm, 3, 2400) - before), 0.05f);
+}
+
 // Its pose has no keys to come back from.
 TEST_F(ScriptPlaying, GivesAPosedFigureItsPoseBack) {
     KavMaster& rig = MakeRig();
