@@ -24,7 +24,7 @@ namespace {
 constexpr float kStraightestKnee = 2.9f;
 constexpr float kPlantedTension = 50;
 constexpr float kOffGround = 0.005f;  // ankle heights by which a point may miss the ground
-constexpr float kNearGround = 0.02f;  // and by which one is put down that the foot goes on over
+constexpr float kNearGround = 0.04f;  // and by which one is put down that the foot goes on over
 
 void KeyLeg(SkeletonRecord& record, LimbRecord& leg, int time) {
     const int part = GetLimbPartId(record, leg);

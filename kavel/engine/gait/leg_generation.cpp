@@ -339,8 +339,11 @@ void InsertLegKeysAfterTouchDown(SkeletonRecord& record, int from, int to) {
             if (next < from || next > to || next - time < (flight ? 2 : 5) * frame) continue;
             // Also a step of two or three frames goes over from the heel to the toes.
             const int flat = time + (!flight ? 3 : next - time < 4 * frame ? 1 : 2) * frame;
-            // Who walks backwards rolls on evenly. After a flight the foot would hover between toes and heel.
-            if (!flight && !IsFacingTravelAfter(record, flat) && k < int(list.records.size()) - 3) continue;
+            // Who walks backwards rolls on evenly. After a flight, or before one, the foot would hover between toes
+            // and heel.
+            if (!flight && nextPhase == OnGround && !IsFacingTravelAfter(record, flat) &&
+                k < int(list.records.size()) - 3)
+                continue;
 
             EvaluateLegsAndComHeight(record, flat, 0);
             leg.current.pose.angles[1] = leg.current.pose.angles[2] = 0;

@@ -159,11 +159,13 @@ void RetimeLegKeysToFootsteps(SkeletonRecord& record) {
             }
             int start, length;
             if (!FindInterval(footsteps, side, key, &start, &length)) continue;
-            const bool stays =
-                adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0;
-            const float offset = key.footstepPeriodKind == OnFootstep ? OffsetOnFootstep(key, length)
-                                                                      : key.footstepFraction * float(length);
-            if (stays) continue;
+            // What a foot does on the ground belongs to its footstep, what it does in the air to its own swing.
+            const bool isOnFootstep = key.footstepPeriodKind == OnFootstep;
+            const bool mayStay = !isOnFootstep && start < key.time && key.time < start + length;
+            if (mayStay && adaptLocks[AdaptLockTime] && length != key.footstepPeriodLength && key.footstepLocked == 0)
+                continue;
+            const float offset =
+                isOnFootstep ? OffsetOnFootstep(key, length) : key.footstepFraction * float(length);
             // Lifted before its first footstep or after its last one, the foot now stands all the time.
             if (length == 0 && key.footstepPeriodKind != InFreeFormPeriod)
                 list.DeleteKey(i);

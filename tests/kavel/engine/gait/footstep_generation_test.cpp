@@ -210,7 +210,8 @@ INSTANTIATE_TEST_SUITE_P(
                       Motion{{Walking}, Path::Curve}, Motion{{Running}, Path::Curve},
                       Motion{{Walking}, Path::Backwards}, Motion{{Walking}, Path::Straight, 4},
                       Motion{{Running}, Path::Straight, 4},
-                      Motion{{Walking, Running, Jumping, Walking}, Path::Straight}));
+                      Motion{{Walking, Running, Jumping, Walking}, Path::Straight},
+                      Motion{{Walking, Running, Jumping, Walking}, Path::Backwards}));
 
 // As far as people's do, who are filmed and measured.
 TEST(FootstepGeneration, ArmsSwingAgainstTheLegs) {

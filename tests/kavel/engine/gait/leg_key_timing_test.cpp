@@ -137,12 +137,13 @@ TEST_F(LegKeyTiming, BodyKeysKeepTheirPlaceBetweenTransitions) {
 TEST_F(LegKeyTiming, WithTimesLockedOnlyKeysOfFootstepsFollow) {
     const auto edit = [](FootprintTrack& track) { track.EntryOf(0).duration = 6 * kFrame; };
     for (int locked : {0, 1}) {
-        Walk({{0, 0, 3}, {1, 8, 4}}, {0, 240});
+        Walk({{0, 0, 3}, {1, 8, 4}, {0, 14, 3}}, {0, 240, 1280});
         adaptLocks[AdaptLockTime] = 1;
         for (KeyTrack* track : {rig.legs[0].keys.track.get(), rig.spine.keys.track.get()})
-            track->keys.Edit(1).footstepLocked = locked;
+            for (int key : {1, 2}) track->keys.Edit(key).footstepLocked = locked;
         EditFootsteps(edit);
-        EXPECT_EQ(LegKeyOf(240), locked ? 480 : 240);
+        EXPECT_EQ(LegKeyOf(240), 480) << "a foot that stands would slide";
+        EXPECT_EQ(LegKeyOf(1280), locked ? 1542 : 1280);
         EXPECT_EQ(SpineKeyOf(240), locked ? 420 : 240);
     }
 }
