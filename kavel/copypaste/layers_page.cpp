@@ -1,6 +1,7 @@
 #include "kavel/copypaste/layers_page.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "kavel/copypaste/layer_commands.h"
 #include "kavel/copypaste/layer_display.h"
@@ -15,6 +16,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
+#include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/motion_panel.h"
 #include "kavel/ui/page_controls.h"
@@ -128,6 +130,8 @@ void TakeName(KavMaster& master, HWND page) {
     char name[LONGEST_NAME + 1] = "";
     GetWindowText(GetDlgItem(page, layers_page::LayerName), name, sizeof name);
     SkeletonRecord& record = *master.records.record;
+    if (std::strcmp(name, record.layerName) == 0) return;
+    const RigEdit step(master, text::ChangeLayer);
     CopyText(record.layerName, sizeof record.layerName, name);
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kavel/ui/resources.h"
 #include "platform/host/host_user.h"
 #include "platform/host/panels/buttons.h"
 #include "platform/host/panels/spinner.h"
@@ -14,9 +15,9 @@
 #include "platform/windows/window_record.h"
 
 struct UsableControl {
-    enum Kind { Spinner, Button, Flyoff, List } kind;
-    HWND window, dialog;
-    int dialogId, id;
+    enum Kind { Spinner, Button, Flyoff, List, Slider, Text } kind = Button;
+    HWND window = nullptr, dialog = nullptr;
+    int dialogId = 0, id = 0;
     std::string title, text;  // of the dialog, and its own
 };
 
@@ -25,7 +26,10 @@ inline std::vector<UsableControl> UsableControls() {
     for (HWND window : AllWindows()) {
         const auto record = FindWindowRecord(window);
         if (!record || record->templateId || record->id <= 0 || !IsWindowVisible(window) || !record->enabled) continue;
-        UsableControl control = {UsableControl::Button, window, nullptr, 0, record->id, "", record->text};
+        UsableControl control;
+        control.window = window;
+        control.id = record->id;
+        control.text = record->text;
         for (HWND outer = record->parent; outer && !control.dialogId;) {
             const auto around = FindWindowRecord(outer);
             if (!around) break;
@@ -39,17 +43,37 @@ inline std::vector<UsableControl> UsableControls() {
             Release(spinner);
             control.kind = UsableControl::Spinner;
         } else if (ICustButton* button = Take<ICustButton>(window)) {
-            if (button->FlyoffEntryCount() > 1) control.kind = UsableControl::Flyoff;
+            const bool isDisplay = control.id == kavel::main_page::Body || control.id == kavel::main_page::Footsteps;
+            if (button->FlyoffEntryCount() > 1 && !isDisplay) control.kind = UsableControl::Flyoff;
             Release(button);
         } else if (record->windowClass == "ListBox" || record->windowClass == "ComboBox" ||
-                   record->windowClass == "SysTabControl32") {
+                   record->windowClass == "SysTabControl32" || record->windowClass == "SysListView32") {
             control.kind = UsableControl::List;
+        } else if (record->windowClass == "ScrollBar" || record->windowClass == "msctls_trackbar32") {
+            control.kind = UsableControl::Slider;
+        } else if (record->windowClass == "Edit" || record->windowClass == "CustEdit") {
+            control.kind = UsableControl::Text;  // also that of a spinner
         } else if (record->windowClass != "Button") {
             continue;
         }
         controls.push_back(control);
     }
     return controls;
+}
+
+inline bool EnterText(HWND dialog, int id, const std::string& text) {
+    return HostUser::Return(dialog, id, text) || User::Type(dialog, id, text);
+}
+
+inline void UseControl(const UsableControl& control, int value) {
+    switch (control.kind) {
+        case UsableControl::Spinner: HostUser::Spin(control.dialog, control.id, {double(value - 4)}); break;
+        case UsableControl::Button: User::Press(control.dialog, control.id); break;
+        case UsableControl::Flyoff: HostUser::PickFlyoff(control.dialog, control.id, value % 3); break;
+        case UsableControl::List: User::Select(control.dialog, control.id, {value % 4}); break;
+        case UsableControl::Slider: User::Slide(control.dialog, control.id, value * 10); break;
+        case UsableControl::Text: EnterText(control.dialog, control.id, std::to_string(value)); break;
+    }
 }
 
 // Changes a few of a dialog's controls: always the same ones for a number. Tells which.
@@ -65,14 +89,24 @@ inline std::string ChangeDialog(HWND dialog, int number) {
         const UsableControl& control = controls[random() % controls.size()];
         const int value = int(random() % 10);
         changed += " " + std::to_string(control.id) + ":" + std::to_string(value);
-        if (control.kind == UsableControl::Spinner)
-            HostUser::Spin(dialog, control.id, {double(value - 4)});
-        else if (control.kind == UsableControl::Flyoff)
-            HostUser::PickFlyoff(dialog, control.id, value % 3);
-        else if (control.kind == UsableControl::List)
-            User::Select(dialog, control.id, {value % 4});
-        else
-            User::Press(dialog, control.id);
+        UseControl(control, value);
     }
     return changed;
+}
+
+// Uses that one, or with only a number one of those that there are now: always the same one, whatever else there is.
+// Tells which.
+inline std::string UseAnyControl(int number, int dialogId = 0, int id = 0) {
+    UsableControl chosen;
+    unsigned least = ~0u;
+    for (const UsableControl& control : UsableControls()) {
+        if (dialogId && (control.dialogId != dialogId || control.id != id)) continue;
+        const unsigned order = std::mt19937(unsigned(control.dialogId * 10007 + control.id * 101 + number))();
+        if (order >= least || User::Tooltip(control.dialog, control.id).find("Play") != std::string::npos) continue;
+        least = order;
+        chosen = control;
+    }
+    if (!chosen.window) return "";
+    UseControl(chosen, number % 10);
+    return "any " + std::to_string(number % 10) + " " + std::to_string(chosen.dialogId) + " " + std::to_string(chosen.id);
 }

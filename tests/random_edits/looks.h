@@ -17,6 +17,7 @@
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/present_pose.h"
+#include "tests/random_edits/pictures.h"
 #include "tests/random_edits/rules.h"
 
 using Lines = std::vector<std::string>;
@@ -58,17 +59,18 @@ inline void Tell(const std::string& rule, const std::string& label, const std::s
 
 // What kind of edit a line is: the same for other rigs, nodes and numbers.
 inline std::string LabelOf(const std::string& whole) {
-    static const std::regex changes("^(accept |dropped )[0-9]+ ");
+    static const std::regex changes("^(accept |dropped )?((ctrl|shift|alt|tab|escape) |[0-9]+ )");
     const std::string line = std::regex_replace(whole, changes, "$1");
     std::smatch found;
     static const std::regex user(
-        "^axes|^(accept |dropped )?(press|flyoff|right|choose|spin|type) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|"
+        "^(axes|tool|close)|"
+        "^(accept |dropped )?(press|flyoff|right|choose|open|spin|type|enter) [0-9]+ [0-9]+( [0-9-]+)?( -- .*)?|"
         "^(accept |dropped )?(undo|redo|curves|time|rate|animate|panel|click\\+?|drag "
-        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|deletekey|shared [a-z]+|share|"
+        "[a-z]+|keys|copykeys|curve|bend|value|params|filter|repair|section|deletekey|shared [a-z]+|share|"
         "step|dragclip|range|merge|handle|mouse [a-z]+|tread|fetch|clone)\\b|"
         "^action [a-z]+ [0-9]+");
     if (std::regex_search(line, found, user))
-        return std::regex_replace(found.str(), std::regex("^((accept )?(choose|spin|flyoff) [0-9]+ [0-9]+) [0-9-]+"),
+        return std::regex_replace(found.str(), std::regex("^((accept |dropped )?(choose|open|spin|enter|flyoff) [0-9]+ [0-9]+) [0-9-]+"),
                                   "$1");
     static const std::regex name(
         "(kavel\\.(?!get|createCopyCollection|createNew|(selectKeys|save[A-Za-z]*) "
@@ -88,7 +90,7 @@ inline bool IsPicking() {
     return GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK;
 }
 inline bool MakesNoStep(const std::string& label) {
-    for (const char* word : {"time", "rate", "axes", "curves", "animate", "panel", "click", "undo", "redo", "range",
+    for (const char* word : {"time", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
                              "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
@@ -174,7 +176,7 @@ struct Look {
     bool isOther;  // the panel's rig isn't the one that was edited
     bool isKeyValue;
     std::set<std::string> edited;
-    bool curves = true, panel = true, paths = true;  // told once for an edit
+    bool curves = true, panel = true, paths = true, pictures = true;  // told once for an edit
 
     void At(const std::string& when) {
         const auto check = [&](const char* rule, bool& open, std::string (*compare)()) {
@@ -201,6 +203,7 @@ struct Look {
                  name, difference);
             open = false;
         };
+        check("5 picture", pictures, ComparePictures);
         check("6 trajectory", paths, CompareTrajectories);
         check("5 panel", panel, ComparePanel);
         check("4 curves", curves, CompareCurves);
@@ -268,7 +271,8 @@ inline void ExamineFiles(const Scene& scene) {
             for (int limb : kLimbs) isAnchored |= GetLimbRecordOfPart(layer, limb)->holdFlag != 0;
         const bool hasClipsOfOtherRate = (master.sources.moflow->NumSnippets() > 0 || master.modes.mixerMode) &&
                                          GetTicksPerFrame() != TICKS_PER_SECOND / USUAL_RATE;  // they fit it when read again
-        return isAnchored || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
+        const bool showsBuffer = master.modes.ownMotion != nullptr;  // saved is its own motion
+        return isAnchored || showsBuffer || hasClipsOfOtherRate || ShowsEditedPose(master) || master.evaluation.presentPose;
     });
     if (Wants("8 panel opened")) {
         Stage("panel closed and opened");

@@ -7,7 +7,8 @@
 //     tests/random_edits/run FILE         replays the lines of a file, as they were printed
 //
 // RULES=12 looks at these rules only, LENGTH=20 gives longer sequences, LOUD=1 tells each sequence, and
-// TRY=Layer what the lines of the table that contain that word answer, and FOCUS='Layer|paste' plays these oftener.
+// TRY=Layer what the lines of the table that contain that word answer. FOCUS='Layer|paste' plays these oftener,
+// WITHOUT=merge none with that word.
 // WATCH='ada.rootNode.position' tells what a script gives after each line that is replayed.
 //
 // Each sequence runs in a process of its own, and so does each look at an edit: neither a crash nor the look
@@ -83,16 +84,33 @@ bool IsEditingFootsteps() {
     return std::ranges::any_of(CollectSceneRigs(), [](const KavMaster* rig) { return rig->modes.footstepMode != 0; });
 }
 
+using History = std::vector<std::shared_ptr<const Scene>>;  // by steps that can be undone; null: not known
+
+// All steps undone and redone, one by one.
+void ExamineSteps(const History& history, int last) {
+    Stage("each step undone and redone");
+    int place = last;
+    for (bool undo : {true, false})
+        while ((undo ? place > 0 : place < last) && (undo ? theHold.Undo() : theHold.Redo())) {
+            place += undo ? -1 : 1;
+            GetCOREInterface()->RedrawAll();
+            const std::string difference = history[size_t(place)] ? Compare(*history[size_t(place)], Scene()) : "";
+            if (difference.empty()) continue;
+            return Tell(undo ? "1 several steps, undone" : "1 several steps, redone", "end",
+                        "after step " + std::to_string(place) + " of " + std::to_string(last) + ", " + difference);
+        }
+}
+
 bool isQuick = false;  // only the last lines are looked at
 int examineFrom = 0;   // what stands before it is only carried out
 
 void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
     Scene before;
-    std::vector<std::shared_ptr<const Scene>> history = {
-        std::make_shared<Scene>(before)};  // by steps that can be undone; null: not known
+    History history = {std::make_shared<Scene>(before)};
     int place = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
-        const std::string &line = lines[i], label = LabelOf(line);
+        const std::string& line = lines[i];
+        std::string label = LabelOf(line);
         const bool isLast = i + 1 == lines.size();
         shared->line = int(i);
         Stage("the edit");
@@ -112,6 +130,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         const int strides = modeSwitches.ScaleStrideMode;
         const bool editedFootsteps = IsEditingFootsteps();
         const Outcome outcome = Do(line);
+        if (!outcome.used.empty()) label = "any" + outcome.used.substr(5);  // without the value
         hasUnreadClips |= strides != modeSwitches.ScaleStrideMode;
         const int steps = int(theHold.StepsMade() - made);
         Stage("a look at the scene after it");
@@ -120,6 +139,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
             continue;
         }
         Scene after;
+        const bool isNothing = outcome.refused && !outcome.asked && !steps && Compare(before, after).empty();
+        if (isNothing && !isLast) continue;
         if (isLast || (examineAll && int(i) >= examineFrom)) {
             const bool isComparable =
                 before.modes == after.modes && (steps || before.anchors == after.anchors) &&
@@ -173,6 +194,8 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
+            if (Wants("1 several steps, "))
+                InChild("end", [&] { ExamineSteps(history, place); });
         }
     }
 }
@@ -275,7 +298,7 @@ class RandomEdits : OwnFolder, public PanelTest {
     }
     static Lines Shrink(Lines lines, Finding& finding) {
         lines.resize(size_t(finding.line) + 1);
-        isQuick = finding.rule != "1 several steps";
+        isQuick = finding.rule.find("several steps") == std::string::npos;
         if (!Still(lines, finding)) {
             isQuick = false;
             if (!Still(lines, finding)) return {};

@@ -21,10 +21,11 @@ class Generator {
 
     Lines Sequence(int length) {
         Lines lines;
-        for (const auto& group : kScenes) {
-            const std::string line = Expand(group[Pick(int(group.size()))]);
-            if (!line.empty()) lines.push_back(line);
-        }
+        static const char* const unwanted = std::getenv("WITHOUT");
+        const auto add = [&](const std::string& line) {
+            if (!line.empty() && !(unwanted && std::regex_search(line, std::regex(unwanted)))) lines.push_back(line);
+        };
+        for (const auto& group : kScenes) add(Expand(group[Pick(int(group.size()))]));
         int total = 0;
         for (const EditRow& row : kEdits) total += row.weight;
         static const char* const wanted = std::getenv("FOCUS");
@@ -32,23 +33,24 @@ class Generator {
             if (wanted && Pick(3)) {
                 const size_t at = size_t(Pick(int(std::size(kEdits) + controls.size())));
                 const std::string text = at < std::size(kEdits) ? kEdits[at].text : controls[at - std::size(kEdits)];
-                std::regex_search(text, std::regex(wanted)) ? lines.push_back(Expand(text)) : void(--i);
+                std::regex_search(text, std::regex(wanted)) ? add(Expand(text)) : void(--i);
                 continue;
             }
             if (!controls.empty() && Pick(3) == 0) {
                 const std::string& control = controls[size_t(Pick(int(controls.size())))];
-                const int way = control.rfind("press", 0) == 0 ? Pick(8) : 7;
-                lines.push_back(Expand((way == 0   ? "accept "
-                                        : way == 1 ? "accept $1..99 "
-                                        : way == 2 ? "dropped $1..99 "
-                                                   : "") +
-                                       control));
+                const int way = control.rfind("press", 0) == 0 ? Pick(8) : control.rfind("spin", 0) == 0 ? 3 + Pick(5) : 7;
+                add(Expand((way == 0   ? "accept "
+                            : way == 1 ? "accept $1..99 "
+                            : way == 2 ? "dropped $1..99 "
+                            : way == 3 ? "dropped "
+                                       : "") +
+                           control));
                 continue;
             }
             int at = Pick(total);
             for (const EditRow& row : kEdits)
                 if ((at -= row.weight) < 0) {
-                    lines.push_back(Expand(row.text));
+                    add(Expand(row.text));
                     break;
                 }
         }
@@ -102,10 +104,12 @@ inline void ListControls() {
                 lines.insert("spin " + place + " $-5..9" + " -- " + control.title);
             } else if (control.kind == UsableControl::List) {
                 lines.insert("choose " + place + " $0..3" + " -- " + control.title);
+                lines.insert("open " + place + " $0..3" + " -- " + control.title);
+            } else if (control.kind == UsableControl::Text) {
+                lines.insert("enter " + place + " $-5..99" + " -- " + control.title);
             } else {
                 lines.insert("press " + place + name);
-                const bool isDisplay = control.id == main_page::Body || control.id == main_page::Footsteps;
-                if (control.kind == UsableControl::Flyoff && !isDisplay) lines.insert("flyoff " + place + " $0..2" + name);
+                if (control.kind == UsableControl::Flyoff) lines.insert("flyoff " + place + " $0..2" + name);
             }
         }
     };

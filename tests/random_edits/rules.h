@@ -285,33 +285,35 @@ inline std::string Compare(const Scene& a, const Scene& b, Extent extent = Every
 
 // ---- Times may be asked in any order
 
+// Also at times between frames and outside the range, and nodes that turn in place.
 inline std::string CompareOrders() {
-    std::vector<int> frames;
-    for (int frame = kFirst; frame <= kLast; frame += kStep)
-        if (frame * GetTicksPerFrame() != GetCOREInterface()->GetTime())
-            frames.push_back(frame);  // a pose without keys may be shown
+    std::vector<int> times;
+    for (int frame = kFirst - kStep; frame <= kLast + kStep; frame += kStep) {
+        const int t = frame * GetTicksPerFrame() + (frame / kStep % 3 ? 0 : GetTicksPerFrame() / 2);
+        if (t != GetCOREInterface()->GetTime()) times.push_back(t);  // a pose without keys may be shown
+    }
     const auto look = [](const std::vector<int>& order) {
         std::map<std::pair<std::string, int>, Point3> places;
-        for (int frame : order)
+        for (int t : order)
             for (KavMaster* rig : CollectSceneRigs()) {
                 INodeTab nodes;
                 rig->CollectSystemNodes(nodes, 0);
+                const float unit = UnitOf(rig);
                 for (INode* node : nodes)
-                    places[{node->Name(), frame}] =
-                        node->WorldMatrix(frame * GetTicksPerFrame()).Translation();
+                    places[{node->Name(), t}] = node->WorldMatrix(t) * (Point3(9, 7, 5) * unit) * (1 / unit);
             }
         return places;
     };
-    const auto forward = look(frames);
-    std::reverse(frames.begin(), frames.end());
-    for (size_t i = 0; i + 3 < frames.size(); i += 2) std::swap(frames[i], frames[i + 3]);
+    const auto forward = look(times);
+    std::reverse(times.begin(), times.end());
+    for (size_t i = 0; i + 3 < times.size(); i += 2) std::swap(times[i], times[i + 3]);
     double most = 0.05;
     std::string text;
-    for (const auto& [key, place] : look(frames)) {
+    for (const auto& [key, place] : look(times)) {
         const double off = Length(place - forward.at(key));
         if (!(off <= most))
             most = off,
-            text = key.first + " at frame " + std::to_string(key.second) + " off by " + Number(off);
+            text = key.first + " at frame " + Number(double(key.second) / GetTicksPerFrame()) + " off by " + Number(off);
     }
     return text;
 }

@@ -25,6 +25,8 @@ function stride rig gait length rise {
     row.paramStrideLength2 = length / 2
     row.actualStrideHeight2 = rise
     row.cycle2 = 12f
+    row.alternate = rise < 5
+    row.multiInsertInTime = rise > 6
     kavel.addMultipleFootprints rig row
     kavel.newFootprintKeys rig
     rig.footstepMode = false
@@ -75,6 +77,15 @@ function juggle rig {
     move prop [10, 20, 5] 20f
     key = kavel.getKey prop.controller 2
     key.posSpace = 2
+}
+function spread rig time {
+    rig.figureMode = true
+    wing = kavel.createXtra rig 2 "Wing"
+    kavel.createXtraOpposite wing true
+    rig.figureMode = false
+    turn wing (quat 0.2 0 0 0.98) time
+    turn wing (quat 0 0.2 0 0.98) 30f
+    return wing
 }
 function stage {
     themixer.addTavoMixer #[findNode "Ball"] "Things"

@@ -48,6 +48,7 @@ void TellRigChanged(KavMaster& rig, RigChange change) {
 void TellPosedRigChanged(KavMaster& rig, RigChange change) {
     if (!rig.records.record) return;
     ++toldChanges;
+    rig.sources.mixer->dirty = 1;  // what no track of its mix drives follows the rig's own motion
     // Who hears of it may ask for other times. At these there may be an edit in hand, which goes on from the pose.
     std::optional<ShownPose> shown;
     if (rig.evaluation.evalTime == GetCOREInterface()->GetTime()) shown.emplace(rig);

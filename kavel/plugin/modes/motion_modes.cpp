@@ -87,7 +87,6 @@ void EnterMixerMode(KavMaster& rig, bool withUndo) {
         rig.sources.mixer->GoAlongWithRig();
         rig.records.ownRecord = rig.records.record;
         if (SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation()) rig.records.record = mix;
-        rig.sources.mixer->dirty = 1;
         if (rig.modes.footstepMode) SetCOMTrackLevel(rig, PRESENT_TRACKS);
         LeaveTalentFigureMode(rig);
     }
@@ -118,7 +117,6 @@ void ResyncMixerRecord(KavMaster& rig) {
     SkeletonRecord* mix = rig.sources.mixer->GetCurrentAnimation();
     if (!mix) return;
     rig.records.record = mix;
-    rig.sources.mixer->dirty = 1;
     CopyStructureAndPosture(*mix, *rig.records.ownRecord, false);  // the mix has a place of its own
     TellMotionSourceChanged(rig);
     RedrawNow();
