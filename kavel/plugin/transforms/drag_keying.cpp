@@ -17,6 +17,8 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -128,7 +130,9 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     return false;
 }
 
-void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
+void FollowRetimedKeys(KavMaster& master, int draggedPart) {
+    const KeysWithoutExtraTracks own(master);
+    SkeletonRecord& record = *master.records.record;
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
@@ -142,6 +146,8 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     changes.regenerates = !footsteps.TransitionsUnchanged();
     if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, changes);
+    RefitComKeysToFootsteps(record);
+    UpdateFootstepMotion(record, -1, -1);
 }
 
 void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
@@ -183,15 +189,9 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.MoveFootsteps() ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
+        retimed.MoveFootsteps() ? FollowRetimedKeys(master, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
-    if (retimed.MoveFootsteps()) {
-        if (!record.freeForm) {
-            RefitComKeysToFootsteps(record);
-            UpdateFootstepMotion(record, -1, -1);
-        }
-        Evaluate(master);
-    }
+    if (retimed.MoveFootsteps()) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
     retimed.body ? UpdateAllIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
@@ -213,7 +213,10 @@ void AgeLinkStates(KavMaster& master) {
 
 void RefitBodyKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
+    if (!record.freeForm) {
+        RefitComKeysToFootsteps(record);
+        FollowFootsteps(master, -1, -1);
+    }
     UpdateAllIKObjectKeys(master);
     Evaluate(master);
     RegroupLinkTrackKeys(master, false);
