@@ -60,18 +60,10 @@ void TellMotionChanged(KavMaster& master, int t) {
 
 // ---- Keys that were dragged in the track view.
 
-// Which tracks have new times.
+// What the new times ask for.
 struct RetimedParts {
-    void Add(int part) {
-        int limb = 0, digits = 0;
-        if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
-        if (DoKeysMoveBody(part)) body = true;
-    }
     // Body and legs are fitted to each other and to the footsteps. Arms, for one, move nothing else.
-    bool MoveFootsteps() const { return body || limbs[part::LeftLeg] || limbs[part::RightLeg]; }
-
-    bool limbs[part::LeftLeg + 2] = {};
-    bool body = false;
+    bool moveFootsteps = false;
     bool clonesPlaced = false;
 };
 
@@ -105,7 +97,7 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
         control->timesEdited = control->valuesEdited = 0;
         KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track) return;
-        retimed.Add(part);
+        retimed.moveFootsteps |= DoKeysMoveBody(part) || IsLegGroupPartId(part);
         if (control->clonePending) {
             control->PlaceClonedKeys();
             retimed.clonesPlaced = true;
@@ -150,16 +142,6 @@ void FollowRetimedKeys(KavMaster& master, int draggedPart) {
     UpdateFootstepMotion(record, -1, -1);
 }
 
-void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
-    SkeletonRecord& record = *master.records.record;
-    int anchored[4];
-    for (int i = 0; i < 4; ++i)
-        anchored[i] = std::exchange(GetLimbRecordOfPart(record, kLimbs[i])->holdFlag, 0);
-    for (int limb : kRightLimbsFirst)
-        if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
-    for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, kLimbs[i])->holdFlag = anchored[i];
-}
-
 void RekeyProps(SkeletonRecord& record, int draggedPart) {
     const bool isArm = draggedPart == part::LeftArm || draggedPart == part::RightArm;
     for (int i = 0; i < 3; ++i) {
@@ -189,12 +171,12 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.MoveFootsteps() ? FollowRetimedKeys(master, part) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(master, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
-    if (retimed.MoveFootsteps()) Evaluate(master);
+    if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
-    retimed.body ? UpdateAllIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
+    UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
 }
 

@@ -131,7 +131,8 @@ TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
         comTrackSelection = {};
         HostUser::ShowTask(TASK_NONE);
         for (const char* when : {"at once", "after another edit"}) {
-            EXPECT_LT(Length(body->WorldMatrix(time).Translation() - place), 1.5f) << when;  // as the feet reach
+            // It comes down to where the feet reach.
+            EXPECT_LT(Length(body->WorldMatrix(time).Translation() - place), 1.5f) << when;
             EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - footPlace), 0.5f) << when;
             DragKey(part::Spine, 7, Track(part::Spine).keys[7].time + FRAME);
         }
@@ -152,6 +153,12 @@ TEST_F(DragEnd, LeavesExtraTracksOutOfAWalk) {
         places.push_back(knee->WorldMatrix(frame * FRAME).Translation());
     const int last = Track(part::Spine).GetNumKeys() - 2, time = Track(part::Spine).keys[last].time;
     for (int away : {FRAME, 0}) DragKey(part::Spine, last, time + away);
+    Control* footsteps = GetNodeControl(*rig, part::Footprints, 0);
+    for (int away : {2 * FRAME, -2 * FRAME}) {
+        rig->records.record->footsteps.Select(3, true);
+        HostUser::DragKeys(footsteps, {away});
+        rig->records.record->footsteps.ClearSelection();
+    }
     for (int frame = 0; frame < 100; frame += 4)
         EXPECT_LT(Length(knee->WorldMatrix(frame * FRAME).Translation() - places[frame / 4]), 0.1f) << frame;
 }
