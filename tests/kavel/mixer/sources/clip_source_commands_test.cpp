@@ -1,11 +1,14 @@
 // Clips and their sources as a user handles them: in the reservoir window, and with the commands of the mixer
 // editor. Each is one undo step that brings everything back.
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <sstream>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/commands/mixer_commands.h"
@@ -208,6 +211,21 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
         std::filesystem::remove(saved);
         Track().rowA[0]->transitionSelected = 0;
     }
+}
+
+TEST_F(ClipSourceCommands, MakeAMotionThatCanBeRepeatedOfATransition) {
+    track->rowA[0]->transitionSelected = 1;
+    User::ChooseFile({folder + "/loop.kav"});
+    HandleCommand(GetMixerMain(), mixer_menu::SaveMotionAsClip);
+    SkeletonRecord& loop = track->rowB[0]->Motion();
+    ASSERT_NE(track->rowB[0]->source->name.find("loop"), std::string::npos);
+    const auto feetAt = [&](int t) {
+        EvaluatePosture(loop, t, 1);
+        return std::array{loop.legs[0].current.endPosition, loop.legs[1].current.endPosition};
+    };
+    const auto first = feetAt(0), last = feetAt(GetMotionEndTime(loop));
+    constexpr float kHalfAFrame = 3;  // the clips don't lie on whole ones
+    for (int leg : {0, 1}) EXPECT_LT(Distance(first[leg], last[leg]), kHalfAFrame) << leg;
 }
 
 TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {
