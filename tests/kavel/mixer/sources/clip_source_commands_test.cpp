@@ -214,11 +214,11 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
 }
 
 TEST_F(ClipSourceCommands, MakeAMotionThatCanBeRepeatedOfATransition) {
-    track->rowA[0]->transitionSelected = 1;
+    Track().rowA[0]->transitionSelected = 1;
     User::ChooseFile({folder + "/loop.kav"});
     HandleCommand(GetMixerMain(), mixer_menu::SaveMotionAsClip);
-    SkeletonRecord& loop = track->rowB[0]->Motion();
-    ASSERT_NE(track->rowB[0]->source->name.find("loop"), std::string::npos);
+    SkeletonRecord& loop = Track().rowB[0]->Motion();
+    ASSERT_NE(Track().rowB[0]->source->name.find("loop"), std::string::npos);
     const auto feetAt = [&](int t) {
         EvaluatePosture(loop, t, 1);
         return std::array{loop.legs[0].current.endPosition, loop.legs[1].current.endPosition};
