@@ -46,10 +46,12 @@ void UpdateTailBase(SkeletonRecord& record) {
 }
 
 // Without footsteps there is no motion but in free form.
-int ClampToMotion(const SkeletonRecord& record, int time) {
+int ClampToMotion(SkeletonRecord& record, int time) {
+    const bool hasFootsteps = record.footsteps.count > 0;
+    record.motionStartFrame = hasFootsteps ? record.footsteps.GetStartTime() : 0;
     if (record.freeForm) return time;
-    if (record.footsteps.count == 0) return 0;
-    return std::min(std::max(time, record.footsteps.GetStartTime()), record.motionEndFrame);
+    if (!hasFootsteps) record.motionEndFrame = 0;
+    return std::min(std::max(time, record.motionStartFrame), record.motionEndFrame);
 }
 
 void EvaluateLegKeys(SkeletonRecord& record, LimbRecord& leg, int time) {
