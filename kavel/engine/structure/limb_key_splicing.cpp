@@ -27,7 +27,7 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
     const bool comesDown = list.records[key].footstepPhase == TouchDown && list.track->keys[key].time >= time;
     if (comesDown) return key;  // else it may stand on a footstep that stays
     const int inAir = FindPhase(list, key, InAir);
-    if (list.records[inAir].footstepPhase != InAir) return key + 1;
+    if (list.records[inAir].footstepPhase != InAir) return inAir + 1;
     const int touchDown = FindPhase(list, inAir, TouchDown);
     const bool isOnFootstep = list.records[touchDown].footstepPhase == TouchDown &&
                               list.track->keys[touchDown].footstepPeriodKind == 0;
