@@ -15,6 +15,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/post_mat_manager.h"
 #include "kavel/ui/motion_panel.h"
 #include "platform/host/edit/hold.h"
 #include "platform/host/files/assets.h"
@@ -72,6 +73,9 @@ void MoFlow::EditClip(Snippet& clip, int item) {
     EndEditsOf(clip);  // its motion stands where the one rig shows it
     RigRecords& records = master->records;
     records.ownRecord = std::exchange(records.record, clip.motion.get());
+    PostMatManager& sizes = *master->evaluation.postMatrices;
+    formerSizes = std::make_shared<const PostMatManager>(sizes);
+    StoreLinkDimensions(sizes, *clip.motion);
     editing = 1;
     graphEdit = !isInScript;
     editClip = &clip;
@@ -114,6 +118,7 @@ void MoFlow::EndClipEdit(bool refresh, bool noUndo) {
     Snippet& clip = *std::exchange(editClip, nullptr);
     for (SkeletonRecord& layer : LayersOf(*clip.motion)) layer.clipEditActive = 0;
     master->records.record = std::exchange(master->records.ownRecord, nullptr);
+    if (formerSizes) *master->evaluation.postMatrices = *std::exchange(formerSizes, nullptr);
     editing = graphEdit = 0;
     editItem = -1;
     if (!noUndo) {  // as it would come back from its file

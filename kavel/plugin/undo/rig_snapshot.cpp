@@ -210,7 +210,8 @@ void RigSnapshot::RestorePoseTo(KavMaster& master) const {
     RigRecords& records = master.records;
     if (own && OwnRecord(records)) own->PoseLayersOf(*OwnRecord(records));
     if (shown && ShowsOther(records)) shown->PoseLayersOf(*records.record);
-    *master.evaluation.postMatrices = *ownDimensions;
+    // A clip whose edit has begun again since has a figure of its own.
+    if (ShowsOther(records) == (shown != nullptr)) *master.evaluation.postMatrices = *ownDimensions;
     master.evaluation.presentPose = presentPose;
     const std::vector<int*> places = ListSwitches(master);
     for (int* value : {&master.evaluation.evalTime, &master.evaluation.isEdited, &master.evaluation.evalValid})

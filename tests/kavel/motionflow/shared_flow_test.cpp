@@ -349,6 +349,10 @@ TEST_F(SharedFlows, LetOneRigEditAClipThatOthersPlayOrGiveAnotherFile) {
     ShareAll();
     MoFlow &first = FlowOf(*Rigs()[0]), &second = FlowOf(*Rigs()[1]);
     Snippet& clip = *first.activeScript->items[0].snippet;
+    const std::vector<Point3> motion = Motion();
+    first.BeginGraphClipEdit(&clip);
+    first.EndGraphClipEdit(true, true);
+    ExpectMotion(motion, "looked at by a rig of another size");
     first.BeginGraphClipEdit(&clip);
     second.BeginGraphClipEdit(&clip);
     EXPECT_FALSE(first.editing) << "one at a time";
