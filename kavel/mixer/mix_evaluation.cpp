@@ -31,6 +31,7 @@
 #include "kavel/plugin/extra_tracks/sub_anim_evaluation.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
 
 namespace kavel {
@@ -195,6 +196,7 @@ void Mixer::EvaluatePosture(int t) {
 void Mixer::EvaluateMix(int t) {
     if (!master) return;
     const int asked = std::exchange(t, GetShownTime(t));
+    const AskedPlaces places;
     SkeletonRecord& mix = MixAnim();
     const bool isStale = IsStale();
     if (isStale || !rest) FindRest();
@@ -233,7 +235,7 @@ void Mixer::EvaluateMix(int t) {
     if (isWhole && !balanceMute && !FindSoloTrack() && weight > 0) ApplyBalance(weight, balance);
     if (balance.isSpineLent || !balance.posed.test(part::Spine)) mix.spine.current = undrivenSpine;
     UpdateBalanceOffset(mix);  // the body stays, its centre follows the spine that is shown
-    SetUpToDate();
+    if (places.WereKnown()) SetUpToDate();
 }
 
 // This poses the mix at other times. Whichever is asked first, paths are the same: those of its own figure.

@@ -27,6 +27,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/record_placement.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "platform/host/core/core_interface.h"
 
 namespace kavel {
@@ -193,9 +194,10 @@ bool MoFlow::IsPathCurrent() const {
 void MoFlow::PosePartsWithoutKeys() {
     if (!master || !master->modes.motionFlowMode || editing) return;
     if (posedFor == ownPosture) return;
+    const AskedPlaces places;
     const auto start = std::make_shared<SkeletonRecord>(true, false);
     CopyOwnStart(*master, *start);
-    posedFor = ownPosture;
+    if (places.WereKnown()) posedFor = ownPosture;
     ownStart = start;
     if (sharedFlow) return;
     for (const auto& clip : ownClips) {

@@ -125,8 +125,7 @@ void BlendPartPosture(int part, const SkeletonRecord& a, const SkeletonRecord& b
             BlendChain(*GetChainRecord(a, part), *GetChainRecord(b, part), weight, false,
                        *GetChainRecord(out, part));
             break;
-        case part::Head:
-        case part::Neck:
+        case part::Head:  // with the neck: what is blended into itself must not be so twice
             BlendHead(a, b, weight, out);
             break;
         case part::Pelvis:

@@ -387,6 +387,7 @@ void RebuildMotionFromFootsteps(SkeletonRecord& record, SkeletonRecord& scratch,
     BeginWithFormerArms(record, scratch, time);
     ReplaceMotionFromTime(record, scratch, time);
     footsteps.Rebuild();
+    UpdateKeyFootstepPhases(record);  // the foot may stand longer than it did when they were set
     KeepUnfinishedSwings(record, time);
     BuildAirbornePeriods(record);
     int first = footsteps.count;

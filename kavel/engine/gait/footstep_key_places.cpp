@@ -4,9 +4,9 @@
 #include <climits>
 #include <vector>
 
+#include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
-#include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
@@ -92,7 +92,7 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
-    StampLegPhasesIntoVerticalKeys(record);
+    UpdateKeyFootstepPhases(record);
 }
 
 void SnapFootstepsAndKeys(SkeletonRecord& record) {

@@ -262,15 +262,6 @@ bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to) {
     return true;
 }
 
-void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record) {
-    VerticalKeyList& list = record.verticalKeys;
-    for (size_t k = 0; k < list.records.size(); ++k) {
-        EvaluatePosture(record, list.track->keys[k].time, 1);
-        for (int side = 0; side < 2; ++side)
-            list.records.Edit(k).phase[side] = record.legs[side].current.footstepPhase;
-    }
-}
-
 void RemoveRedundantVerticalKeys(SkeletonRecord& record) {
     VerticalKeyList& list = record.verticalKeys;
     const int near = kRedundantFrames * KavGetTicksPerFrame();

@@ -33,7 +33,6 @@ float GetLoweringAt(const SkeletonRecord& record, int time);
 // fast. The body is lowered there; false when it is low enough. The legs have to follow.
 bool LowerBodyOverSnappingKnees(SkeletonRecord& record, int from, int to);
 
-void StampLegPhasesIntoVerticalKeys(SkeletonRecord& record);
 // Deletes keys close to another that add nothing to it.
 void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // The leg that carries the body is nearly straight at the body's highest keys. On stairs the curve would run

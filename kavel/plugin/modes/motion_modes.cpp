@@ -51,6 +51,7 @@ void EnterMotionFlowMode(KavMaster& rig) {
         LeaveTalentFigureMode(rig);
         rig.sources.moflow->AttachToMaster(rig);
     }
+    ExtendAnimRangeToMotion(rig);  // a script may have been made outside the mode; files take what is in the range
     TellMotionSourceChanged(rig);
     RedrawNow();
 }

@@ -13,13 +13,16 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/footsteps/creation_pages.h"
 #include "kavel/footsteps/creation_settings.h"
+#include "kavel/footsteps/footprint_control.h"
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/footstep_rows.h"
+#include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/transforms/node_evaluation.h"
 #include "kavel/ui/panel_refresh.h"
 #include "platform/host/controllers/control.h"
 #include "platform/host/core/scene_time.h"
 #include "platform/host/edit/command_modes.h"
+#include "platform/host/edit/drag.h"
 #include "platform/host/views/view_exp.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
@@ -97,6 +100,15 @@ TEST_F(Footsteps, GoOnFromThoseThatHaveMotion) {
     rig.NewFootprintKeys();
     EXPECT_EQ(Track().count, 16);
     ExpectSoundGait(*rig.records.record);
+    // A foot that has landed stands longer when the rig walks on, however slowly it then does.
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    auto& control = static_cast<FootprintControl&>(*GetNodeControl(rig, part::Footprints, 0));
+    MouseEdit drag("Scale Time");
+    drag.Start({&control});
+    drag.Step([&] { control.ScaleTime(Interval(0, Track().GetEndTime()), 3); });
+    drag.Accept();
+    ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
 // Where footsteps end the feet lie flat, also if one stands ahead of the other: they roll on over the toes.

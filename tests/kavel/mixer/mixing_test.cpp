@@ -1,4 +1,5 @@
 // Clips on tracks become one motion.
+#include <cmath>
 #include <vector>
 
 #include "kavel/engine/gait/footstep_generation.h"
@@ -148,6 +149,32 @@ TEST_F(Mixing, AnArmMovesAboveAWalk) {
     clip.weightCurve.defaultWeight = 0.5f;
     mixer.SetDirty(true);
     EXPECT_NEAR(bend(), (waved + walked) / 2, 1e-3f);
+}
+
+TEST_F(Mixing, TheNeckGoesWithTheHead) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const std::string walk = SaveMotion(rig, "mix_walk.kav");
+    KavMaster& nodding = MakeMovingRig();
+    for (HeadKeyRecord& key : nodding.records.record->headKeys.records.EditAll())
+        key.neck.rotations[0] = {0, 0, 0.5f, std::sqrt(0.75f)};
+    const std::string nod = SaveMotion(nodding, "mix_nod.kav");
+    Mixer& mixer = *rig.sources.mixer;
+    ASSERT_TRUE(AddTrack(mixer, kLayerTrack).AppendClip(walk.c_str(), 1, 0));
+    MXtrack& above = AddTrack(mixer, kLayerTrack);
+    ASSERT_TRUE(above.AppendClip(nod.c_str(), 1, 0));
+    EnterMixerMode(rig, true);
+    const auto bend = [&](float weight) {
+        above.rowA[0]->weightCurve = WeightCurve();
+        above.rowA[0]->weightCurve.defaultWeight = weight;
+        mixer.SetDirty(true);
+        Place(rig, part::Head, 2400);
+        return 2 * std::asin(rig.records.record->neck.current.rotations[0].z);
+    };
+    const float walked = bend(0), nodded = bend(1);
+    EXPECT_GT(nodded - walked, 0.5f);
+    EXPECT_NEAR(bend(0.5f), (walked + nodded) / 2, 1e-3f);
+    mixer.trackgroups[1]->SetFilter(part::Head, 0);
+    EXPECT_NEAR(bend(1), walked, 1e-4f) << "the neck alone can't be chosen";
 }
 
 TEST_F(Mixing, ATrackOfLittleWeightIsTheSameWhateverWasShownBefore) {

@@ -88,6 +88,7 @@ TEST_F(SavedMotion, OfAMixOrAScriptOfClipsIsWhatTheRigShows) {
     flow.activeScript->AddSnippet(flow.GetSnippet(0));
     for (const bool isMix : {true, false}) {
         SCOPED_TRACE(isMix);
+        GetCOREInterface()->SetAnimRange(Interval(0, FIRST * TICKS));
         isMix ? EnterMixerMode(rig, false) : EnterMotionFlowMode(rig);
         const SeenMotion whole(rig, 0, LAST), part(rig, FIRST, LAST - FIRST);
         ASSERT_TRUE(rig.SaveKavFile(file.c_str(), false, false, nullptr, nullptr));
