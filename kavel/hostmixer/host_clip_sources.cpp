@@ -4,6 +4,7 @@
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/hostmixer/host_mixers.h"
 #include "kavel/hostmixer/resources.h"
+#include "kavel/mixer/commands/mixer_undo.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/sources/clip_replacement.h"
 #include "kavel/mixer/sources/clip_sources.h"
@@ -41,6 +42,7 @@ int MXtrack::AppendTavoClip(const char* file, const char* mapFile, int gap) {
 // The other clips that change with this one may lie in other mixers, where the file moves other objects.
 int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapFile) {
     const AssetUser asset = AssetOf(file), map = AssetOf(mapFile);
+    ReservoirState formerSources(GetReservoir());
     const auto replacement = FindSource(*mixer, asset, map);
     if (!replacement || option < ClipAlone || option > ClipsOfFile) return 0;
     const std::shared_ptr<BaseRsvrClip> former = source;
@@ -61,6 +63,7 @@ int MXclip::LoadTavoAnimationFile(int option, const char* file, const char* mapF
         const MixEdit edit(group.mixer, text::ReplaceClips);
         for (MXclip* clip : changed) clip->ReplaceSource(fitting);
     });
+    PutSourcesUndo(std::move(formerSources));
     if (isOwnStep) AcceptUndo(text::ReplaceClips);
     return 1;
 }

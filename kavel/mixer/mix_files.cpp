@@ -1,6 +1,7 @@
 // Mixes in files of their own.
 #include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/files/load_reports.h"
+#include "kavel/mixer/commands/mixer_undo.h"
 #include "kavel/mixer/mix_edit.h"
 #include "kavel/mixer/mix_records.h"
 #include "kavel/mixer/resources.h"
@@ -63,6 +64,7 @@ int BaseMixer::LoadMixFile(const char* path, int) {
     const int promptMode = ResolveQuietPromptMode(AskUser);
     {
         MixEdit edit(*this, text::LoadFile);
+        PutSourcesUndo(ReservoirState(GetReservoir()));
         if (!ReadMixFile(*this, path, promptMode)) {
             edit.Cancel();
             return 0;

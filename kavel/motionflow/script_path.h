@@ -8,7 +8,7 @@ struct Script;
 struct ScriptMoment;
 struct SkeletonRecord;
 
-void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake);
+void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, bool bake);
 void TellPathChanged(KavMaster& rig);  // it goes another way through its script
 
 float GetTransitionWeight(const ScriptMoment& at);  // 0: all of the clip that is left

@@ -36,11 +36,11 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
 
 }  // namespace
 
-void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, int t, bool bake) {
+void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, bool bake) {
     const SkeletonRecord& from = PoseOutgoingClip(at);
     const SkeletonRecord& to = at.transition ? PoseWholeMotion(*at.to->motion, at.toTime) : from;
     const float weight = GetTransitionWeight(at);
-    const int time = t - script.startFrame;
+    const int time = at.sceneTime - script.startFrame;
     record.extraTrackEffects.clear();  // of the posture before
     const bool heightFromPath = PathHasHeights(script);
     // The body first: the other parts hang from it.
@@ -81,7 +81,7 @@ void MoFlow::EvaluateScriptAtTime(SkeletonRecord& record, int t, bool bake) {
     const bool isCrowd = record.crowdFlow && !bake && master && &record == master->records.record;
     if (isCrowd && UpdateCrowdScript(*this, at, t)) at = FindScriptMoment(*activeScript, t);
     if (!isCrowd || !record.retrace) {
-        PoseAlongPath(*activeScript, at, record, t, bake);
+        PoseAlongPath(*activeScript, at, record, bake);
         // Parts that a clip lacks stand as they do where none plays.
         const auto isMissing = [&at](int part) {
             return !PartExists(*at.from->motion, part) || !PartExists(*at.to->motion, part);

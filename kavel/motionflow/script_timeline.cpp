@@ -53,6 +53,8 @@ ScriptMoment FindScriptMoment(const Script& script, int t) {
         ScriptMoment moment;
         moment.item = segment.item;
         moment.from = moment.to = segment.clip;
+        const int end = segment.sceneTime + segment.Length();
+        moment.sceneTime = segment.next ? t : std::min(t, end - KavGetTicksPerFrame());
         const int alone = t - segment.sceneTime;
         if (alone < segment.Length()) {
             moment.fromTime = moment.toTime = segment.start + std::max(alone, 0);

@@ -32,6 +32,7 @@ class ScriptWalk {
 // Where a script is at a time of the scene.
 struct ScriptMoment {
     int item = -1;      // -1: nothing to play
+    int sceneTime = 0;  // goes no further than the last clip
     int nextItem = -1;  // within a transition
     Snippet* from = nullptr;
     Snippet* to = nullptr;  // the same clip outside transitions

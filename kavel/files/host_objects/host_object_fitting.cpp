@@ -108,12 +108,24 @@ Matrix3 Grown(Matrix3 matrix, float growth) {
     return matrix;
 }
 
-// The same place along a chain that has another number of links now.
-int RemapLink(const HostObjectRecord& record, int links) {
-    if (record.link == 0 || links <= 0) return record.link;
-    if (IsDigitPartId(record.part)) return 0;
-    const float share = float(links) / float(record.partLinkCount);
-    return int(std::clamp(share * float(record.link), 0.0f, float(links - 1)));
+// The link that stands for the one that carried an object: that one again, or one at the same place along a
+// chain that has another number of links now.
+struct CarryingLink {
+    int link;
+    bool isAnother = false;
+};
+CarryingLink FindCarryingLink(KavMaster& master, const HostObjectRecord& record) {
+    const int former = record.partLinkCount;
+    const int links = record.dummyFlag || former <= 0 ? former : CountCarryingLinks(master, record.part);
+    if (links == former || links <= 0) return {record.link};
+    if (IsDigitPartId(record.part)) return {0, true};
+    if (IsLegGroupPartId(record.part)) {  // without its horse link, or with a new one
+        if (record.link == former - 1) return {links - 1};
+        const int link = std::min(record.link, links - 2);
+        return {link, link != record.link};
+    }
+    const float share = float(links) / float(former);
+    return {int(std::clamp(share * float(record.link), 0.0f, float(links - 1))), true};
 }
 
 // Samples, or the one place that older files have.
@@ -122,19 +134,15 @@ std::vector<HostObjectSample> PlacesOf(const HostObjectRecord& record) {
     return {{Start(), Unscaled(record.startOffset)}};
 }
 
-bool HasOtherLinks(KavMaster& master, const HostObjectRecord& record) {
-    return !record.dummyFlag && record.partLinkCount > 0 &&
-           CountCarryingLinks(master, record.part) != record.partLinkCount;
-}
-
 }  // namespace
 
 float GetGrowth(const HostObjectAnims& table, const HostObjectRecord& record) {
     const SkeletonRecord* rig = table.master->records.record;
     if (table.RetargetChoice == 0 || !rig) return 1;
     if (table.RetargetChoice != motion_open_panel::RetargetHeight) {
-        const int part = record.dummyFlag ? -1 : record.part;
-        const float size = GetCarryingSize(*table.master, part, record.link, 0);
+        const CarryingLink carrier = FindCarryingLink(*table.master, record);
+        const int part = record.dummyFlag || carrier.isAnother ? -1 : record.part;
+        const float size = GetCarryingSize(*table.master, part, carrier.link, 0);
         if (std::fabs(size) >= kSmallest && std::fabs(record.linkSize) >= kSmallest)
             return Ratio(size, record.linkSize);
     }
@@ -166,9 +174,7 @@ void ScaleHostObjectToFigure(INode& node, float growth) {
 }
 
 INode* GetCarryingNode(KavMaster& master, const HostObjectRecord& record) {
-    const bool isElsewhere = HasOtherLinks(master, record);
-    const int link = isElsewhere ? RemapLink(record, CountCarryingLinks(master, record.part)) : record.link;
-    return LookupNode(master, record.part, link, record.dummyFlag != 0);
+    return LookupNode(master, record.part, FindCarryingLink(master, record).link, record.dummyFlag != 0);
 }
 
 void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims::Object& object,
@@ -177,7 +183,7 @@ void ApplyHostObjectSamples(const HostObjectAnims& table, const HostObjectAnims:
     const float growth = GetGrowth(table, record);
     Matrix3 fromFormerLink;  // from what the object was linked to, to what stands for it
     INode* first = table.master->GetNode(record.part, 0);
-    if (HasOtherLinks(*table.master, record) && first) {
+    if (FindCarryingLink(*table.master, record).isAnother && first) {
         const Matrix3 offset =
             record.partOffset * first->WorldMatrix(Start()) * Inverse(carrier.WorldMatrix(Start()));
         fromFormerLink = Inverse(Unscaled(record.startOffset)) * Unscaled(offset);

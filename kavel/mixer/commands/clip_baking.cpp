@@ -75,11 +75,15 @@ void RemoveClip(MXtrack& track, const MXclip& clip) {
         std::erase_if(*row, [&](const auto& own) { return own.get() == &clip; });
 }
 
-// And the one before. None when one clip follows on the other at once.
-Interval GetFramesOfTransition(MXclip& from, MXclip& to) {
+// From the frame before the transition until the second clip shows what the first one showed there: a motion that can
+// be repeated. None when something else plays by then.
+Interval GetFramesOfLoop(const MXtrack& track, MXclip& from, MXclip& to) {
     const ClipTransitionTimes times(from, to);
-    if (times.length <= 0) return Interval();
-    return Interval(times.start - KavGetTicksPerFrame(), times.start + times.length);
+    const int start = times.start - KavGetTicksPerFrame();
+    const int end = start + RoundToFrame(to.LocalToGlobal(from.trimstart) - from.globstart);
+    const TransitionState last = track.GetTransitionStateAtTime(end);
+    const bool isAlone = last.from == &to && last.weight == 0;
+    return isAlone && end >= times.start + times.length ? Interval(start, end) : Interval();
 }
 
 }  // namespace
@@ -124,7 +128,7 @@ bool Mixer::BakeClipToFile(MXtrackgroup& trackgroup, MXclip& clip) {
 bool Mixer::BakeTransition(MXtrackgroup& trackgroup, MXtrack& track, MXclip& from, MXclip& to,
                            SkeletonRecord& keys) {
     if (!master) return false;
-    const Interval frames = GetFramesOfTransition(from, to);
+    const Interval frames = GetFramesOfLoop(track, from, to);
     if (frames.IsEmpty()) return false;
     BakeOptions options;
     options.from = BakeSource::Track;
@@ -148,7 +152,7 @@ bool Mixer::BakeTransitionToFile(MXtrackgroup& trackgroup, MXtrack& track, MXcli
     }
     keys.freeForm = keys.footsteps.allFreeForm = 1;
     HostObjectAnims extraTracks(master);
-    extraTracks.subAnims = MakeUnkeyableTracks(*master, from, GetFramesOfTransition(from, to), 0,
+    extraTracks.subAnims = MakeUnkeyableTracks(*master, from, GetFramesOfLoop(track, from, to), 0,
                                                [&track](int t) { return track.GetTransitionStateAtTime(t); });
     const std::string path = WriteWithDialog(keys, NewClipFileBeside(from.source->file.FileName()), extraTracks);
     if (path.empty()) return false;

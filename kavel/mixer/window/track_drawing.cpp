@@ -30,8 +30,9 @@ COLORREF Contrast(COLORREF colour) {
     struct Stretch {
         int from, to, start, length;
     };
+    // The last of them goes on where the circle of 256 hues ends.
     constexpr Stretch kHues[] = {{24, 35, 122, 60},  {36, 45, 183, 51}, {46, 121, 235, 43},
-                                 {122, 182, 24, 11}, {183, 234, 36, 9}, {235, 255, 46, 75}};
+                                 {122, 182, 24, 11}, {183, 234, 36, 9}, {235, 278, 46, 75}};
     int hue, saturation, value;
     RGBtoHSV(colour, &hue, &saturation, &value);
     for (const Stretch& stretch : kHues) {

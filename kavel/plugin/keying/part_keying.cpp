@@ -212,9 +212,10 @@ int KavMaster::SetKey(int t, INode* node, int horizontal, int vertical, int turn
 }
 
 void KavMaster::SetSnapKey(int, INode* node) {
-    int part = -1, link = -1;
-    if (IsUpperLayerActive() && (!node || (GetNodePartLink(*this, node, part, link) && IsStandardPartId(part))))
-        SetPartKeyNow(*this, {.part = part, .link = link, .snaps = true, .withUndo = true});
+    KeyCommand command{.snaps = true, .withUndo = true};
+    if (!IsUpperLayerActive() || (node && !GetNodePartLink(*this, node, command.part, command.link))) return;
+    if (IsBodyTrackPartId(command.part)) command.others = {part::Horizontal, part::Vertical, part::Turn};
+    SetPartKeyNow(*this, command);
 }
 
 bool GetNodePartLink(KavMaster& rig, INode* node, int& part, int& link) {

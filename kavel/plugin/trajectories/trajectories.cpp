@@ -160,10 +160,13 @@ Trajectory* FindTrajectory(KavMaster& master, TrajectoryStore& store, int part, 
         store.xtras.resize(master.nodes.xtras.size());
     if (atEnd && !IsLimbEnd(master, part, link)) {
         const int links = GetPartLinkCount(master, part);
-        if (links > 0 && (link + 1) % links != 0) return FindTrajectory(master, store, part, link + 1, false);
+        // A short thumb lacks the last of its digit's links.
+        if (links > 0 && (link + 1) % links != 0 && master.GetNode(part, link + 1))
+            return FindTrajectory(master, store, part, link + 1, false);
         if (IsXtraId(part)) return &store.xtras[xtra].end;
         if (const int row = TipRow(part); row >= 0)
             return &store.ends[row][IsDigitPartId(part) ? link / links : 0];
+        if (part == part::Spine) return FindTrajectory(master, store, part::Neck, 0, false);
         if (part == part::Neck) return FindTrajectory(master, store, part::Head, 0, false);
     }
     if (IsXtraId(part)) return &store.xtras[xtra].links[link];

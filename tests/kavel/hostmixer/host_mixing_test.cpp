@@ -3,6 +3,7 @@
 
 #include "kavel/mixer/commands/clip_adding.h"
 #include "kavel/mixer/sources/clip_replacement.h"
+#include "kavel/mixer/sources/reservoir.h"
 #include "platform/host/controllers/list_controller.h"
 #include "tests/kavel/hostmixer/mixed_objects.h"
 
@@ -207,7 +208,8 @@ TEST_F(HostMixing, GoesWithTheScene) {
 
 TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
     const std::string move = SaveClip("host_undo.tva", start, end),
-                      rest = SaveClip("host_undo2.tva", other, end);
+                      rest = SaveClip("host_undo2.tva", other, end),
+                      third = SaveClip("host_undo3.tva", end, other);
     const std::string mix = testing::TempDir() + "host_undo.mix",
                       missing = testing::TempDir() + "no_such.tva";
     MakeMixer();
@@ -218,7 +220,7 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
         {"other file",
          [&] {
              MXclip& clip = *TheMixer().trackgroups[0]->tracks[0]->rowA[0];
-             return clip.LoadTavoAnimationFile(1, rest.c_str(), nullptr);
+             return clip.LoadTavoAnimationFile(1, third.c_str(), nullptr);
          }},
         {"saved, cleared and loaded",
          [&] {
@@ -230,14 +232,17 @@ TEST_F(HostMixing, TakesEachEditBackAndDoesItAgain) {
         {"less", [&] { return TheMixer().DeleteTrackgroup(1); }},
     };
     std::vector<std::vector<Scene>> states{Frames(kEnd)};
+    std::vector<std::size_t> files{0};
     for (const auto& [what, edit] : edits) {
         EXPECT_TRUE(edit()) << what;
         states.push_back(Frames(kEnd));
+        files.push_back(GetReservoir().tavoGroups.size());
     }
     EXPECT_FALSE(TheMixer().trackgroups[0]->tracks[0]->AppendTavoClip(missing.c_str(), nullptr, 0));
     for (std::size_t i = edits.size(); i-- > 1;) {
         theHold.Undo();
         ExpectFrames(states[i], (std::string("without ") + edits[i].first).c_str());
+        EXPECT_EQ(GetReservoir().tavoGroups.size(), files[i]) << edits[i].first;
     }
     for (std::size_t i = 1; i < edits.size(); ++i) {
         theHold.Redo();

@@ -88,6 +88,12 @@ TEST_F(ScriptPlaying, ShowsASingleClipAsItIsWhereverTheScriptBegins) {
     MoveWholeRig(rig, Point3(-100, -50, -20));
     flow.TurnScriptStart(1);
     expectMoved(RotateZMatrix(1));
+
+    walk.end = 25 * 160;  // in the middle of a stride
+    flow.ComputeAnimation(1, 0);
+    const int last = 1600 + walk.end;
+    EXPECT_LT(Length(Place(rig, part::Pelvis, 0, last + 160) - Place(rig, part::Pelvis, 0, last)), 0.01f)
+        << "who holds the last pose goes no further";
 }
 
 TEST_F(ScriptPlaying, LeavesTheRigInItsPoseWhileItShowsItsOwnMotion) {

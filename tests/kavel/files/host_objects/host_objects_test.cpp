@@ -1,4 +1,5 @@
 // What a rig holds, follows and rides on goes with its motion into another scene.
+#include <array>
 #include <filesystem>
 #include <random>
 
@@ -333,20 +334,29 @@ TEST_F(HostObjects, ThatCarryTheRigAndWhatItHoldsMoveAsBefore) {
     }
 }
 
+// And have their size, also where that follows the size of the links.
 TEST_F(HostObjects, HangFromTheLinkThatStandsForTheirs) {
     KavMaster& actor = MakeStandingRig({.spineLinks = 4});
-    INode* chest = actor.GetNode(part::Spine, 2);
-    INode* bag = AddBox("Bag", chest->WorldMatrix(0).Translation() + Point3(-15, 0, 0), chest);
-    const Point3 place = bag->WorldMatrix(0).Translation();
+    const auto add = [&](const char* name, INode* parent) {
+        return AddBox(name, parent->WorldMatrix(0).Translation() + Point3(-15, 0, 0), parent);
+    };
+    INode* foot = actor.GetNode(part::LeftLeg, 2);
+    const Point3 bagPlace = add("Bag", actor.GetNode(part::Spine, 2))->WorldMatrix(0).Translation();
+    const Matrix3 skiPlace = add("Ski", foot)->WorldMatrix(0) * Inverse(foot->WorldMatrix(0));
     ASSERT_TRUE(actor.SaveKavFile(file.c_str(), false, true, nullptr, nullptr));
-    for (const auto& [links, link] : {std::pair(2, 1), {5, 2}, {4, 2}}) {
-        SCOPED_TRACE(links);
+    for (const auto& [spineLinks, chest, legLinks] : {std::array{2, 1, 4}, {5, 2, 3}, {4, 2, 3}}) {
+        SCOPED_TRACE(spineLinks);
         core->ResetScene();
-        KavMaster& rig = MakeRig({.spineLinks = links});
-        ASSERT_TRUE(Load(rig));
-        bag = core->FindNode("Bag");
-        EXPECT_EQ(bag->Parent(), rig.GetNode(part::Spine, link));
-        EXPECT_LT(Length(bag->WorldMatrix(0).Translation() - place), 3);
+        KavMaster& rig = MakeRig({.spineLinks = spineLinks, .legLinks = legLinks});
+        ASSERT_TRUE(rig.LoadStpFile(file.c_str(), true, true, false, false, true, false, false, true, true,
+                                    true, nullptr, nullptr));
+        INode *bag = core->FindNode("Bag"), *ski = core->FindNode("Ski");
+        EXPECT_EQ(bag->Parent(), rig.GetNode(part::Spine, chest));
+        EXPECT_LT(Length(bag->WorldMatrix(0).Translation() - bagPlace), 3);
+        EXPECT_NEAR(Length(bag->WorldMatrix(0).Row(0)), 1, 0.01f);
+        foot = rig.GetNode(part::LeftLeg, legLinks - 1);
+        EXPECT_EQ(ski->Parent(), foot);
+        EXPECT_TRUE((ski->WorldMatrix(0) * Inverse(foot->WorldMatrix(0))).Equals(skiPlace, 0.1f));
     }
 }
 

@@ -1,11 +1,14 @@
 // Clips and their sources as a user handles them: in the reservoir window, and with the commands of the mixer
 // editor. Each is one undo step that brings everything back.
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <sstream>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/math/vectors.h"
+#include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/mixer/commands/mixer_commands.h"
@@ -38,11 +41,10 @@ class ClipSourceCommands : public RigTest {
         rig = &MakeWalkingRig(6);
         walk = Save(*rig, "walk");
         ShowKavelInMixer(GetMixerMain(), *rig);
-        track = Mix().trackgroups[0]->tracks[0].get();
-        track->SetTrackType(kTransitionTrack);
-        for (int i = 0; i < 3; ++i) ASSERT_TRUE(track->AppendClip(walk.c_str(), 1, 0));
-        track->selected = 1;
-        track->rowA[0]->selected = 1;
+        Track().SetTrackType(kTransitionTrack);
+        for (int i = 0; i < 3; ++i) ASSERT_TRUE(Track().AppendClip(walk.c_str(), 1, 0));
+        Track().selected = 1;
+        Track().rowA[0]->selected = 1;
     }
     void TearDown() override {
         CloseReservoirWindow(GetMixerMain(), false);
@@ -53,6 +55,7 @@ class ClipSourceCommands : public RigTest {
     }
 
     Mixer& Mix() { return *rig->sources.mixer; }
+    MXtrack& Track() { return *Mix().trackgroups[0]->tracks[0]; }
     std::string Save(KavMaster& master, const std::string& name) {
         const std::string path = folder + "/" + name + ".kav";
         EXPECT_TRUE(master.SaveKavFile(path.c_str(), false, false, nullptr, nullptr));
@@ -69,7 +72,7 @@ class ClipSourceCommands : public RigTest {
             for (const auto& source : group->sources)
                 text << "  " << source->name << " to " << GetMotionEndTime(*source->motion) << '\n';
         }
-        for (const auto& row : {&track->rowA, &track->rowB})
+        for (const auto& row : {&Track().rowA, &Track().rowB})
             for (const auto& clip : *row)
                 text << clip->source->name << ' ' << clip->trimstart << '-' << clip->trimend << " at "
                      << clip->globstart << '-' << clip->globend << '\n';
@@ -80,7 +83,6 @@ class ClipSourceCommands : public RigTest {
         testing::TempDir() + testing::UnitTest::GetInstance()->current_test_info()->name();
     std::string walk, run;
     KavMaster* rig = nullptr;
-    MXtrack* track = nullptr;
 };
 
 TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
@@ -103,7 +105,7 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
         std::function<void()> prepare, act;
         const char* result;  // what then stands in the state
     };
-    const std::string saved = folder + "/saved.kav";
+    const std::string saved = folder + "/saved.kav", mix = folder + "/saved.mix";
     const Case cases[] = {
         {"add files", {}, [&] { User::ChooseFile({run}); }, press(reservoir_window::AddFiles), "run.kav"},
         {"read again",
@@ -167,6 +169,15 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
          },
          [&] { HandleCommand(editor, mixer_menu::PutIntoAnotherFile); },
          "saved"},
+        {"load a mix",
+         {},
+         [&] {
+             Track().AppendClip(run.c_str(), 1, 0);
+             EXPECT_TRUE(Mix().SaveMixFile(mix.c_str()));
+             theHold.Undo();
+         },
+         [&] { EXPECT_TRUE(Mix().LoadMixFile(mix.c_str(), 1)); },
+         "run"},
         {"a clip to a file",
          {},
          [&] { User::ChooseFile({saved}); },
@@ -175,7 +186,7 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
         {"a transition to a file",
          {},
          [&] {
-             track->rowA[0]->transitionSelected = 1;
+             Track().rowA[0]->transitionSelected = 1;
              User::ChooseFile({saved});
          },
          [&] { HandleCommand(editor, mixer_menu::SaveMotionAsClip); },
@@ -198,8 +209,23 @@ TEST_F(ClipSourceCommands, AreOneUndoStepEach) {
         EXPECT_EQ(State(), after);
         theHold.Undo();
         std::filesystem::remove(saved);
-        track->rowA[0]->transitionSelected = 0;
+        Track().rowA[0]->transitionSelected = 0;
     }
+}
+
+TEST_F(ClipSourceCommands, MakeAMotionThatCanBeRepeatedOfATransition) {
+    Track().rowA[0]->transitionSelected = 1;
+    User::ChooseFile({folder + "/loop.kav"});
+    HandleCommand(GetMixerMain(), mixer_menu::SaveMotionAsClip);
+    SkeletonRecord& loop = Track().rowB[0]->Motion();
+    ASSERT_NE(Track().rowB[0]->source->name.find("loop"), std::string::npos);
+    const auto feetAt = [&](int t) {
+        EvaluatePosture(loop, t, 1);
+        return std::array{loop.legs[0].current.endPosition, loop.legs[1].current.endPosition};
+    };
+    const auto first = feetAt(0), last = feetAt(GetMotionEndTime(loop));
+    constexpr float kHalfAFrame = 3;  // the clips don't lie on whole ones
+    for (int leg : {0, 1}) EXPECT_LT(Distance(first[leg], last[leg]), kHalfAFrame) << leg;
 }
 
 TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {
@@ -233,7 +259,7 @@ TEST_F(ClipSourceCommands, ChangeNothingForAFileThatIsNoMotion) {
 
 TEST_F(ClipSourceCommands, NamesOfSourcesStayUnique) {
     const HWND window = OpenWindow();
-    track->AppendClip(run.c_str(), 1, 0);
+    Track().AppendClip(run.c_str(), 1, 0);
     RefreshReservoirWindow(GetMixerMain());
     const std::string& name = GetReservoir().motionGroups[0]->sources[0]->name;
     EXPECT_FALSE(User::EditLabel(window, reservoir_window::List, 0, "a file's row"));
@@ -263,8 +289,8 @@ TEST_F(ClipSourceCommands, MovedFilesAreFoundOrReplaced) {
     // Gone from its folder, but among the clips of the host.
     const std::string moved = core->Folder(Interface::FOLDER_CLIPS) + "/moved walk.kav";
     const std::string mix = folder + "/test.mix", former = Save(*rig, "moved walk");
-    track->ClearClips();
-    ASSERT_TRUE(track->AppendClip(former.c_str(), 1, 0));
+    Track().ClearClips();
+    ASSERT_TRUE(Track().AppendClip(former.c_str(), 1, 0));
     ASSERT_TRUE(Mix().SaveMixFile(mix.c_str()));
     std::filesystem::copy_file(former, moved, std::filesystem::copy_options::overwrite_existing);
     std::filesystem::remove(former);
@@ -330,10 +356,10 @@ TEST_F(ClipSourceCommands, TheHostListsAndReplacesTheirFiles) {
 
 // A clip that became a file plays as before.
 TEST_F(ClipSourceCommands, ABakedClipMovesAsItDid) {
-    track->SetTrackType(kLayerTrack);
-    track->ClearClips();
-    ASSERT_TRUE(track->AppendClip(walk.c_str(), 1, 0));
-    MXclip& clip = *track->rowA[0];
+    Track().SetTrackType(kLayerTrack);
+    Track().ClearClips();
+    ASSERT_TRUE(Track().AppendClip(walk.c_str(), 1, 0));
+    MXclip& clip = *Track().rowA[0];
     clip.MoveClip(1600);
     clip.ScaleClip(1.5f);
     clip.selected = 1;

@@ -5,9 +5,11 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
+#include "kavel/figure/xtra_chains.h"
 #include "kavel/plugin/keying/key_working_set.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/node_tables.h"
+#include "kavel/plugin/modes/figure_mode.h"
 #include "platform/host/edit/animate.h"
 #include "tests/fixtures/figure.h"
 #include "tests/fixtures/gaits.h"
@@ -151,26 +153,33 @@ TEST_F(PartKeying, SaysWhyAKeyCannotBeSet) {
 // A layer's key that adds nothing, between two that do.
 TEST_F(PartKeying, SnapsALayerToTheOnesBelow) {
     rig = &MakeRig({}, {0, 0, 100});
+    EnterFigureMode(*rig);
+    AddXtraChain(*rig, 2, part::Horizontal, 0);
+    ExitFigureMode(*rig, false);
     SkeletonRecord& base = *rig->records.record;
     base.freeForm = base.footsteps.allFreeForm = 1;
     KeyAllParts(base, 0);
-    INode* spine = rig->GetNode(part::Spine, 1);
-    const Matrix3 below = spine->WorldMatrix(0);
     SetLayerCount(base, 2);
     rig->records.record = base.layerAbove;
     base.layerAbove->freeForm = base.layerAbove->footsteps.allFreeForm = 1;
     rig->evaluation.evalValid = 0;
     SetAnimating(1);
-    core->Select(spine);
-    for (int frame : {0, 20}) {
-        core->SetTime(frame * FRAME, 0);
-        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 25}}));
+    for (int part : {XtraIndexToId(0), int(part::Spine), int(part::Horizontal)}) {
+        INode* node = rig->GetNode(part, 0);
+        SCOPED_TRACE(node->Name());
+        const Matrix3 below = node->WorldMatrix(0);
+        core->Select(node);
+        for (int frame : {0, 20}) {
+            core->SetTime(frame * FRAME, 0);
+            ASSERT_TRUE(HostUser::Drag(Interface::TOOL_ROTATE, {{0, 0, 25}}));
+            if (part == part::Horizontal) ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {{5, 6, 7}}));
+        }
+        core->SetTime(10 * FRAME, 0);
+        EXPECT_FALSE(node->WorldMatrix(10 * FRAME).Equals(below, 0.1f));
+        rig->SetSnapKey(0, node);
+        EXPECT_TRUE(node->WorldMatrix(10 * FRAME).Equals(below, 0.01f));
+        EXPECT_FALSE(node->WorldMatrix(20 * FRAME).Equals(below, 0.1f));
     }
-    core->SetTime(10 * FRAME, 0);
-    EXPECT_FALSE(spine->WorldMatrix(10 * FRAME).Equals(below, 0.1f));
-    rig->SetSnapKey(0, spine);
-    EXPECT_TRUE(spine->WorldMatrix(10 * FRAME).Equals(below, 0.01f));
-    EXPECT_FALSE(spine->WorldMatrix(20 * FRAME).Equals(below, 0.1f));
 }
 
 }  // namespace

@@ -50,7 +50,7 @@ class Trajectories : public RigTest {
 };
 
 TEST_F(Trajectories, GoWhereTheNodesGo) {
-    KavMaster& rig = MakeMovingRig({.tailLinks = 3});
+    KavMaster& rig = MakeMovingRig({.tailLinks = 3, .shortThumb = 1});
     INode* thigh = rig.GetNode(part::LeftLeg, 0);
     UpdateTrajectories(rig);
 
@@ -63,6 +63,8 @@ TEST_F(Trajectories, GoWhereTheNodesGo) {
          {Place{part::LeftLeg, 0, false, thigh}, Place{part::LeftLeg, 0, true, rig.GetNode(part::LeftLeg, 1)},
           Place{part::LeftLeg, 2, false, rig.GetNode(part::LeftLeg, 2)},
           Place{part::Tail, 2, true, GetDummyNode(rig, 26, 0)},
+          Place{part::Spine, 3, true, rig.GetNode(part::Neck, 0)},
+          Place{part::RightFingers, 1, true, GetDummyNode(rig, 22, 0)},
           Place{part::RightFingers, 5, true, GetDummyNode(rig, 22, 1)},
           Place{part::Horizontal, 0, false, rig.GetNode(part::Horizontal, 0)}}) {
         SCOPED_TRACE(place.node->Name());
