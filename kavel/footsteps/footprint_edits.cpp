@@ -14,6 +14,7 @@
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -161,6 +162,7 @@ void FootprintControl::FinishTrackEdit(int t) {
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {
+    const KeysWithoutExtraTracks own(*master);
     SkeletonRecord& record = *master->records.record;
     FootprintTrack& track = record.footsteps;
     track.StoreEndTime(record);

@@ -160,7 +160,7 @@ void CommitFootstepPaste(KavMaster& master) {
     FootstepCopy& copy = GetFootstepCopy();
     SkeletonRecord& placement = *copy.placement;
     FootprintTrack& placed = placement.footsteps;
-    const int target = copy.pasteTarget;
+    const int target = std::exchange(copy.pasteTarget, -1);  // they go on floating if they have no time there
     const WaitCursor wait;
 
     rig.footsteps.StoreEndTime(rig);

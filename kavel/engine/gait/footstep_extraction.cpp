@@ -187,6 +187,18 @@ void FindStands(const FootSamples& foot, int side, bool byIK, const FootstepSear
     }
 }
 
+// A foot that is held comes down and leaves the ground with a key. One that was set at another frame rate lies
+// between two frames.
+int GetTimeOfKeyBesideFrame(const KeyTrack& keys, int time) {
+    int nearest = time, distance = KavGetTicksPerFrame();
+    for (const Key& key : keys.keys) {
+        if (std::abs(key.time - time) >= distance) continue;
+        nearest = key.time;
+        distance = std::abs(key.time - time);
+    }
+    return nearest;
+}
+
 }  // namespace
 
 bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
@@ -227,11 +239,14 @@ bool ExtractFootstepsFromMotion(SkeletonRecord& target, SkeletonRecord& source,
 
     std::stable_sort(stands.begin(), stands.end(),
                      [](const Stand& a, const Stand& b) { return a.first < b.first; });
-    const auto timeOf = [&](int sample) { return RoundToFrame(start + sample * spacing); };
+    const auto timeOf = [&](const Stand& stand, int sample) {
+        const int time = RoundToFrame(start + sample * spacing);
+        return byIK ? GetTimeOfKeyBesideFrame(*target.legs[stand.side].keys.track, time) : time;
+    };
     for (const Stand& stand : stands) {
-        const int i = track.count, time = timeOf(stand.first);
-        track.InsertStep(i, stand.side, time, timeOf(stand.first + stand.frames) - time, stand.position,
-                         stand.heading);
+        const int i = track.count, time = timeOf(stand, stand.first);
+        track.InsertStep(i, stand.side, time, timeOf(stand, stand.first + stand.frames) - time,
+                         stand.position, stand.heading);
         if (stand.slides) track.keyedSteps.Set(i);
     }
     track.StoreEndTime(target);
@@ -271,27 +286,28 @@ void PutFootstepsUnderFeet(FootprintTrack& footsteps, SkeletonRecord& motion) {
 }
 
 void StampFootstepPhasesIntoKeys(SkeletonRecord& record, FootprintTrack& footsteps, bool legKeysToo) {
-    const auto keyAt = [](auto& list, int time) {
-        return list.track->HasKeyAtTime(time) ? &list.records.Edit(list.track->FindKeyAtOrBeforeTime(time))
-                                              : nullptr;
+    const int start = footsteps.GetStartTime(), end = footsteps.GetEndTime();
+    const auto stamp = [&](auto& list, auto store) {
+        for (int k = 0; k < list.track->GetNumKeys(); ++k) {
+            const int time = list.track->keys[k].time;
+            if (time < start || time > end) continue;
+            const int phases[2] = {footsteps.GetPhaseAt(0, time), footsteps.GetPhaseAt(1, time)};
+            store(list.records.Edit(k), phases, phases[0] == phases[1] ? phases[0] : int(OnGround));
+        }
     };
-    for (int time = footsteps.GetStartTime(); time <= footsteps.GetEndTime(); time += KavGetTicksPerFrame()) {
-        const int phases[2] = {footsteps.GetPhaseAt(0, time), footsteps.GetPhaseAt(1, time)};
-        const int both = phases[0] == phases[1] ? phases[0] : int(OnGround);
-        for (int side = 0; side < 2; ++side) {
-            LimbKeyRecord* key = legKeysToo ? keyAt(record.legs[side].keys, time) : nullptr;
-            if (!key) continue;
-            key->footstepPhase = phases[side];
-            key->ikBlend = 0;
-            key->ikSpace = 0;
-        }
-        if (HorizontalKeyRecord* key = keyAt(record.horizontalKeys, time)) {
-            std::copy_n(phases, 2, key->legStates);
-            key->supportState = both;
-        }
-        if (VerticalKeyRecord* key = keyAt(record.verticalKeys, time)) std::copy_n(phases, 2, key->phase);
-        if (TurnKeyRecord* key = keyAt(record.turnKeys, time)) key->support = both;
-    }
+    for (int side = 0; legKeysToo && side < 2; ++side)
+        stamp(record.legs[side].keys, [side](LimbKeyRecord& key, const int* phases, int) {
+            key.footstepPhase = phases[side];
+            key.ikBlend = 0;
+            key.ikSpace = 0;
+        });
+    stamp(record.horizontalKeys, [](HorizontalKeyRecord& key, const int* phases, int both) {
+        std::copy_n(phases, 2, key.legStates);
+        key.supportState = both;
+    });
+    stamp(record.verticalKeys,
+          [](VerticalKeyRecord& key, const int* phases, int) { std::copy_n(phases, 2, key.phase); });
+    stamp(record.turnKeys, [](TurnKeyRecord& key, const int*, int both) { key.support = both; });
     footsteps.activeSteps.SetAll();
 }
 

@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
+#include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "platform/host/core/scene_time.h"
 
@@ -92,7 +93,15 @@ void ApplyKeyFootstepPhases(SkeletonRecord& record) {
     ForEachBodyKeyList(record,
                        [&](auto& list) { ApplyKeyFootstepPhasesToTrack(list, record.footsteps, times); });
     RetimeLegKeysToFootsteps(record);
+
+    SharedList<VerticalKeyRecord>& heights = record.verticalKeys.records;
+    std::vector<bool> flew;
+    for (int k = 0; k < int(heights.size()); ++k) flew.push_back(IsAirborneKey(record, k));
     UpdateKeyFootstepPhases(record);
+    // Where a foot stands now, the body is no higher than its leg.
+    for (int k = 0; k < int(heights.size()); ++k)
+        if (flew[k] && !IsAirborneKey(record, k))
+            heights.Edit(k).heightFraction = std::min(heights[k].heightFraction, 1.0f);
 }
 
 void SnapFootstepsAndKeys(SkeletonRecord& record) {

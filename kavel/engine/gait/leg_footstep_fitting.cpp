@@ -177,7 +177,7 @@ void FixLegFootstepKeys(SkeletonRecord& record) {
 
 void InsertMidStepLegKeys(SkeletonRecord& record) {
     const bool hasFlights = !record.freeForm && !FindAirbornePeriods(record).empty();
-    const std::vector<float> heights = hasFlights ? SampleComHeights(record) : std::vector<float>();
+    const ComHeights heights = hasFlights ? SampleComHeights(record) : ComHeights();
     for (LimbRecord& leg : record.legs)
         ForEachSwing(leg, [&](int, int before, int after) {
             const int middle = RoundToFrame(int((before + after) * 0.5));

@@ -302,20 +302,23 @@ void FlattenSummits(VerticalKeyList& list) {
     }
 }
 
-std::vector<float> SampleComHeights(SkeletonRecord& record) {
-    std::vector<float> heights;
+ComHeights SampleComHeights(SkeletonRecord& record) {
+    ComHeights heights;
     const SharedList<Key>& keys = record.verticalKeys.track->keys;
     const int frame = KavGetTicksPerFrame();
-    for (int i = 0; !keys.empty() && keys.front().time + i * frame <= keys.back().time; ++i) {
-        EvaluatePosture(record, keys.front().time + i * frame, 1);
-        heights.push_back(record.comMatrix.origin.y);
-    }
+    const auto heightAt = [&record](int time) {
+        EvaluatePosture(record, time, 1);
+        return record.comMatrix.origin.y;
+    };
+    for (const Key& key : keys) heights.atKeys.push_back(heightAt(key.time));
+    for (int i = 0; !keys.empty() && keys.front().time + i * frame <= keys.back().time; ++i)
+        heights.atFrames.push_back(heightAt(keys.front().time + i * frame));
     return heights;
 }
 
-void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
+void KeyComHeights(SkeletonRecord& record, const ComHeights& heights) {
     VerticalKeyList& list = record.verticalKeys;
-    if (heights.empty() || list.records.empty()) return;
+    if (heights.atKeys.empty()) return;
     const int frame = KavGetTicksPerFrame(), start = list.track->keys.front().time;
     const float tolerance = 0.01f * GetLegLength(record);
     const auto frameOf = [&](int k) { return (list.track->keys[k].time - start) / frame; };
@@ -323,9 +326,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
         key.height += height - key.comHeight;
         key.comHeight = height;
     };
-    for (int k = 0; k < int(list.records.size()); ++k)
-        if ((list.track->keys[k].time - start) % frame == 0)
-            setHeight(list.records.Edit(k), heights[frameOf(k)]);
+    for (int k = 0; k < int(list.records.size()); ++k) setHeight(list.records.Edit(k), heights.atKeys[k]);
     RecomputePartTangents(record, part::Vertical, false);
 
     VerticalKeyRecord pose = list.records[0];
@@ -334,8 +335,8 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
         float distance = tolerance;
         for (int i = frameOf(k) + 1; start + i * frame < list.track->keys[k + 1].time; ++i) {
             EvaluateVerticalAtTime(record, list, pose, start + i * frame);
-            if (std::abs(pose.comHeight - heights[i]) <= distance) continue;
-            distance = std::abs(pose.comHeight - heights[i]);
+            if (std::abs(pose.comHeight - heights.atFrames[i]) <= distance) continue;
+            distance = std::abs(pose.comHeight - heights.atFrames[i]);
             farthest = i;
         }
         if (farthest < 0) {
@@ -343,7 +344,7 @@ void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights) {
             continue;
         }
         EvaluateVerticalAtTime(record, list, pose, start + farthest * frame);
-        setHeight(pose, heights[farthest]);
+        setHeight(pose, heights.atFrames[farthest]);
         list.InsertKeyAtTime(pose, start + farthest * frame);
         RecomputeLinkKeyTangentsAtTime(record, part::Vertical, LinkTrackSet::All(), k + 1, true, true);
         k = std::max(k - 1, 0);  // the curve before it has changed, too

@@ -39,10 +39,14 @@ void RemoveRedundantVerticalKeys(SkeletonRecord& record);
 // past them, and the leg would have to snap straight.
 void FlattenSummits(VerticalKeyList& list);
 
-// The body's height in each frame from the first vertical key to the last, and keys that give it these
-// heights by themselves. So a motion keeps its flights when the dynamics that shape them end.
-std::vector<float> SampleComHeights(SkeletonRecord& record);
-void KeyComHeights(SkeletonRecord& record, const std::vector<float>& heights);
+// The body's height in each frame from the first vertical key to the last and at each key, which may lie
+// between frames, and keys that give it these heights by themselves. So a motion keeps its flights when the
+// dynamics that shape them end.
+struct ComHeights {
+    std::vector<float> atFrames, atKeys;
+};
+ComHeights SampleComHeights(SkeletonRecord& record);
+void KeyComHeights(SkeletonRecord& record, const ComHeights& heights);
 
 // The range with the keys of the centre of mass around it, which shape the motion inside.
 void GetWidenedKeyRange(const SkeletonRecord& record, int from, int to, int* first, int* last);

@@ -160,7 +160,7 @@ int KavMaster::GetSeparateTracks(int part) {
 }
 
 int KavMaster::GetArms() {
-    return GetNumLinks(part::RightArm) > 0;
+    return records.record && records.record->armCount > 0;
 }
 
 void KavMaster::SetArms(int on) {
@@ -173,7 +173,12 @@ void KavMaster::SetArms(int on) {
 }
 
 int KavMaster::GetNumLinks(int part) {
-    return records.record ? GetLinkCount(*records.record, part) : 0;
+    if (!records.record) return 0;
+    const SkeletonRecord& record = *records.record;
+    // Bare hands know of the fingers that they may get.
+    const bool hasBareHands = GetArms() && GetFingerCount(record, 0) == 0;
+    return hasBareHands && IsFingersPartId(part) ? record.creationDigits[LinksOfFingers]
+                                                 : GetLinkCount(record, part);
 }
 
 void KavMaster::SetNumLinks(int part, int count) {
@@ -206,11 +211,9 @@ void KavMaster::SetNumFingers(int count) {
     if (!MayShape(*this) || !GetArms() || !FINGERS.Has(count)) return;
     SaveUndo(*this, 0);
     SkeletonRecord& record = *records.record;
+    const int links = std::max(GetNumLinks(part::RightFingers), 1);
     record.creationDigits[0] = record.creationDigits[1] = structureParams.fingers = count;
-    // A hand without fingers has no links: then as many as it was to have.
-    const int links = GetLinkCount(record, part::RightFingers);
-    SetFingers(*this, count, links > 0 ? links : std::max(record.creationDigits[LinksOfFingers], 1),
-               record.shortThumb != 0);
+    SetFingers(*this, count, links, record.shortThumb != 0);
     kavel::SyncLinkTrackCounts(record);
     RunForwardKinematics(record, true);
     RedrawWithPanel(*this);

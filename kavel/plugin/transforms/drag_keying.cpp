@@ -17,6 +17,8 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
+#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -59,18 +61,10 @@ void TellMotionChanged(KavMaster& master, int t) {
 
 // ---- Keys that were dragged in the track view.
 
-// Which tracks have new times.
+// What the new times ask for.
 struct RetimedParts {
-    void Add(int part) {
-        int limb = 0, digits = 0;
-        if (GetLimbGroupParts(part, &limb, &digits)) limbs[limb] = true;
-        if (DoKeysMoveBody(part)) body = true;
-    }
     // Body and legs are fitted to each other and to the footsteps. Arms, for one, move nothing else.
-    bool MoveFootsteps() const { return body || limbs[part::LeftLeg] || limbs[part::RightLeg]; }
-
-    bool limbs[part::LeftLeg + 2] = {};
-    bool body = false;
+    bool moveFootsteps = false;
     bool clonesPlaced = false;
 };
 
@@ -104,7 +98,7 @@ bool CollectRetimedParts(KavMaster& master, RetimedParts& retimed) {
         control->timesEdited = control->valuesEdited = 0;
         KeyTrack* track = GetPartKeyTrack(record, part);
         if (!track) return;
-        retimed.Add(part);
+        retimed.moveFootsteps |= DoKeysMoveBody(part) || IsLegGroupPartId(part);
         if (control->clonePending) {
             control->PlaceClonedKeys();
             retimed.clonesPlaced = true;
@@ -129,7 +123,9 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     return false;
 }
 
-void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
+void FollowRetimedKeys(KavMaster& master, int draggedPart) {
+    const KeysWithoutExtraTracks own(master);
+    SkeletonRecord& record = *master.records.record;
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
@@ -143,16 +139,8 @@ void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     changes.regenerates = !footsteps.TransitionsUnchanged();
     if (recordPhases || changes.regenerates) RecordKeyFootstepPhases(record);
     ApplyFootstepChanges(record, changes);
-}
-
-void ResetRetimedLimbs(KavMaster& master, const RetimedParts& retimed) {
-    SkeletonRecord& record = *master.records.record;
-    int anchored[4];
-    for (int i = 0; i < 4; ++i)
-        anchored[i] = std::exchange(GetLimbRecordOfPart(record, kLimbs[i])->holdFlag, 0);
-    for (int limb : kRightLimbsFirst)
-        if (retimed.limbs[limb]) ResetLimbKeys(&master, record, *GetLimbRecordOfPart(record, limb), false);
-    for (int i = 0; i < 4; ++i) GetLimbRecordOfPart(record, kLimbs[i])->holdFlag = anchored[i];
+    RefitComKeysToFootsteps(record);
+    UpdateFootstepMotion(record, -1, -1);
 }
 
 void RekeyProps(SkeletonRecord& record, int draggedPart) {
@@ -184,18 +172,12 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.MoveFootsteps() ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(master, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
-    if (retimed.MoveFootsteps()) {
-        if (!record.freeForm) {
-            RefitComKeysToFootsteps(record);
-            UpdateFootstepMotion(record, -1, -1);
-        }
-        Evaluate(master);
-    }
+    if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);
     RecordKeyFootstepPhases(record);
-    retimed.body ? UpdateAllIKObjectKeys(master) : ResetRetimedLimbs(master, retimed);
+    UpdateAllIKObjectKeys(master);
     RekeyProps(record, part);
 }
 
@@ -214,7 +196,10 @@ void AgeLinkStates(KavMaster& master) {
 
 void RefitBodyKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
-    if (!record.freeForm) RefitComKeysToFootsteps(record);
+    if (!record.freeForm) {
+        RefitComKeysToFootsteps(record);
+        FollowFootsteps(master, -1, -1);
+    }
     UpdateAllIKObjectKeys(master);
     Evaluate(master);
     RegroupLinkTrackKeys(master, false);

@@ -56,6 +56,14 @@ TEST_F(StructurePages, ShapeTheRigInFigureMode) {
         EXPECT_EQ(rig.GetNumLinks(part), before);
         EXPECT_EQ(ReadSpinner(page, spinner), before);
     }
+    // Also of fingers that there aren't yet.
+    for (const auto& [spinner, count] : {std::pair(structure_page::FingersSpinner, "0"),
+                                         {structure_page::FingerLinksSpinner, "2"},
+                                         {structure_page::FingersSpinner, "4"}})
+        ASSERT_TRUE(HostUser::TypeValue(page, spinner, count));
+    EXPECT_EQ(ReadSpinner(page, structure_page::FingerLinksSpinner), 2);
+    EXPECT_TRUE(rig.GetNode(part::LeftFingers, 7));
+
     const float height = rig.GetHeight();
     ASSERT_TRUE(HostUser::Spin(page, structure_page::HeightSpinner, {10, 40}));
     EXPECT_NEAR(rig.GetHeight(), height + 40, 0.1);

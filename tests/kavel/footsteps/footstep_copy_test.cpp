@@ -87,6 +87,19 @@ TEST_F(CopiedFootsteps, PushTheOthersOnInInsertForm) {
     ExpectSoundGait(*rig.records.record, LegReach::AsFarAsItGoes);
 }
 
+TEST_F(CopiedFootsteps, LeaveOtherEditsAloneWhereTheyFoundNoTime) {
+    Track().ClearSelection();
+    for (int i = 0; i <= 3; ++i) Track().Select(i, true);
+    CopySelectedFootsteps(rig);
+    BeginFootstepPaste(rig, false);
+    DropOn(4);  // while the other foot still stands
+    ASSERT_EQ(rig.footsteps.footstepsChanged, 1);
+    ASSERT_EQ(Track().count, 10);
+    Track().Select(7, true);
+    HostUser::DragKeys(GetNodeControl(rig, part::Footprints, 0), {4 * GetTicksPerFrame()});
+    ExpectSoundGait(*rig.records.record);
+}
+
 // A smaller rig makes smaller steps of them.
 TEST_F(CopiedFootsteps, FitTheRigThatTheyArePastedInto) {
     const float stride = Track().positions[5].x - Track().positions[4].x;

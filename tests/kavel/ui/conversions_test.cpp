@@ -11,6 +11,7 @@
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/ui/motion_conversions.h"
 #include "kavel/ui/resources.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/hold.h"
 #include "tests/fixtures/gaits.h"
 #include "tests/fixtures/panel_test.h"
@@ -106,6 +107,22 @@ TEST_F(Conversions, KeepTheWalk) {
     EXPECT_EQ(ConvertToFootSteps(rig), 1);
     modeSwitches.keyPerFrame = 0;
     expectSame("footsteps found between keys");
+    ExpectSameFootsteps(record.footsteps, footsteps);
+}
+
+// Its keys lie between the frames then.
+TEST_F(Conversions, KeepARunThatWasMadeAtAnotherFrameRate) {
+    KavMaster& rig = MakeRig();
+    SkeletonRecord& record = *rig.records.record;
+    SetFootsteps(record, Running, 8);
+    GenerateFootstepAnimation(record);
+    SetFrameRate(24);
+    const std::vector<Footstep> footsteps = Footsteps(record.footsteps);
+    const SeenMotion before(rig);
+    rig.ConvertToFreeForm(false);
+    ExpectScaled(SeenMotion(rig), before, 1, 3);
+    ConvertToFootSteps(rig);
+    ExpectScaled(SeenMotion(rig), before, 1, 3);
     ExpectSameFootsteps(record.footsteps, footsteps);
 }
 

@@ -6,11 +6,14 @@
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/master/node_tables.h"
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
+#include "platform/host/panels/command_panel.h"
+#include "platform/host/script/parser.h"
 #include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/figure.h"
@@ -103,6 +106,61 @@ TEST_F(DragEnd, KeepsTheFootstepsOfAWalkWhoseKeysMove) {
     EXPECT_EQ(record.footsteps.count, 8);
     for (int side : {0, 1})
         EXPECT_LT(Length(feet[side]->WorldMatrix(middle(side, 1)).Translation() - places[side]), 1) << side;
+}
+
+// Nothing else moves, where it stood or when something else is edited.
+TEST_F(DragEnd, LeavesTheBodyWhereItWasPutOnItsPath) {
+    constexpr int KEY = 3;
+    for (int part : {part::Vertical, part::Horizontal}) {
+        SCOPED_TRACE(part);
+        core->ResetScene();
+        rig = &MakeWalkingRig(6);
+        const int time = Track(part).keys[KEY].time;
+        INode *body = rig->GetNode(part::Horizontal, 0), *foot = rig->GetNode(part::LeftLeg, 2);
+        const Point3 way = part == part::Vertical ? Point3(0, 0, -4) : Point3(8, 9, 0);
+        const Point3 place = body->WorldMatrix(time).Translation() + way;
+        const Point3 footPlace = foot->WorldMatrix(time).Translation();
+
+        core->Select(body);
+        HostUser::ShowTask(TASK_MOTION);
+        comTrackSelection.lock = 1;
+        comTrackSelection.trackMask = part == part::Vertical ? COMVertical : COMHorizontal;
+        core->SetLevel(1, 1);
+        GetPartKeyTrack(*rig->records.record, part)->SetKeySelected(KEY, true);
+        ASSERT_TRUE(HostUser::Drag(Interface::TOOL_MOVE, {way}));
+        comTrackSelection = {};
+        HostUser::ShowTask(TASK_NONE);
+        for (const char* when : {"at once", "after another edit"}) {
+            // It comes down to where the feet reach.
+            EXPECT_LT(Length(body->WorldMatrix(time).Translation() - place), 1.5f) << when;
+            EXPECT_LT(Length(foot->WorldMatrix(time).Translation() - footPlace), 0.5f) << when;
+            DragKey(part::Spine, 7, Track(part::Spine).keys[7].time + FRAME);
+        }
+    }
+}
+
+// They count once.
+TEST_F(DragEnd, LeavesExtraTracksOutOfAWalk) {
+    rig = &MakeWalkingRig(6);
+    run_script(("rig = (findNode \"" + std::string(rig->GetRootName()) +
+                "\").controller; ball = newBox [9, 9, 9]\n"
+                "kavel.createPosSubAnims rig ball.controller[1] false\n"
+                "kavel.setPosSubAnim rig [2, 3, 4] (kavel.getNode rig #lleg) false")
+                   .c_str());
+    INode* knee = rig->GetNode(part::LeftLeg, 1);
+    std::vector<Point3> places;
+    for (int frame = 0; frame < 100; frame += 4)
+        places.push_back(knee->WorldMatrix(frame * FRAME).Translation());
+    const int last = Track(part::Spine).GetNumKeys() - 2, time = Track(part::Spine).keys[last].time;
+    for (int away : {FRAME, 0}) DragKey(part::Spine, last, time + away);
+    Control* footsteps = GetNodeControl(*rig, part::Footprints, 0);
+    for (int away : {2 * FRAME, -2 * FRAME}) {
+        rig->records.record->footsteps.Select(3, true);
+        HostUser::DragKeys(footsteps, {away});
+        rig->records.record->footsteps.ClearSelection();
+    }
+    for (int frame = 0; frame < 100; frame += 4)
+        EXPECT_LT(Length(knee->WorldMatrix(frame * FRAME).Translation() - places[frame / 4]), 0.1f) << frame;
 }
 
 TEST_F(DragEnd, KeysNothingThatWasMovedWithoutADrag) {
