@@ -26,12 +26,33 @@ bool MayFreeKeys(const SkeletonRecord& record, int limb) {
                       LoadResourceCStr(text::Title).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
 }
 
+std::unique_ptr<FollowedNodePick> latest;  // the host keeps no picker
+
 }  // namespace
+
+void StartNodePick(std::unique_ptr<FollowedNodePick> pick) {
+    GetCOREInterface()->StartPick(pick.get());
+    latest = std::move(pick);
+}
+
+void EndNodePick() {
+    if (latest && latest->IsRunning()) GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+}
 
 FollowedNodePick::FollowedNodePick(KavMaster& master) : master_(&master) {}
 
 KavMaster* FollowedNodePick::Master() const {
     return static_cast<KavMaster*>(master_.Get());
+}
+
+void FollowedNodePick::EnterMode() {
+    isRunning_ = true;
+    ShowButton(true);
+}
+
+void FollowedNodePick::ExitMode() {
+    isRunning_ = false;
+    ShowButton(false);
 }
 
 bool FollowedNodePick::HitTest(HWND view, IPoint2 point, int) {
@@ -55,7 +76,7 @@ void AttachCMode::ShowButton(bool checked) const {
 }
 
 void AttachCMode::EnterMode() {
-    ShowButton(true);
+    FollowedNodePick::EnterMode();
     const int limb = GetShownLimb();
     KavMaster* master = Master();
     if (limb < 0 || !master || !master->records.record) return;
@@ -69,7 +90,7 @@ void AttachCMode::EnterMode() {
 }
 
 void AttachCMode::ExitMode() {
-    ShowButton(false);
+    FollowedNodePick::ExitMode();
     for (int limb : kLimbs) EnableAnchorButton(limb, true);
     if (prompts_) GetCOREInterface()->PopPrompt();
     prompts_ = false;
@@ -91,12 +112,12 @@ void HeadTargCMode::ShowButton(bool checked) const {
 }
 
 void HeadTargCMode::EnterMode() {
-    ShowButton(true);
+    FollowedNodePick::EnterMode();
     ShowPromptString(text::ClickHeadTarget, GetCOREInterface(), false);
 }
 
 void HeadTargCMode::ExitMode() {
-    ShowButton(false);
+    FollowedNodePick::ExitMode();
     GetCOREInterface()->PopPrompt();
 }
 

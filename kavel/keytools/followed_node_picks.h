@@ -2,6 +2,8 @@
 // nothing lets it go.
 #pragma once
 
+#include <memory>
+
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/scene/references.h"
 
@@ -12,7 +14,10 @@ class KavMaster;
 class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
   public:
     explicit FollowedNodePick(KavMaster& master);
+    bool IsRunning() const { return isRunning_; }
 
+    void EnterMode() override;
+    void ExitMode() override;
     bool HitTest(HWND view, IPoint2 point, int flags) override;
     bool Pick(ViewExp* view) override;
     PickNodeCallback* Filter() override { return this; }
@@ -26,7 +31,11 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
 
   private:
     WeakReference master_;
+    bool isRunning_ = false;
 };
+
+void StartNodePick(std::unique_ptr<FollowedNodePick> pick);  // ends the one before
+void EndNodePick();                                          // before the page goes that began it
 
 // For the limb that the key-info page shows.
 class AttachCMode : public FollowedNodePick {
