@@ -57,11 +57,12 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
 
 // The clips behind make room for one that became longer, and follow one that became shorter: so that it goes over into
 // the next one as before.
-void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
-    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&)>& isMeant, bool keepLength,
+                        bool resetWeights, bool dropWarp) {
+    mixer.ForEachTrack([&](MXtrack& track) {
         bool found = false;
         track.ForEachClip([&](MXclip& clip) {
-            if (!clip.selected) return;
+            if (!isMeant(clip)) return;
             found = true;
             const auto goesOver = [&] {
                 return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
@@ -74,6 +75,13 @@ void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWe
         if (!found) return;
         track.FindTransitions(false, true);
         mixer.SetDirty(track.tracktype == kTransitionTrack);
+    });
+}
+
+void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
+    const auto isSelected = [](const MXclip& clip) { return clip.selected != 0; };
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        ResetClipsToSource(mixer, isSelected, keepLength, resetWeights, dropWarp);
     });
 }
 

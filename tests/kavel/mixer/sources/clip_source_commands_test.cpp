@@ -15,6 +15,7 @@
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/clip_replacement.h"
 #include "kavel/mixer/sources/file_group_dialogs.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/sources/reservoir_window.h"
@@ -241,6 +242,18 @@ TEST_F(ClipSourceCommands, LeaveTransitionsWhenAClipTakesItsSourcesLength) {
         EXPECT_NEAR(clip.globstart, start, 160) << keepsLength;
         EXPECT_NEAR(next.GlobalOutpoint() - clip.GlobalInpoint(), length, 160) << keepsLength;
     }
+}
+
+TEST_F(ClipSourceCommands, GiveTheFilesLengthToAllClipsThatPlayedIt) {
+    clipReplacement = {.scope = ClipsOfSource, .length = TakeSourceLength};
+    User::ChooseFile({run});
+    User::InDialog(replace_clips_dialog::Dialog, [](HWND dialog) { EXPECT_TRUE(User::Press(dialog, 1)); });
+    HandleCommand(GetMixerMain(), mixer_menu::ReplaceByFile);
+    clipReplacement = {};
+    Track().ForEachClip([&](const MXclip& clip) {
+        EXPECT_EQ(clip.source, Track().rowA[0]->source);
+        EXPECT_EQ(clip.globend - clip.globstart, clip.orgend - clip.orgstart) << clip.selected;
+    });
 }
 
 TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {
