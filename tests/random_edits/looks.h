@@ -97,6 +97,12 @@ inline bool MakesNoStep(const std::string& label) {
     return false;
 }
 
+// The posture that goes with a twist pose is only shown, from one to the next, until somebody edits it.
+inline bool ShowsTwistPoses(const std::string& label) {
+    return label.find(" 632 2083") != std::string::npos || label.find(" 632 2084") != std::string::npos ||
+           label.find(" 632 1634") != std::string::npos;
+}
+
 // Some faults show after any edit. They are told once, not for each.
 inline void TellScene(const std::string& rule, const std::string& label, const Scene& before, const Scene& after,
                const std::set<std::string>& edited) {
