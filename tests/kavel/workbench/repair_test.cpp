@@ -229,7 +229,7 @@ TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
     MakeWalk();
     constexpr int FOOT = 2;
     NodeTab foot = NodeOf(part::LeftLeg, FOOT);
-    filter.posBlurring(foot, 9, 1, range);
+    filter.angBlurring(foot, 9, 1, range);
     Tab<int> keys;
     TrackOf(part::LeftLeg, FOOT).KeyTimes(keys, range, 0);
     for (int i = 1; i < keys.Count(); ++i) {
