@@ -73,6 +73,12 @@ SkeletonRecord& GetStance(const KavMaster& master) {
     return isKept ? const_cast<SkeletonRecord&>(*flow.ownPosture) : *GetOwnRecord(master);  // it is only read
 }
 
+// A link without a key of its own stands by those of the others.
+bool HasPartKeys(const SkeletonRecord& record, int part) {
+    const KeyTrack* keys = GetPartKeyTrack(record, part);
+    return keys && keys->GetNumKeys() > 0;
+}
+
 // One part of the rig at the times of its keys. The posture that the rig shows comes back at the end.
 class PartAtTimes {
   public:
@@ -81,7 +87,7 @@ class PartAtTimes {
           record(*master.records.record),
           part(track.part),
           link(track.link),
-          hasKeys(track.NumKeys() > 0),
+          hasKeys(HasPartKeys(record, part)),
           shown(record, part, link, GetCurrentPose(hasKeys ? record : GetStance(master), part)) {
         const auto keep = [this](auto* pose) {
             if (pose) putBack = [pose, former = *pose] { *pose = former; };

@@ -272,7 +272,7 @@ int OnStructureCommand(KavMaster& rig, HWND window, WPARAM wParam, LPARAM) {
     const int id = LOWORD(wParam);
     const bool on = IsDlgButtonChecked(window, id) != 0;
     if (id == BodyTypes) return OnBodyTypes(rig, window, HIWORD(wParam)), 1;
-    if (id == new_structure_page::NameField) return 0;
+    if (HIWORD(wParam) == EDIT_CHANGED) return 0;  // the page would show the old text again
     if (id == new_structure_page::Load) GetCreationManager().LoadFigureFromDialog();
     for (const Switch& choice : SWITCHES)
         if (choice.check == id) SetSwitch(rig, choice, on);

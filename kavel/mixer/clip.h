@@ -78,8 +78,8 @@ class MXclip : public IMXclip8 {
     void DragScaleEdge(int offset, bool atStart, const MXclip* previous, const MXclip* next,
                        const int* snapTarget);
     void DragTransitionPoint(bool intoClip, int offset);
-    // All of the source at its own speed, or as much as fits. Returns by how much the end moved.
-    int ResetToSource(bool keepLength, bool resetWeights, bool dropWarp);
+    // All of the source at its own speed, or as much as fits.
+    void ResetToSource(bool keepLength, bool resetWeights, bool dropWarp);
 
     // From a time of the scene to one of the source.
     SourceTime GlobalToSourceTime(int t) const;

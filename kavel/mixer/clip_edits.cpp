@@ -98,7 +98,7 @@ void MXclip::DragTransitionPoint(bool intoClip, int offset) {
     Finish();
 }
 
-int MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
+void MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
     TakeSnapshot();
     const int shift = trimstart - orgstart, formerEnd = globend, sourceLength = orgend - orgstart;
     const int sceneLength = globend - globstart;
@@ -106,7 +106,8 @@ int MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
     trimstart = orgstart;
     trimend = orgend;
     globend = globstart + std::max(sourceLength, 1);
-    if (keepLength && sourceLength > sceneLength) {
+    const bool isCut = keepLength && sourceLength > sceneLength;
+    if (isCut) {
         trimend = orgstart + sceneLength;
         globend = formerEnd;
     }
@@ -120,11 +121,12 @@ int MXclip::ResetToSource(bool keepLength, bool resetWeights, bool dropWarp) {
     } else {
         timeWarps.ScaleAbout(shift, factor, globend - globstart);
     }
-    transInpt = Rounded(transInpt * factor + shift);
-    prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
+    if (!isCut) {  // beside others that stay, it goes over where it did
+        transInpt = Rounded(transInpt * factor + shift);
+        prevTransOutpt = Rounded(prevTransOutpt * factor + shift);
+    }
     ClampTransitionPoints();
     Finish();
-    return keepLength ? 0 : globend - formerEnd;
 }
 
 }  // namespace kavel

@@ -353,6 +353,8 @@ class Conversion {
             UpdateFootstepMotion(rig, 0, rig.footsteps.count - 1);
         }
         if (kept.count > 0 && kept.count == rig.footsteps.count) GoToKeptFootsteps();
+        // Between few keys they may sink. The first edit of the body would lift them, wherever it is.
+        if (import.reduceKeys) RecomputeFootstepMotion(rig, false, 0, rig.motionEndFrame);
         RecordKeyFootstepPhases(rig);
         for (LimbRecord& leg : rig.legs) UpdateLimbKeyTypes(leg.keys);
     }

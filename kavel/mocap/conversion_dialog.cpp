@@ -304,6 +304,7 @@ void ConversionDialog::UpdateEnabling() {
 }
 
 void ConversionDialog::Command(int id, int notification) {
+    if (notification == EDIT_CHANGED) return;  // the dialog would show the old text again
     if (id == conversion_dialog::Extraction || id == conversion_dialog::Conversion) {
         if (notification != CBN_SELCHANGE) return;
         const int selected = int(SendMessage(GetDlgItem(window, id), CB_GETCURSEL, 0, 0));

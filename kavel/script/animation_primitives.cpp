@@ -89,7 +89,8 @@ Value* smoothTwist(Value** args, int count) {
 }
 
 RigPrimitive primitives[] = {
-    {"clearAllAnimation", "kavel", clearAllAnimation, 0, "rig", "Deletes all keys and footsteps."},
+    {"clearAllAnimation", "kavel", clearAllAnimation, 0, "rig",
+     "Deletes all keys and footsteps, and lets go of what the rig follows: see `osObject` and `headObject`."},
     {"clearSelectedAnimation", "kavel", clearSelectedAnimation, 0, "rig",
      "Deletes all keys of the parts that are selected."},
     {"mirror", "kavel", mirror, 0, "rig",

@@ -216,8 +216,10 @@ TAVOClass rigClass(
         Setting("fsGaitMode", ClassProperty::INTEGER,
                 "The gait of footsteps that are added: `#walk`, `#run` or `#jump`."),
         Setting("osObject", ClassProperty::NODE,
-                "What the selected hand or foot is held to; `undefined` for the world."),
-        Setting("headObject", ClassProperty::NODE, "What the head looks at."),
+                "What the selected hand or foot is held to; `undefined` for the world. Nothing else may be selected."),
+        Setting("headObject", ClassProperty::NODE,
+                "What the head looks at, as far as the `headBlend` of its keys says. Two heads can't look at each "
+                "other: let one look at the other's spine."),
         Setting("visibleBefore", ClassProperty::INTEGER, "How many layers below the current one are drawn."),
         Setting("visibleAfter", ClassProperty::INTEGER, "How many above it."),
         Setting("keyHighlight", ClassProperty::BOOLEAN, "Draws only what has a key of these other layers."),

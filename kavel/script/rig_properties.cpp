@@ -4,6 +4,7 @@
 #include <strings.h>
 
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/plugin/filled_text.h"
 #include "kavel/plugin/interface/master_interface.h"
 #include "kavel/plugin/modes/mode_switches.h"
@@ -345,7 +346,9 @@ void SetRigProperty(Control* controller, Name* property, int, Value* value) {
         rig.SetFSAirDuration(Duration("fsAirDuration", value, 0, "0"));
     } else if (Is(property, "osObject")) {
         INode* object = NodeOrNone(value);
-        if (!found.TellWithoutSelection()) rig.SetOsObject(object);
+        if (found.TellWithoutSelection()) return;
+        rig.SetOsObject(object);
+        if (GetShownLimb() < 0) Warn(text::NoLimbAlone);
     } else if (Is(property, "headObject")) {
         rig.SetHeadObject(NodeOrNone(value));
     }

@@ -58,8 +58,8 @@ bool CanUse(HWND window) { return IsWindowVisible(window) && IsWindowEnabled(win
 template <class T>
 class UsedControl {
   public:
-    UsedControl(HWND dialog, int id) {
-        HWND window = GetDlgItem(dialog, id);
+    UsedControl(HWND dialog, int id) : UsedControl(GetDlgItem(dialog, id)) {}
+    explicit UsedControl(HWND window) {
         if (CanUse(window)) control = Take<T>(window);
     }
     ~UsedControl() { Release(control); }
@@ -72,6 +72,15 @@ class UsedControl {
   private:
     T* control = nullptr;
 };
+
+bool TypeInto(HWND field, const std::string& text) {
+    UsedControl<ICustEdit> edit(field);
+    if (!edit) return false;
+    edit->Type(text.c_str());
+    edit->PressReturn();
+    ProcessMessages();
+    return true;
+}
 
 // A button that stands alone or in one of the dialog's toolbars, or in the toolbar given.
 class UsedButton {
@@ -185,20 +194,12 @@ bool HostUser::Spin(HWND dialog, int id, std::vector<double> steps, bool accept)
 bool HostUser::TypeValue(HWND dialog, int id, std::string text) {
     ProcessMessages();
     UsedControl<ISpinnerControl> spinner(dialog, id);
-    if (!spinner) return false;
-    spinner->Typed(text.c_str());
-    ProcessMessages();
-    return true;
+    return spinner && TypeInto(spinner->Edit(), text);
 }
 
 bool HostUser::Return(HWND dialog, int id, std::string text) {
     ProcessMessages();
-    UsedControl<ICustEdit> edit(dialog, id);
-    if (!edit) return false;
-    edit->Type(text.c_str());
-    edit->PressReturn();
-    ProcessMessages();
-    return true;
+    return TypeInto(GetDlgItem(dialog, id), text);
 }
 
 bool HostUser::RightClick(HWND dialog, int id) {

@@ -16,6 +16,7 @@
 #include "kavel/files/motions/motion_load_options.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/plugin/modes/mode_switches.h"
+#include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/present_pose.h"
 #include "tests/random_edits/pictures.h"
 #include "tests/random_edits/rules.h"
@@ -94,6 +95,12 @@ inline bool MakesNoStep(const std::string& label) {
                              "merge", "fetch", "displayTrajectories", "kavel.save"})
         if (label.rfind(word, 0) == 0) return true;
     return false;
+}
+
+// The posture that goes with a twist pose is only shown, from one to the next, until somebody edits it.
+inline bool ShowsTwistPoses(const std::string& label) {
+    return label.find(" 632 2083") != std::string::npos || label.find(" 632 2084") != std::string::npos ||
+           label.find(" 632 1634") != std::string::npos;
 }
 
 // Some faults show after any edit. They are told once, not for each.
@@ -241,6 +248,14 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Stage("other order of times");
             const std::string difference = CompareOrders();
             if (!difference.empty()) Tell("2 order", label, difference);
+        });
+    if (Wants("2 held keys"))
+        InChild(label, [&] {
+            Stage("held keys solved anew");
+            for (KavMaster* rig : CollectSceneRigs()) UpdateDependentIKObjectKeys(*rig);
+            GetCOREInterface()->RedrawAll();
+            const std::string difference = Compare(after, Scene(), OnlyWhatShows);
+            if (!difference.empty()) Tell("2 held keys", label, difference);
         });
     if (Wants("4") || Wants("5") || Wants("6"))
         InChild(label, [&] {

@@ -156,7 +156,7 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
                 Tell("7 refused with a message, but a step", label, OneLine(outcome.answer));
             else if (outcome.refused && !difference.empty() && Wants("7 refused"))
                 TellScene("7 refused, but changed", label, before, after, edited);
-            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep &&
+            else if (!outcome.refused && !steps && !difference.empty() && !makesNoStep && !ShowsTwistPoses(label) &&
                      Wants("1 no step"))
                 TellScene("1 no step", label, before, after, edited);
             else if (makesNoStep && !isMove && !difference.empty() && Wants("1 changes"))

@@ -220,6 +220,7 @@ inline std::string Compare(const RigImage& a, const RigImage& b, const Times& wi
                                  "retargetOption",
                                  "retargetMode",
                                  "Footsteps below",
+                                 "motionStartFrame",  // taken anew whenever the rig is posed
                                  "motionEndFrame",
                                  "ponytail2.keys.separateTracks",  // nobody has one
                                  "Twist"})

@@ -230,13 +230,15 @@ void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int t
         record.verticalKeys.track->GetKeyRangeForTimes(from, to, &first, &last);
         UpdateVerticalKeyHeights(record, first, last);
     }
-    AdaptMotionToFootsteps(record, from, to);
-    if (!whole) LiftSwingingFeet(record, from, to, Swings::Edited);
+    if (whole)
+        AdaptMotionToFootsteps(record, from, to);
+    else
+        KeepSwingingFeetUp(record, from, to, false, AdaptedKeys::Moved);
 }
 
-void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to) {
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {
     MakeRotationsContinuous(record);
-    AdaptLegKeysToFootsteps(record, from, to);
+    AdaptLegKeysToFootsteps(record, from, to, keys);
     for (LimbRecord& leg : record.legs) UpdateLimbKeyTypes(leg.keys);
     RecordKeyFootstepPhases(record);
     MakeRotationsContinuous(record);

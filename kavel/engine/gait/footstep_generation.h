@@ -3,6 +3,7 @@
 // whole record turn these into a motion.
 #pragma once
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/math/values.h"
 
 namespace kavel {
@@ -15,7 +16,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record);
 // What follows from keys and footsteps after either changed: of the whole motion, or over a time range.
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to);
 // The same over a range without the heights over the footsteps, which stay as they are stored.
-void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to);
+void AdaptMotionToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys = AdaptedKeys::All);
 
 // Steps of it.
 void GenerateComKeysFromSegments(SkeletonRecord& record);  // place and heading alone

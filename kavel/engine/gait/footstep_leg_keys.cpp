@@ -239,6 +239,18 @@ bool IsOnItsWay(const SkeletonRecord& record, const LimbRecord& leg, int side, c
     return std::hypot(off.x, off.z) < near && off.y > -near;
 }
 
+// A free foot whose body and footsteps are at the key's time as they were when it was made.
+bool IsWhereItWas(SkeletonRecord& record, const LimbRecord& leg, int side, int k, int time) {
+    constexpr float kNear = 1e-3f;  // in leg lengths, and of a rotation
+    EvaluateAtKey(record, leg, k);
+    const LimbKeyRecord& key = leg.keys.records[k];
+    const Point onFootsteps = GetKeyedPlace(key, record.footsteps, side, leg.totalLength, time);
+    const Rotation turned = MatrixMultiplyQuat(record.comMatrix, key.pose.rotation);
+    return IsFree(key) && Distance(onFootsteps, key.firstPivot) < kNear * leg.totalLength &&
+           Distance(BaseOfFreeFoot(record, leg) * key.endPosition, key.ikTarget) < kNear * leg.totalLength &&
+           1 - std::abs(Dot(turned, key.pose.orientation)) < kNear * kNear;
+}
+
 }  // namespace
 
 void FootstepKeyFromWorld(LimbKeyRecord& key, const FootprintTrack& track, int side, float legLength,
@@ -351,7 +363,7 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to) {
     }
 }
 
-void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys) {
     const SolvedLegs legs(record);
     const FootprintTrack& track = record.footsteps;
     for (int side = 0; side < 2; ++side) {
@@ -362,6 +374,7 @@ void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to) {
             const int time = leg.keys.track->keys[k].time;
             if (time >= from && time <= to && !IsHeldByIKObject(leg, leg.keys.records[k])) {
                 const bool planted = track.GetPhaseAt(side, time) < InAir;
+                if (!planted && keys == AdaptedKeys::Moved && IsWhereItWas(record, leg, side, k, time)) continue;
                 leg.current = leg.keys.records[k];
                 const Point formerEnd = leg.current.endPosition;
                 const LegTurns turns = GetLegTurns(leg);

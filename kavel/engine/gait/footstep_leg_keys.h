@@ -34,7 +34,11 @@ void UpdateLegKeysFromFootsteps(SkeletonRecord& record, int from, int to);
 void StoreLegKeyOnFootsteps(SkeletonRecord& record, int side, int key);  // the same for one
 // A key that an edit inserts leads where the keys beside it lead, also when the footsteps are changed back.
 void StoreLegKeyBetweenOthers(SkeletonRecord& record, int side, int key);
-void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to);
+enum class AdaptedKeys {
+    All,   // anew from how they were keyed
+    Moved  // of feet in the air only those that the body or a footstep moved: the others may have been lifted
+};
+void AdaptLegKeysToFootsteps(SkeletonRecord& record, int from, int to, AdaptedKeys keys = AdaptedKeys::All);
 
 // After other footsteps came or went, which the footsteps' frames depend on: where and how a foot was keyed
 // on the former ones stays its place, however it was lifted or rolled to fit the body's motion.

@@ -85,6 +85,16 @@ void LowerSnappingKnees(SkeletonRecord& record, int from, int to) {
     }
 }
 
+void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, bool lowersBody, AdaptedKeys keys) {
+    // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
+    constexpr int kMostTimes = 3;
+    for (int i = 0; i < kMostTimes; ++i) {
+        AdaptMotionToFootsteps(record, from, to, i == 0 ? keys : AdaptedKeys::All);
+        if (lowersBody) LowerSnappingKnees(record, from, to);
+        if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
+    }
+}
+
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
     const OnOwnFigure own(record);
@@ -103,13 +113,7 @@ void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFoo
         moved.Include(record, &from, &to);
         GetWidenedKeyRange(record, from, to, &from, &to);
         if (!followsHeights) StoreVerticalKeyHeightsBetween(record, from, to);
-        // A key that lifts a foot changes the swing around it, so that others may be lifted too far.
-        constexpr int kMostTimes = 3;
-        for (int i = 0; i < kMostTimes; ++i) {
-            AdaptMotionToFootsteps(record, from, to);
-            if (followsHeights) LowerSnappingKnees(record, from, to);
-            if (!LiftSwingingFeet(record, from, to, Swings::Edited)) break;
-        }
+        KeepSwingingFeetUp(record, from, to, followsHeights);
     }
     RefreshTurnAngles(record);
     if (!record.turnKeys.eulerMode) return;

@@ -2,6 +2,8 @@
 // have no motion yet, are left alone.
 #pragma once
 
+#include "kavel/engine/gait/footstep_leg_keys.h"
+
 namespace kavel {
 
 struct SkeletonRecord;
@@ -14,6 +16,10 @@ void RefreshTurnAngles(SkeletonRecord& record);
 
 // Lets the body down where a knee would turn too fast between a stretched leg and a bent one.
 void LowerSnappingKnees(SkeletonRecord& record, int from, int to);
+
+// Legs that follow their footsteps between two times, and don't swing through the ground.
+void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, bool lowersBody,
+                        AdaptedKeys keys = AdaptedKeys::All);
 
 // Start and end of the motion: of the footsteps, in free form of the keys.
 void UpdateMotionRange(SkeletonRecord& record);

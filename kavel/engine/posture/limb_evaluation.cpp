@@ -209,7 +209,8 @@ void HoldLimb(SkeletonRecord& record, LimbRecord& limb, int time, int mode) {
     if (isLeg && mode == kKeepPivots) {
         KeepLegPivotContinuous(record, time, &limb == &record.legs[0] ? 0 : 1);
         if (IsLimbKeyBodySpaceAtTime(record, limb, time))
-            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, GetToesOnGround(record, limb, time));
+            ComputeLimbLinkRelativeRotations(limb, record.rootMatrix, GetToesOnGround(record, limb, time),
+                                             pose.ikBlend);
     }
     if (!isBlended || (!isLeg && isAtKey)) return;  // an arm's key has the held pose itself
     BlendFrom(keyed, pose.ikBlend, pose);

@@ -78,7 +78,7 @@ Point InterpolatePivot(const LimbKeyList& list, const KeySegment& s, const Segme
     const LimbKeyRecord &former = list.records[s.previous], &first = list.records[s.first],
                         &second = list.records[s.second];
     pivot.w = 1;
-    if (second.ikJoinedPivot) {
+    if (second.ikJoinedPivot && first.ikBlend > 0) {  // else nothing is held yet
         pivot = Vec(first.firstPivot);
         return pivot;
     }

@@ -124,7 +124,7 @@ void ComputeDigitRotations(LimbRecord& limb, const Matrix& frame) {
     }
 }
 
-void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, unsigned digits) {
+void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, unsigned digits, float weight) {
     const bool hasObject = HasLimbIKObjectMatrix(limb);
     const Matrix fromObject = ObjectFrame(limb, frame), endRotation = EndRotation(limb);
     Rotation toMount;
@@ -136,8 +136,9 @@ void ComputeLimbLinkRelativeRotations(LimbRecord& limb, const Matrix& frame, uns
         DigitRecord::Link& link = limb.current.pose.digits[digit].links[0];
         Rotation held = link.derivedRotation;
         if (hasObject) held = MatrixMultiplyQuat(fromObject, held);
-        link.rotation = held * toMount;
-        MirrorRotation(limb, link.rotation);
+        held = held * toMount;
+        MirrorRotation(limb, held);
+        link.rotation = weight < 1 ? SlerpAligned(link.rotation, held, weight) : held;
     }
 }
 

@@ -27,7 +27,7 @@ int FindLimbKeySpliceIndex(const LimbKeyList& list, int time) {
     const bool comesDown = list.records[key].footstepPhase == TouchDown && list.track->keys[key].time >= time;
     if (comesDown) return key;  // else it may stand on a footstep that stays
     const int inAir = FindPhase(list, key, InAir);
-    if (list.records[inAir].footstepPhase != InAir) return key + 1;
+    if (list.records[inAir].footstepPhase != InAir) return inAir + 1;
     const int touchDown = FindPhase(list, inAir, TouchDown);
     const bool isOnFootstep = list.records[touchDown].footstepPhase == TouchDown &&
                               list.track->keys[touchDown].footstepPeriodKind == 0;
@@ -39,25 +39,28 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
         destination.records.Edit(destination.records.size() - 1).footstepPhase = LiftOff;
     const int place = FindLimbKeySpliceIndex(destination, offset);
     int first = FindPhase(source, 0, TouchDown);
-    if (place >= int(destination.records.size()) && first > 0) --first;
     const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
+    int lifted = place - 1;
+    while (lifted > 0 && destination.records[lifted].footstepPhase == InAir) --lifted;
+    const auto isInSwing = [&](int i) {
+        return lifted < 0 || source.track->keys[i].time + offset > timeOf(lifted);
+    };
+    if (place >= int(destination.records.size()) && first > 0 && isInSwing(first - 1)) --first;
     const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : -1;
     destination.TruncateKeys(place);
     for (int i = first; i < int(source.records.size()); ++i)
         destination.AppendKey(source, i, source.track->keys[i].time + offset);
     if (place == 0 || place >= int(destination.records.size())) return;
 
-    // The swing that now ends sooner keeps its keys.
-    int start = place - 1;
-    while (start > 0 && destination.records[start].footstepPhase == InAir) --start;
-    // One that came down nowhere is half over at its last key.
-    const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - timeOf(start)) : formerEnd - timeOf(start);
-    const double ratio = double(timeOf(place) - timeOf(start)) / std::max(former, 1);
+    // The swing that now ends sooner keeps its keys. One that came down nowhere is half over at its last key.
+    const int start = timeOf(lifted);
+    const int former = formerEnd < 0 ? 2 * (timeOf(place - 1) - start) : formerEnd - start;
+    const double ratio = double(timeOf(place) - start) / std::max(former, 1);
     if (timeOf(place - 1) >= timeOf(place))
-        for (int i = start + 1; i < place; ++i)
-            destination.track->SetKeyTime(i, timeOf(start) + int((timeOf(i) - timeOf(start)) * ratio));
+        for (int i = lifted + 1; i < place; ++i)
+            destination.track->SetKeyTime(i, start + int((timeOf(i) - start) * ratio));
     // Without a swing the foot doesn't stay where it was either.
-    if (start == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
+    if (lifted == place - 1) destination.records.Edit(place).ikJoinedPivot = 0;
 }
 
 void ExtractLimbKeysInRange(const LimbKeyList& source, LimbKeyList& destination, int from, int firstStep,

@@ -285,6 +285,7 @@ class DestinationFileDialog {
         MixerMain& editor = GetMixerMain();
         EditorStep step(editor, text::OwnMotionToFile, UndoSources);
         const AssetUser file = ClipFile(path);
+        const ReplacedClips replaced(editor);
         const bool isReplaced = ReplaceSelectedClipSources(editor, clipReplacement.scope, file, load);
         if (isReplaced) {
             GetReservoir().ReloadMotionGroupsOfFile(file, load);
@@ -293,7 +294,7 @@ class DestinationFileDialog {
                     if (clip.selected) clip.TakeSourceRange();
                 });
             });
-            FitReplacedClips(editor);
+            replaced.Fit();
         } else {
             step.Cancel();
         }

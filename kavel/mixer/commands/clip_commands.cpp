@@ -55,20 +55,33 @@ void SetSelectedClipsTimeWarp(MixerMain& editor, bool on) {
     });
 }
 
-// The clips behind make room for one that became longer, and follow one that became shorter.
-void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
-    ForEachTrack(editor, [&](BaseMixer& mixer, MXtrackgroup&, MXtrack& track) {
+// The clips behind make room for one that became longer, and follow one that became shorter: so that it goes over into
+// the next one as before.
+void ResetClipsToSource(BaseMixer& mixer, const std::function<bool(const MXclip&)>& isMeant, bool keepLength,
+                        bool resetWeights, bool dropWarp) {
+    mixer.ForEachTrack([&](MXtrack& track) {
         bool found = false;
         track.ForEachClip([&](MXclip& clip) {
-            if (!clip.selected) return;
+            if (!isMeant(clip)) return;
             found = true;
-            const int start = clip.globstart;
-            const int longer = clip.ResetToSource(keepLength, resetWeights, dropWarp);
-            if (longer != 0) ForEachRow(track, [&](ClipRow& row) { ShiftClipsAfter(row, start, longer); });
+            const auto goesOver = [&] {
+                return track.tracktype == kTransitionTrack ? clip.GlobalInpoint() : clip.globend;
+            };
+            const int former = goesOver();
+            clip.ResetToSource(keepLength, resetWeights, dropWarp);
+            const int later = keepLength ? 0 : goesOver() - former, start = clip.globstart;
+            if (later != 0) ForEachRow(track, [&](ClipRow& row) { ShiftClipsAfter(row, start, later); });
         });
         if (!found) return;
         track.FindTransitions(false, true);
         mixer.SetDirty(track.tracktype == kTransitionTrack);
+    });
+}
+
+void ResetSelectedClipsToSource(MixerMain& editor, bool keepLength, bool resetWeights, bool dropWarp) {
+    const auto isSelected = [](const MXclip& clip) { return clip.selected != 0; };
+    editor.ForEachMixer([&](BaseMixer& mixer) {
+        ResetClipsToSource(mixer, isSelected, keepLength, resetWeights, dropWarp);
     });
 }
 

@@ -12,6 +12,7 @@
 #include "kavel/ui/motion_page.h"
 #include "kavel/ui/page_controls.h"
 #include "kavel/ui/spinner_edit.h"
+#include "platform/host/panels/fields.h"
 #include "platform/host/panels/spinner.h"
 #include "platform/windows/dialog.h"
 
@@ -91,7 +92,7 @@ class OptionsDialog {
     LRESULT Handle(unsigned message, WPARAM wParam) {
         switch (message) {
             case WM_COMMAND:
-                return Command(LOWORD(wParam));
+                return HIWORD(wParam) == EDIT_CHANGED ? 0 : Command(LOWORD(wParam));  // it would show the old text again
             case WM_CLOSE:
                 return Command(editor ? IDOK : IDCANCEL);
             default:

@@ -98,18 +98,34 @@ bool ReplaceSelectedClipSources(MixerMain& editor, int scope, const AssetUser& f
     return isReplaced;
 }
 
-void FitReplacedClips(MixerMain& editor) {
-    const ClipReplacement& replacement = clipReplacement;
-    if (replacement.length != KeepClipLength) {
-        ResetSelectedClipsToSource(editor, replacement.length == CutToClipLength, replacement.resetWeights,
-                                   replacement.dropTimeWarps);
-        return;
-    }
-    if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
+ReplacedClips::ReplacedClips(const MixerMain& editor) {
     editor.ForEachMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](const MXclip& clip) {
+            if (clip.selected) selected.insert(&clip);
+        });
+    });
+    ForEachSceneMixer([&](BaseMixer& mixer) {
+        mixer.ForEachClip([&](const MXclip& clip) { formerSources[&clip] = clip.source; });
+    });
+}
+
+bool ReplacedClips::Has(const MXclip& clip) const {
+    return selected.contains(&clip) || formerSources.at(&clip) != clip.source;
+}
+
+void ReplacedClips::Fit() const {
+    const ClipReplacement& replacement = clipReplacement;
+    ForEachSceneMixer([&](BaseMixer& mixer) {
+        if (replacement.length != KeepClipLength) {
+            ResetClipsToSource(mixer, [&](const MXclip& clip) { return Has(clip); },
+                               replacement.length == CutToClipLength, replacement.resetWeights,
+                               replacement.dropTimeWarps);
+            return;
+        }
+        if (!replacement.resetWeights && !replacement.dropTimeWarps) return;
         bool isChanged = false;
         mixer.ForEachClip([&](MXclip& clip) {
-            if (!clip.selected) return;
+            if (!Has(clip)) return;
             isChanged = true;
             clip.trimstart = clip.orgstart;
             clip.trimend = clip.orgend;
@@ -179,10 +195,11 @@ bool ReplaceClipSourcesWithFile(MixerMain& editor) {
     if (paths.empty() || paths[0].empty() || !AskHowToReplace(editor.windows.window)) return false;
     const AssetUser file = ClipFile(paths[0]);
     const WaitCursor wait;
+    const ReplacedClips replaced(editor);
     const bool isReplaced =
         tracks.rig ? ReplaceSelectedClipSources(editor, clipReplacement.scope, file, dialog.Chosen())
                    : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, file);
-    if (isReplaced) FitReplacedClips(editor);
+    if (isReplaced) replaced.Fit();
     return isReplaced;
 }
 
@@ -193,11 +210,12 @@ bool ReplaceClipSourcesFromReservoir(MixerMain& editor) {
     const SourceFile* chosen = ChooseFileGroup(editor.windows.window, tracks.rig > 0, clipReplacement);
     if (!chosen) return false;
     const WaitCursor wait;
+    const ReplacedClips replaced(editor);
     const bool isReplaced = tracks.rig
                                 ? ReplaceSelectedClipSources(editor, clipReplacement.scope, chosen->file,
                                                              *static_cast<const RsvrFileGroup*>(chosen))
                                 : ReplaceSelectedTavoClipSources(editor, clipReplacement.scope, chosen->file);
-    if (isReplaced) FitReplacedClips(editor);
+    if (isReplaced) replaced.Fit();
     return isReplaced;
 }
 

@@ -13,6 +13,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
+#include "kavel/plugin/transforms/carriers.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
@@ -117,7 +118,7 @@ void KavSlaveControl::TargetMoved() {
     // A rig tells of its keys itself, but neither of a pose without any nor of its figure.
     if (!FindRigMasterAbove(targetNode)) {
         kavel::SaveUndo(*master, 0);
-        if (limb >= 0) master->ik.ikObjectValidity[limb].SetEmpty();
+        if (limb >= 0) LetKeysFollow(*targetNode);
     }
     // Where no clip plays, the own motion begins, which holds on to the target.
     if (IsMotionFromClips(*master)) PlayClipsAnew(*master);

@@ -44,13 +44,7 @@ void AppendToTracks(KavMaster& master, ExtraTrack kind, Control* controller, boo
     }
     UpdateDependentIKObjectKeys(master);
     PoseRigAt(master, GetCOREInterface()->GetTime());  // which solves its own
-    if (subAnimOptions.enableSubAnims || !MayKeyInCurrentMode(master, false)) return;
-    // Parts without keys get some as soon as the tracks count, which mustn't wait for the edit of another rig.
-    subAnimOptions.enableSubAnims = 1;
-    ForgetPose(master);
-    PoseRigAt(master, GetCOREInterface()->GetTime());
-    subAnimOptions.enableSubAnims = 0;
-    UpdatePostMatrices(master, *master.records.record);  // the tracks have changed its sizes
+    KeyPartsWithExtraTracks(master);
 }
 
 struct EntryToSet {
@@ -162,6 +156,18 @@ float GetWayOfExtraTracks(KavMaster& rig, int limb, int t) {
         way += Length(move);
     }
     return way;
+}
+
+void KeyPartsWithExtraTracks(KavMaster& rig) {
+    if (subAnimOptions.enableSubAnims || !(rig.Flags() & Animatable::FLAG_RECORDED) || !MayKeyInCurrentMode(rig, false) ||
+        !HasExtraTracks(rig))
+        return;
+    subAnimOptions.enableSubAnims = 1;
+    ForgetPose(rig);
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
+    subAnimOptions.enableSubAnims = 0;
+    UpdatePostMatrices(rig, *rig.records.record);  // the tracks have changed its sizes
+    ForgetPose(rig);
 }
 
 void ClearAllSubAnimKeys(KavMaster& rig) {

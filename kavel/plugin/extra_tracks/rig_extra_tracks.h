@@ -5,6 +5,9 @@ namespace kavel {
 
 class KavMaster;
 
+// In an edit of the rig while a mode of another one hides the tracks. Parts without keys get some as soon as the tracks
+// count, which mustn't wait for the edit that ends the mode.
+void KeyPartsWithExtraTracks(KavMaster& rig);
 void ClearAllSubAnimKeys(KavMaster& rig);
 // How far they may take the end of a limb at a time: 0 without any.
 float GetWayOfExtraTracks(KavMaster& rig, int limb, int t);

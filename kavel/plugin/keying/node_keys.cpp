@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kavel/engine/keys/part_ids.h"
-#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -20,23 +19,6 @@
 #include "platform/host/edit/scripted_change.h"
 
 namespace kavel {
-namespace {
-
-// A prop's keys know where it is on each hand, for the key at which it changes hands. They must not jump
-// there when a hand comes another way.
-void FollowEditedParents(SkeletonRecord& record, int part) {
-    const bool movesProps =
-        IsArmGroupPartId(part) || IsPropPartId(part) || IsBodyTrackPartId(part) || part == part::Spine;
-    if (!movesProps || record.layerBelow) return;
-    for (int i = 0; i < 3; ++i) {
-        PropKeyList& keys = record.props[i].keys;
-        if (!record.propExists[i] || keys.records.empty()) continue;
-        const KeptPosture shown(record);
-        RecomputePropKeyOffsets(record, keys, 0, int(keys.records.size()));
-    }
-}
-
-}  // namespace
 
 NodeKeys::NodeKeys(const KavSlaveControl& control) {
     KavMaster* master = control.master;
@@ -71,7 +53,6 @@ void NodeKeys::SetTime(Key& key, int time) const {
 
 void FollowPartBetweenKeys(KavMaster& master, int part) {
     if (DoKeysMoveBody(part)) UpdateAllIKObjectKeys(master);
-    FollowEditedParents(*master.records.record, part);
 }
 
 bool IsMotionFromClips(const KavMaster& master) {

@@ -13,6 +13,7 @@
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
+#include "kavel/plugin/extra_tracks/rig_extra_tracks.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
@@ -42,6 +43,7 @@ std::vector<RigListener>& Listeners() {
 void TellRigChanged(KavMaster& rig, RigChange change) {
     ForgetPose(rig);
     rig.evaluation.presentPose.reset();
+    if (rig.records.record) KeyPartsWithExtraTracks(rig);
     TellPosedRigChanged(rig, change);
 }
 

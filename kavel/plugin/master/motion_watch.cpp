@@ -77,8 +77,7 @@ MotionWatch::Surroundings MotionWatch::LookAround() const {
     now.layer = master.records.record->layerNumber;  // its keys tell where a hand or foot is held
     // Clips and mixes are told of.
     if (now.source) now.told = CountToldChanges();
-    const Matrix3 place =
-        IsCarriedByParent(master) ? master.placement.axisMatrix : GetPlacement(*master.records.record);
+    const Matrix3 place = GetOwnPlacement(master);
     std::copy_n(&place.m[0][0], now.place.size(), now.place.begin());
     return now;
 }

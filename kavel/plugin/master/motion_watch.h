@@ -28,8 +28,10 @@ class SceneWatch : public ReferenceMaker {
     void SetReference(int i, ReferenceTarget* target) override;
     int NotifyRefChanged(Interval changed, ReferenceTarget* target, unsigned part, int message) override;
 
-  private:
+  protected:
     std::vector<ReferenceTarget*> watched;
+
+  private:
     bool isChanged = true;
 };
 

@@ -33,6 +33,7 @@
 #include "kavel/plugin/resources.h"
 #include "kavel/plugin/transforms/drag_keying.h"
 #include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/animate.h"
 
@@ -226,12 +227,15 @@ void KeyMovedPart(KavMaster& rig, int part, int link, int t) {
     if (std::exchange(rig.edits.moveRecorded, 0)) AgeLinkStates(rig);
     if (std::exchange(rig.edits.comRefitPending, 0)) RefitBodyKeys(rig, part, link);
     const bool isPosed = std::exchange(rig.edits.editedDuringDrag, 0) && !rig.records.record->figureMode;
-    if (isPosed && Animating() && !modeSwitches.moveAllMode) {
+    const bool isKeyed = isPosed && Animating() && !modeSwitches.moveAllMode;
+    if (isKeyed) {
         MakeRotationsContinuous(*rig.records.record);
         Evaluate(rig);
         if (!SetPartKeyNow(rig)) TakeRefusedDragBack(rig, false);
     }
-    if (!rig.records.record->layerBelow) rig.records.record->evaluatedAtTime = 0;
+    if (rig.records.record->layerBelow) return;
+    rig.records.record->evaluatedAtTime = 0;
+    if (isKeyed) ForgetPose(rig);  // the keys say it now, also where props are that change hands
 }
 
 }  // namespace kavel

@@ -20,6 +20,7 @@
 #include "kavel/plugin/layers/layer_queries.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/carriers.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/transforms/shown_pose.h"
 #include "kavel/plugin/undo/rig_undo.h"
@@ -221,6 +222,10 @@ bool IsCarriedByParent(KavMaster& master) {
     return centre && centre->Parent() && !centre->Parent()->IsRoot();
 }
 
+Matrix3 GetOwnPlacement(KavMaster& master) {
+    return IsCarriedByParent(master) ? master.placement.axisMatrix : GetPlacement(*master.records.record);
+}
+
 bool IsAskingForPlaces(const KavMaster& master) {
     return master.ik.beingRead != 0;
 }
@@ -270,6 +275,7 @@ bool AskedPlaces::WereKnown() const {
 }
 
 void ReadFollowedNodes(KavMaster& master, int t) {
+    WatchCarriers(master);
     const ReadingScene reading(master, kAll);
     UpdateIKObjectMatrices(master, t);
     ReadHeadTarget(master, t);

@@ -27,6 +27,7 @@ Point3 GetInPlaceOffset(const KavMaster& master);
 bool PlaceRecord(SkeletonRecord& record, const Matrix3& world);
 Matrix3 GetPlacement(const SkeletonRecord& record);
 bool IsCarriedByParent(KavMaster& master);
+Matrix3 GetOwnPlacement(KavMaster& master);  // beside the parent that carries the rig; else in the scene
 // From the rig's record to the scene, where the current posture is shown. Figures are edited without it.
 Matrix3 GetRigFrame(KavMaster& master);
 

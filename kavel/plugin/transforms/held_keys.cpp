@@ -29,6 +29,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/notification_state.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/limbs_in_place.h"
 #include "kavel/plugin/transforms/post_mat_manager.h"
@@ -331,6 +332,9 @@ void UpdateDependentIKObjectKeys(KavMaster& master) {
     }
     for (const auto& [rig, i] : unsolved)
         if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
+    FollowHandsOfProps(master);
+    for (const auto& [rig, i] : unsolved)
+        if (rig != &master) FollowHandsOfProps(*rig);
 }
 
 }  // namespace kavel

@@ -5,13 +5,13 @@
 #include "kavel/engine/keys/file_reading.h"
 #include "kavel/engine/keys/key_records.h"
 #include "kavel/engine/math/matrices.h"
+#include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/two_bone_ik.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/host_axes.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
-#include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/link_transforms.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/prop_keys.h"
@@ -25,7 +25,6 @@
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/transforms/edited_posture.h"
-#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_object_scales.h"
 #include "kavel/plugin/transforms/part_moves.h"
 #include "kavel/plugin/transforms/whole_rig_moves.h"
@@ -91,16 +90,18 @@ class PartMove {
         }
     }
 
-    // The hand or foot goes along with the move, and the elbow or knee turns with the limb.
+    // The hand or foot goes along with the move, and the elbow or knee turns with the limb. A hand turns with its
+    // forearm, unless it is held or an extra track moves it: then it stays turned as it is, like a foot.
     void MoveLimbEnd(LimbRecord& limb) {
         LimbKeyRecord& pose = limb.current;
+        const Matrix hand = limb.hand.worldMatrix;
         Vec step = v;
         TurnInto(limb.baseWorld, step);
         const Vec goal = pose.endPosition + step;
         pose.pole = RotateByArc(goal, pose.endPosition, pose.pole);
         pose.endPosition = goal;
         SolveLimbIK(limb);
-        if (!IsLegLimb(limb) && pose.ikBlend > 0) KeepHandOrientation(limb);
+        if (!IsLegLimb(limb)) TurnHandBack(limb, hand, master.evaluation.beingPosed ? 1 : pose.ikBlend);
         UpdateTarget(limb);
         keyToolOptions.keyWholeLimb = 1;
     }
@@ -129,13 +130,11 @@ class PartMove {
         limb.current.ikTarget = limb.baseWorld * limb.current.endPosition;
     }
 
-    void KeepHandOrientation(LimbRecord& arm) {
-        if (GetIKObject(master, part & ~2))
-            GetIKObjectTM(master, t, part & ~2);
-        else
-            arm.limbMatrix = {};
+    void TurnHandBack(LimbRecord& arm, const Matrix& hand, float weight) {
         UpdateLimbLinkMatrices(arm, record.scaledDisplay);
-        UpdateLimbTargetRotation(arm, arm.lastLinkWorld, record.rootMatrix, true);
+        const Matrix turn = InverseRigid(arm.lastLinkWorld) * hand;
+        Rotation& rotation = arm.current.pose.rotation;
+        rotation = SlerpAligned(rotation, MatrixToQuat(turn), weight);
     }
 
     Result MoveLimb() {
@@ -190,9 +189,7 @@ class PartMove {
             ComputeLegLengths(record);
             if (record.figureMode) master.figure.figureResized = 1;
         } else {
-            UpdateLimbLinkMatrices(limb, record.scaledDisplay);
-            const Matrix turn = InverseRigid(limb.lastLinkWorld) * hand;
-            pose.pose.rotation = MatrixToQuat(turn);
+            TurnHandBack(limb, hand, 1);
         }
         if (!record.scaledDisplay) UpdateAllNodeObjectScales(master, true);
     }

@@ -190,6 +190,7 @@ RigSnapshot::RigSnapshot(KavMaster& master, bool withMocapRecords)
       mixerMode(master.modes.mixerMode),
       ownMotion(master.modes.ownMotion),
       presentPose(master.evaluation.presentPose),
+      showsEditedPose(master.records.record && ShowsEditedPose(master)),
       chainTwistBias(keyToolOptions.chainTwistBias),
       mocap(SaveMocapImportState(withMocapRecords)) {
     for (const Matrix* place : master.sources.mixer->Places()) mixPlaces.push_back(*place);
@@ -225,7 +226,7 @@ bool RigSnapshot::IsStateOf(KavMaster& master) const {
     const RigRecords& records = master.records;
     SkeletonRecord* const ownRecord = OwnRecord(master.records);
     if (!own || !ownRecord || ShowsOther(records) != (shown != nullptr) || floatingFootsteps) return false;
-    if (presentPose != master.evaluation.presentPose || ShowsEditedPose(master)) return false;
+    if (presentPose != master.evaluation.presentPose || showsEditedPose || ShowsEditedPose(master)) return false;
 
     const std::vector<int*> places = ListSwitches(master);
     for (size_t i = 0; i < places.size(); ++i) {

@@ -85,6 +85,7 @@ struct RigSnapshot {
     int mixerMode;
     std::shared_ptr<const SkeletonRecord> ownMotion;
     std::shared_ptr<const PresentPose> presentPose;
+    bool showsEditedPose;  // which any edit may drop
     std::vector<int> switches;  // as ListSwitches names them
     float chainTwistBias;
     std::unique_ptr<LayersCopy> floatingFootsteps;  // of a paste that isn't dropped yet

@@ -105,6 +105,7 @@ class ForgottenChange : public RestoreObj {
   public:
     explicit ForgottenChange(const KavMasterRest& record, KavMaster& rig)
         : record(record), master(&rig), depth(theHold.Depth()), former(rig) {
+        if (rig.records.record) formerPlace = GetOwnPlacement(rig);
         ListenToRigs(OnRigChanged);
         Waiting().push_back(this);
     }
@@ -120,7 +121,9 @@ class ForgottenChange : public RestoreObj {
         if (isTold || !isOver || !IsShown(rig) || rig->life.beingCreated || !record.SavedRecord()) return;
         const Look look(*rig);
         const bool hasOtherLook = look.HasOtherPages(former) || look.HasOtherTracks(former);
-        if (!hasOtherLook && FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty()) return;
+        const bool isElsewhere = !GetOwnPlacement(*rig).Equals(formerPlace, 0);  // with the same keys
+        if (!hasOtherLook && !isElsewhere && FindMotionChanges(*record.SavedRecord(), *rig->records.record).empty())
+            return;
         const RigChange change = hasOtherLook ? RigChange::Structure : RigChange::Motion;
         ShowsEditedPose(*rig) ? TellPosedRigChanged(*rig, change) : TellRigChanged(*rig, change);
     }
@@ -139,6 +142,7 @@ class ForgottenChange : public RestoreObj {
     WeakReference master;
     int depth;
     Look former;
+    Matrix3 formerPlace;
     bool isTold = false;
 };
 

@@ -6,21 +6,27 @@
 #include <vector>
 
 #include "kavel/engine/keys/io_processor.h"
+#include "kavel/engine/rig/all_key_lists.h"
 #include "kavel/engine/rig/motion_changes.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/motions/scene_motion.h"
+#include "kavel/plugin/undo/rig_snapshot.h"
 #include "platform/host/files/scene_stream.h"
 
 namespace kavel {
 namespace {
 
-// What a scene keeps of all layers.
-std::vector<std::uint8_t> Write(SkeletonRecord& record) {
+// What a scene keeps of all layers beside their keys, which are long and compared already.
+std::vector<std::uint8_t> WriteWithoutKeys(const SkeletonRecord& record) {
+    const LayersCopy copy(record);
     ISave save;
     FileStream.SaveFileState();  // the edit may be the loading of a file
-    for (SkeletonRecord& layer : LayersOf(record)) WriteMotionToScene(layer, save, true);
+    for (SkeletonRecord& layer : LayersOf(*copy.current)) {
+        ForEachKeyList(layer, [](auto& list) { list.Clear(); });
+        WriteMotionToScene(layer, save, true);
+    }
     FileStream.RestoreFileState();
     return save.TakeBytes();
 }
@@ -32,18 +38,20 @@ bool IsSame(const BitArray& a, const BitArray& b) {
     return true;
 }
 
-bool HasSameSelection(const KeyTrack& a, const KeyTrack& b) {
+// What moves nothing.
+bool HasSameMarks(const KeyTrack& a, const KeyTrack& b) {
     return std::equal(a.keys.begin(), a.keys.end(), b.keys.begin(), b.keys.end(), [](const Key& x, const Key& y) {
-        return &x == &y || (x.selected == y.selected && IsSame(x.linkSelected, y.linkSelected));
+        return &x == &y || (x.selected == y.selected && x.footstepLocked == y.footstepLocked && x.carried == y.carried &&
+                            IsSame(x.linkSelected, y.linkSelected));
     });
 }
 
-bool HasSameSelection(const SkeletonRecord& a, const SkeletonRecord& b) {
+bool HasSameMarks(const SkeletonRecord& a, const SkeletonRecord& b) {
     const FootprintTrack &x = a.footsteps, &y = b.footsteps;
     if (!IsSame(x.startSelected, y.startSelected) || !IsSame(x.endSelected, y.endSelected)) return false;
     for (int part = -1; NextPartId(a, part);) {
         const KeyTrack *track = GetPartKeyTrack(a, part), *other = GetPartKeyTrack(b, part);
-        if (track && other && !HasSameSelection(*track, *other)) return false;
+        if (track && other && !HasSameMarks(*track, *other)) return false;
     }
     return true;
 }
@@ -51,7 +59,7 @@ bool HasSameSelection(const SkeletonRecord& a, const SkeletonRecord& b) {
 // What the scene keeps elsewhere.
 bool IsSameLayer(const SkeletonRecord& a, const SkeletonRecord& b) {
     return a.layerNumber == b.layerNumber && a.talentFigMode == b.talentFigMode && a.clipEdited == b.clipEdited &&
-           a.rootMatrix == b.rootMatrix && !std::strcmp(a.layerName, b.layerName) && HasSameSelection(a, b);
+           a.rootMatrix == b.rootMatrix && !std::strcmp(a.layerName, b.layerName) && HasSameMarks(a, b);
 }
 
 }  // namespace
@@ -63,7 +71,7 @@ bool AreLayersUnchanged(SkeletonRecord& before, SkeletonRecord& now) {
         if (!IsSameLayer(former, *layer)) return false;
         layer = layer->layerAbove;
     }
-    return Write(before) == Write(now);
+    return WriteWithoutKeys(before) == WriteWithoutKeys(now);
 }
 
 }  // namespace kavel

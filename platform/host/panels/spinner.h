@@ -23,6 +23,7 @@ enum SpinnerKind {
 class ISpinnerControl : public CustomControl {
   public:
     void AttachEdit(HWND edit, int kind);
+    HWND Edit() const { return edit; }
     void SetRange(double low, double high, int clamp = 1);  // clamp 0: the present value stays, even outside
     void SetStep(float step);          // per click or pixel
     void SetAutoStep(bool on = true);  // the step grows with the value

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <sstream>
+#include <vector>
 
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -67,6 +68,26 @@ TEST_F(Recordings, StandOnFootsteps) {
         const size_t keys = rig.records.record->arms[0].keys.records.size();
         EXPECT_TRUE(reduces ? keys < 35 : keys >= 70) << keys;
     }
+}
+
+TEST_F(Recordings, KeepTheirFeetWhereTheyAreWhenTheBodyGetsAKey) {
+    Record(RecordedPerson());
+    MocapImport& import = GetMocapImport();
+    import.fsExtractionMode = import.reduceKeys = 1;
+    for (CapturePart leg : {CapturePart::LeftLeg, CapturePart::RightLeg}) import.Of(leg).tolerance = 10;  // few keys
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto look = [&] {
+        std::vector<Point3> feet;
+        for (int frame = 0; frame < 70; ++frame)
+            for (int leg : {part::LeftLeg, part::RightLeg}) feet.push_back(Place(rig, leg, 2, frame));
+        return feet;
+    };
+    const std::vector<Point3> before = look();
+    rig.SetKey(10 * TICKS, rig.GetNode(part::Pelvis, 0), 0, 0, 0);
+    const std::vector<Point3> after = look();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(Length(after[i] - before[i]), 0.02f) << "at frame " << i / 2;
 }
 
 TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {

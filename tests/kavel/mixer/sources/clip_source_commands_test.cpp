@@ -11,9 +11,11 @@
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/mixer/commands/clip_commands.h"
 #include "kavel/mixer/commands/mixer_commands.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/mixer/resources.h"
+#include "kavel/mixer/sources/clip_replacement.h"
 #include "kavel/mixer/sources/file_group_dialogs.h"
 #include "kavel/mixer/sources/reservoir.h"
 #include "kavel/mixer/sources/reservoir_window.h"
@@ -226,6 +228,32 @@ TEST_F(ClipSourceCommands, MakeAMotionThatCanBeRepeatedOfATransition) {
     const auto first = feetAt(0), last = feetAt(GetMotionEndTime(loop));
     constexpr float kHalfAFrame = 3;  // the clips don't lie on whole ones
     for (int leg : {0, 1}) EXPECT_LT(Distance(first[leg], last[leg]), kHalfAFrame) << leg;
+}
+
+TEST_F(ClipSourceCommands, LeaveTransitionsWhenAClipTakesItsSourcesLength) {
+    for (const bool keepsLength : {false, true}) {
+        MXclip &clip = *Track().rowB[0], &next = *Track().rowA[1];
+        Track().rowA[0]->selected = 0;
+        clip.selected = 1;
+        clip.ScaleClip(0.5f);
+        next.MoveClip(clip.GlobalInpoint() - next.globstart);
+        const int start = clip.globstart, length = next.GlobalOutpoint() - clip.GlobalInpoint();
+        ResetSelectedClipsToSource(GetMixerMain(), keepsLength, false, false);
+        EXPECT_NEAR(clip.globstart, start, 160) << keepsLength;
+        EXPECT_NEAR(next.GlobalOutpoint() - clip.GlobalInpoint(), length, 160) << keepsLength;
+    }
+}
+
+TEST_F(ClipSourceCommands, GiveTheFilesLengthToAllClipsThatPlayedIt) {
+    clipReplacement = {.scope = ClipsOfSource, .length = TakeSourceLength};
+    User::ChooseFile({run});
+    User::InDialog(replace_clips_dialog::Dialog, [](HWND dialog) { EXPECT_TRUE(User::Press(dialog, 1)); });
+    HandleCommand(GetMixerMain(), mixer_menu::ReplaceByFile);
+    clipReplacement = {};
+    Track().ForEachClip([&](const MXclip& clip) {
+        EXPECT_EQ(clip.source, Track().rowA[0]->source);
+        EXPECT_EQ(clip.globend - clip.globstart, clip.orgend - clip.orgstart) << clip.selected;
+    });
 }
 
 TEST_F(ClipSourceCommands, CancelledLeaveNothingBehind) {

@@ -74,4 +74,22 @@ TEST_F(MotionWithExtraTracks, HasFeetWhereTheWalkHadThem) {
     for (size_t i = 0; i < walked.size(); ++i) EXPECT_LT(Length(walking[i] - walked[i]), 1.5f) << i;
 }
 
+// Else it would jump at the key where it is held first.
+TEST_F(MotionWithExtraTracks, KeepsAMovedHandTurnedHeldOrNot) {
+    KavMaster& rig = MakeMovingRig();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    rig.SetPlantedKey(0, hand);
+    const int times[] = {0, GetTicksPerFrame(), 15 * GetTicksPerFrame()};
+    std::vector<Matrix3> before;
+    for (int t : times) before.push_back(hand->WorldMatrix(t));
+    const std::unique_ptr<Control> position{CreateInterpPosition()};
+    rig.CreatePosSubAnims(position.get(), true);
+    rig.SetPosSubAnim(Point3(0, 0, 8), 0, hand, false);
+    for (size_t i = 0; i < before.size(); ++i) {
+        Matrix3 moved = before[i];
+        moved.SetTranslation(moved.Translation() + Point3(0, 0, 8));
+        EXPECT_TRUE(hand->WorldMatrix(times[i]).Equals(moved, 0.01f)) << i;
+    }
+}
+
 }  // namespace

@@ -240,6 +240,8 @@ TEST_F(Undo, HasNoStepForAnEditThatChangesNothing) {
         {"a layer's name", true, [&] { std::strcpy(record.layerName, "Ground"); }},
         {"twist", true, [&] { rig.SetTwistBias(part::LeftThighTwist, 0.7f); }},
         {"a pose without a key", true, [&] { rig.SetKavelRotation(Quat(0, 0, 0.6f, 0.8f), 0, foot, 0); }},
+        {"that pose dropped", true, [&] { TellRigChanged(rig, RigChange::Motion); }},
+        {"the pose of the keys", false, [&] { TellRigChanged(rig, RigChange::Motion); }},
     };
     for (const auto& [what, isChange, apply] : EDITS) {
         const unsigned steps = theHold.StepsMade();

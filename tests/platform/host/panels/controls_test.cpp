@@ -79,9 +79,9 @@ TEST_F(Controls, ASpinnerTellsOfDragsClicksAndTypingButNotOfChangesByProgram) {
     EXPECT_TRUE(HostUser::Spin(page, SPINNER, {-4}, false));  // the dialog restores the value
     EXPECT_EQ(Heard(), "down2.0 6 up2.0 ");
     EXPECT_TRUE(HostUser::TypeValue(page, SPINNER, "3"));
-    EXPECT_EQ(Heard(), "3 ");
+    EXPECT_EQ(Heard(), "command1.768 3 return1.0 ");
     EXPECT_TRUE(HostUser::TypeValue(page, SPINNER, "no number"));
-    EXPECT_EQ(Heard(), "");
+    EXPECT_EQ(Heard(), "command1.768 return1.0 ");
     EXPECT_EQ(TextOf(EDIT), "3");
     EXPECT_TRUE(User::Press(page, SPINNER));  // a click in the middle: one step down
     EXPECT_EQ(Heard(), "down2.0 2 up2.1 ");

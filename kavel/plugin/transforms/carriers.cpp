@@ -1,0 +1,63 @@
+#include "kavel/plugin/transforms/carriers.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "kavel/plugin/master/master.h"
+#include "kavel/plugin/master/motion_watch.h"
+#include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/held_keys.h"
+#include "kavel/plugin/undo/rig_undo.h"
+#include "platform/host/edit/hold.h"
+#include "platform/host/scene/node.h"
+
+namespace kavel {
+namespace {
+
+// Of all rigs together.
+class CarrierWatch : public SceneWatch {
+  public:
+    void Add(INode* node) {
+        if (std::ranges::count(watched, node) > 0) return;
+        RestoreReference(int(std::ranges::find(watched, nullptr) - watched.begin()), node);
+    }
+    int NotifyRefChanged(Interval, ReferenceTarget* target, unsigned, int message) override {
+        if (message == MESSAGE_CHANGED && target) LetKeysFollow(static_cast<INode&>(*target));
+        return REFERENCE_SUCCEEDED;
+    }
+};
+
+// Rigs tell of themselves.
+void WatchNodesAbove(INode* node) {
+    static CarrierWatch watch;
+    while (node && (node = node->Parent()) && !node->IsRoot()) {
+        if (KavMaster* rig = GetNodeMaster(node))
+            node = rig->GetNode(part::Horizontal, 0);
+        else
+            watch.Add(node);
+    }
+}
+
+}  // namespace
+
+void WatchCarriers(KavMaster& rig) {
+    if (std::ranges::none_of(rig.ik.ikObjects, std::identity())) return;
+    WatchNodesAbove(rig.GetNode(part::Horizontal, 0));
+    for (INode* object : rig.ik.ikObjects) WatchNodesAbove(object);
+}
+
+void LetKeysFollow(INode& moved) {
+    if (theHold.RunningRecords()) return;  // the keys come back as they were
+    const auto isTakenAlong = [&moved](INode* node) {
+        while (node && node != &moved) node = node->Parent();
+        return node != nullptr;
+    };
+    for (KavMaster* rig : CollectSceneRigs()) {
+        if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
+            continue;
+        SaveUndoOfHoldingRigs(*rig);
+        for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) LetHeldKeysWait(*holding);
+    }
+}
+
+}  // namespace kavel

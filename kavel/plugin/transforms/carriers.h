@@ -1,0 +1,15 @@
+// Objects that carry rigs, or what hands and feet hold: a door moves its handle, a cart its rider. The host tells of
+// the object that moves, not of what hangs from it, while keys that hold on to that are solved for one place.
+#pragma once
+
+class INode;
+
+namespace kavel {
+
+class KavMaster;
+
+void WatchCarriers(KavMaster& rig);  // by whoever reads where they are
+// The keys of all limbs that the node takes along, or that hold on to such, are solved when their rigs are posed next.
+void LetKeysFollow(INode& moved);
+
+}  // namespace kavel
