@@ -20,6 +20,7 @@
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/rig_selection.h"
+#include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "kavel/ui/page_controls.h"
 
@@ -119,6 +120,7 @@ void SetLimbAnchor(KavMaster& rig, int part) {
     // Undo brings back the limb as it was before its anchor was switched.
     const int isAnchored = limb.holdFlag;
     limb.holdFlag = !isAnchored;
+    PoseRigAt(rig, GetCOREInterface()->GetTime());
     const RigEdit step(rig, text::AnchorUndo);
     limb.holdFlag = isAnchored;
 

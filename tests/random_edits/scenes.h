@@ -197,6 +197,7 @@ inline const std::vector<std::vector<std::string>> kScenes = {
      "kavel.setEulerActive (kavel.getNode ada #larm) #xyz",
      "kavel.setEulerActive (kavel.getNode ada #lleg) #zyx"},
     {"ball = newBox [9, 9, 9]; ball.name = \"Ball\"; ball.position = [40, 30, 110]"},
+    {"cart = newBox [30, 30, 9]; cart.name = \"BallCart\"; attach ball cart", "", ""},
     {"stage()", "", ""},
     {"share", "", ""},
     {"copies = kavel.createCopyCollection $rig \"Copies\"; pose = kavel.copyKavPose $rig copies #snapNone; "

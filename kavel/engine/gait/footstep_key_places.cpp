@@ -7,10 +7,10 @@
 #include "kavel/engine/gait/footstep_keys.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_key_timing.h"
+#include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/airborne_period.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "platform/host/core/scene_time.h"
 
 namespace kavel {
 namespace {
@@ -63,14 +63,13 @@ std::vector<int> GetTransitionTimes(const FootprintTrack& footsteps) {
 template <typename List>
 void ApplyKeyFootstepPhasesToTrack(List& list, const FootprintTrack& footsteps, const std::vector<int>& times) {
     const int count = int(times.size());
-    const int frame = GetTicksPerFrame();
     for (int i = 0; i < list.track->GetNumKeys(); ++i) {
         const Key& key = list.track->keys[i];
         const int index = key.footstepIndex;
         if (index < 0 || index >= count) continue;
         const int start = times[index], end = times[std::min(index + 1, count - 1)];
         if (start == kGone || end == kGone) continue;
-        const int length = frame + end - start;
+        const int length = kGaitFrame + end - start;
         const bool stays = i > 0 && key.footstepLocked == 0 && adaptLocks[AdaptLockTime] &&
                            length != footsteps.savedTransitions[index].length && index != count - 1;
         if (stays) continue;

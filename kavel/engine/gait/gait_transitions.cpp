@@ -66,10 +66,11 @@ std::vector<GaitTransition> BuildTransitions(const StepList sideLists[2], int st
         transition.slot1 = sweeps[1].LastSlot();
         transitions.push_back(transition);
     }
+    // Keys keep their part of a transition. So the frame behind it is the same one at every rate.
     for (size_t i = 0; i < transitions.size(); ++i)
         transitions[i].length = i + 1 < transitions.size()
-                                    ? transitions[i + 1].time - transitions[i].time + frame
-                                    : kLastTransitionFrames * frame;
+                                    ? transitions[i + 1].time - transitions[i].time + kGaitFrame
+                                    : kLastTransitionFrames * kGaitFrame;
     return transitions;
 }
 
@@ -114,7 +115,7 @@ std::vector<StepSegment> BuildSegments(const std::vector<GaitTransition>& transi
         segment.phase0 = PhaseAtTransition(0, before, support);
         segment.phase1 = PhaseAtTransition(1, before, support);
         segments.push_back(segment);
-        const int length = transition.length - GetTicksPerFrame();
+        const int length = transition.length - kGaitFrame;
         int middle = length / 2;
         // Over feet that stand long the body is still from this time on, until as long before they go.
         const bool lands = segment.phase0 == TouchDown && segment.phase1 == TouchDown;

@@ -100,17 +100,26 @@ static bool DoToesDiffer(const LimbRecord& leg, const LimbRecord& old, float rat
     return false;
 }
 
+// In proportion to its leg.
+static bool DoesFootDiffer(const LimbRecord& leg, const LimbRecord& old, bool withToes) {
+    const float ratio = RatioTo(old.totalLength, leg.totalLength);
+    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
+    return leg.hand.digitCount != old.hand.digitCount ||
+           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
+           std::abs(solesApart) > SAME_PLACE * leg.totalLength || (withToes && DoToesDiffer(leg, old, ratio));
+}
+
 // Also when the other one alone has grown.
 static bool DoesLegDiffer(const SkeletonRecord& record, const LimbRecord& leg, const LimbRecord& old,
                           float ratioOfFirst) {
     // In free form one more needs no refit.
     if (old.hasExtraLink != leg.hasExtraLink && (old.hasExtraLink || !record.freeForm)) return true;
-    const float ratio = RatioTo(old.totalLength, leg.totalLength);
-    const float solesApart = leg.hand.size[AnkleHeight] - old.hand.size[AnkleHeight] * ratio;
-    return leg.hand.digitCount != old.hand.digitCount || !IsOne(ratio / ratioOfFirst) ||
-           leg.hand.digits[0].linkCount != old.hand.digits[0].linkCount ||
-           std::abs(solesApart) > SAME_PLACE * leg.totalLength ||
-           (!record.freeForm && DoToesDiffer(leg, old, ratio));
+    return !IsOne(RatioTo(old.totalLength, leg.totalLength) / ratioOfFirst) ||
+           DoesFootDiffer(leg, old, !record.freeForm);
+}
+
+bool DoFeetDiffer(const SkeletonRecord& record, const FormerFigure& former) {
+    return DoesFootDiffer(record.legs[0], former.legs[0], true) || DoesFootDiffer(record.legs[1], former.legs[1], true);
 }
 
 bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {

@@ -375,8 +375,9 @@ void RefitMotionAfterFigureChange(SkeletonRecord& record, const FormerFigure& fo
     RefreshTurnAngles(record);
     if (!swings) return;
     swings->Restore();
-    // On footsteps that don't grow with the figure feet swing otherwise.
-    if (!scaleAll) LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
+    // Feet of another build, and on footsteps that don't grow with the figure, swing otherwise.
+    if (!scaleAll || DoFeetDiffer(record, former))
+        LiftSwingingFeet(record, 0, record.motionEndFrame, Swings::Edited);
 }
 
 const FormerFigure& StoreFormerFigure(const SkeletonRecord& record) {

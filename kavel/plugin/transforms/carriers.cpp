@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <functional>
 
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_watch.h"
 #include "kavel/plugin/master/rig_lookup.h"
+#include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/held_keys.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/edit/hold.h"
@@ -56,7 +58,10 @@ void LetKeysFollow(INode& moved) {
         if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
             continue;
         SaveUndoOfHoldingRigs(*rig);
-        for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) LetHeldKeysWait(*holding);
+        for (KavMaster* holding : CollectRigsThatHoldOn(*rig)) {
+            LetHeldKeysWait(*holding);
+            if (IsMotionFromClips(*holding)) PlayClipsAnew(*holding);  // where none plays, their own motion begins
+        }
     }
 }
 

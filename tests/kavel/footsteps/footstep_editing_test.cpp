@@ -24,6 +24,7 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/master/motion_range.h"
 #include "kavel/plugin/modes/figure_mode.h"
+#include "platform/host/core/scene_time.h"
 #include "platform/host/edit/drag.h"
 #include "platform/host/host_user.h"
 #include "platform/windows/user.h"
@@ -129,6 +130,21 @@ TEST_F(WalkingRig, SwingsItsArmsRightRoundAfterEveryEdit) {
         EXPECT_NEAR(arm.records[turned].upperEuler[2], after, 0.01f);
         EXPECT_NEAR(arm.records.back().upperEuler[2], after, 1);
     }
+}
+
+// They would come a little nearer to one another with each change of the rate.
+TEST_F(WalkingRig, KeepsTheTimesOfItsKeysAtAnotherFrameRate) {
+    const auto timesBeforeTheEdit = [this] {
+        std::vector<int> times;
+        for (const Key& key : rig.records.record->horizontalKeys.track->keys)
+            if (key.time < Track().EntryOf(6).start) times.push_back(key.time);
+        return times;
+    };
+    const std::vector<int> before = timesBeforeTheEdit();
+    SetFrameRate(60);
+    Select(9, 9);
+    HostUser::DragKeys(&Control(), {2 * FRAME});
+    EXPECT_EQ(timesBeforeTheEdit(), before);
 }
 
 // The body is still behind it then, and comes down.

@@ -54,6 +54,19 @@ TEST_F(Anchors, KeepHandsAndFeetWhereTheyAreWhileTheBodyMoves) {
     }
 }
 
+TEST_F(Anchors, TakeThePostureOfThePresentTime) {
+    KavMaster& walking = MakeWalkingRig();
+    core->SetTime(MIDDLE);
+    for (int part : {part::LeftArm, part::RightArm}) {
+        INode* hand = walking.GetNode(part, 3);
+        const Point3 place = PlaceOf(hand);
+        hand->WorldMatrix(2 * TicksPerSecond);  // the rig plays
+        GetLimbRecordOfPart(*walking.records.record, part)->holdFlag = 1;
+        SetLimbAnchor(walking, part);
+        EXPECT_LT(Length(PlaceOf(hand) - place), 0.1f);
+    }
+}
+
 TEST_F(Anchors, GiveTheNextKeyItsPivotBack) {
     Limb(part::LeftLeg).keys.records.Edit(1).ikJoinedPivot = 1;
     core->SetTime(MIDDLE);
