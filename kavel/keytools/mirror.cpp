@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -152,6 +153,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     const int now = GetCOREInterface()->GetTime();
 
     if (modeSwitches.moveAllMode) CollapseMoveAllMode(rig);
+    const OnOwnFigure own(record);
     const Matrix former = CentreOfMassAt(record, now);
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);

@@ -347,12 +347,31 @@ void ReplaceMotionFromTime(SkeletonRecord& destination, const SkeletonRecord& so
     ForEachBodyList(destination, source, source, replace);
 }
 
-// The arms go over from where they were into their new swing.
+// The last key that holds the hand while the rig walks on footsteps that have motion; -1: none does from that time on.
+static int GetEndOfHold(const FootprintTrack& footsteps, const LimbKeyList& arm, int time) {
+    int formerEnd = -1, end = -1;
+    for (int i = 0; i < footsteps.count; ++i)
+        if (footsteps.activeSteps.Test(i)) formerEnd = std::max(formerEnd, footsteps.EntryOf(i).End());
+    for (int k = 0; k < int(arm.records.size()); ++k) {
+        const int keyed = arm.track->keys[k].time;
+        if (keyed >= time && keyed <= formerEnd && arm.records[k].ikBlend > 0) end = keyed;
+    }
+    return end;
+}
+
+// The arms go over from where they were into their new swing. Hands hold on first for as long as they were keyed to.
 static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, int time) {
     EvaluatePosture(former, time, 1);
     for (int i = 0; i < former.armCount; ++i) {
         const LimbRecord& arm = former.arms[i];
         LimbKeyList& keys = next.arms[i].keys;
+        if (const int end = GetEndOfHold(former.footsteps, arm.keys, time); end >= 0) {
+            LimbKeyList kept;
+            kept.Assign(arm.keys);
+            ReplaceKeysFromTime(kept, keys, end + 1);
+            keys.Assign(kept);
+            continue;
+        }
         if (arm.keys.records.empty() || arm.keys.track->keys[0].time >= time ||
             !keys.track->HasKeyAtTime(time))
             continue;

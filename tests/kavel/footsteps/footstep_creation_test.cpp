@@ -191,6 +191,21 @@ TEST_F(Footsteps, TakeOverArmsWhereTheyAre) {
         EXPECT_LT(Length(placeAt(frame + 1) - placeAt(frame)), 15) << frame;
 }
 
+// The last step is made anew when others follow it.
+TEST_F(Footsteps, LeaveHandsOnWhatTheyWereKeyedToHold) {
+    AddRow(Walking, 6);
+    rig.NewFootprintKeys();
+    INode* hand = rig.GetNode(part::RightArm, 3);
+    const int end = rig.records.record->motionEndFrame;
+    const auto place = [&] { return hand->WorldMatrix(end).Translation(); };
+    const Point3 held = place() + Point3(20, 0, 60);
+    rig.SetKavelPosition(held, end, hand, 1);
+    rig.SetSlidingKey(end, hand);
+    AddRow(Walking, 4);
+    rig.NewFootprintKeys();
+    EXPECT_LT(Length(place() - held), 0.1f);
+}
+
 TEST_F(Footsteps, LeaveTheBodyItsEulerAngles) {
     AddRow(Walking, 4);
     rig.NewFootprintKeys();
