@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -14,7 +15,6 @@
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/interface/rig_interfaces.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -316,7 +316,7 @@ void FootprintControl::WriteKey(int i, KeyRecord* record) {
     lastChanged = isFollowed ? i : std::max(lastChanged, i);
     if (!track->AreSideListsValid()) return;
     if (!isFollowed || step.start != former.start || step.duration != former.duration) FollowTimes();
-    FollowFootsteps(*master, firstChanged, lastChanged);
+    UpdateFootstepMotion(*master->records.record, firstChanged, lastChanged);
 }
 
 void FootprintControl::FollowTimes() {

@@ -5,6 +5,7 @@
 
 #include "kavel/engine/editing/footstep_changes.h"
 #include "kavel/engine/gait/footstep_times.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/rig/adapt_locks.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/footsteps/footprint_control.h"
@@ -13,8 +14,6 @@
 #include "kavel/footsteps/resources.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
-#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/key_selection.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -133,7 +132,7 @@ void FootprintControl::FinishViewportEdit(int t) {
     int first = firstChanged, last = lastChanged;
     if (!ShrinkToActive(track, &first, &last)) return;
     const WaitCursor wait;
-    FollowFootsteps(*master, first, last);
+    UpdateFootstepMotion(*master->records.record, first, last);
     TellRigChanged(*master, RigChange::Motion);
 }
 
@@ -162,7 +161,6 @@ void FootprintControl::FinishTrackEdit(int t) {
 }
 
 bool FootprintControl::ApplyTrackEdit(bool allKeys) {
-    const KeysWithoutExtraTracks own(*master);
     SkeletonRecord& record = *master->records.record;
     FootprintTrack& track = record.footsteps;
     track.StoreEndTime(record);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kavel/engine/gait/footstep_reshaping.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -11,7 +12,6 @@
 #include "kavel/footsteps/footstep_commands.h"
 #include "kavel/footsteps/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -95,7 +95,8 @@ void FinishFootstepShaping(KavMaster& master) {
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        if (track.count > 0 && !track.HasInactiveFootsteps()) FollowFootsteps(master, 0, track.count - 1);
+        if (track.count > 0 && !track.HasInactiveFootsteps())
+            UpdateFootstepMotion(*master.records.record, 0, track.count - 1);
         TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());

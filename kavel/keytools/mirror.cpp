@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/math/euler_angles.h"
 #include "kavel/engine/math/matrices.h"
@@ -16,6 +17,7 @@
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -152,6 +154,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
     const int now = GetCOREInterface()->GetTime();
 
     if (modeSwitches.moveAllMode) CollapseMoveAllMode(rig);
+    const OnOwnFigure own(record);
     const Matrix former = CentreOfMassAt(record, now);
     MirrorKeys(rig, record);
     if (inPlace) MoveBack(rig, record, former, now);
@@ -160,6 +163,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
         RefitComKeysToFootsteps(record);
         KeyedSwings(record).Restore();
     }
+    RecomputeAllPropKeyOffsets(record);
 
     ShowChangedMotion(rig);
     return true;

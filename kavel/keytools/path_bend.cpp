@@ -5,6 +5,7 @@
 
 #include "kavel/engine/gait/footstep_com_keys.h"
 #include "kavel/engine/gait/footstep_key_places.h"
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -12,7 +13,6 @@
 #include "kavel/engine/structure/key_tangents.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/controllers/part_controls.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -58,7 +58,7 @@ void FinishPathBend(KavMaster& rig) {
     if (!rig.records.record) return;
     SkeletonRecord& record = *rig.records.record;
     if (!record.freeForm) RefitComKeysToFootsteps(record);
-    FollowFootsteps(rig, -1, -1);
+    UpdateFootstepMotion(record, -1, -1);
     SelectPostureSource(rig, GetCOREInterface()->GetTime());
     RegroupLinkTrackKeys(rig, false);
     RecordKeyFootstepPhases(record);

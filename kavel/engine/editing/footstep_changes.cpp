@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
 #include "kavel/engine/posture/euler_values.h"
@@ -73,6 +74,7 @@ void FinishRegeneratedMotion(SkeletonRecord& record, bool bodyStays) {
 
 bool ApplyFootstepChanges(SkeletonRecord& record, const FootstepChanges& changes) {
     if (record.freeForm || record.footsteps.allFreeForm) return true;
+    const OnOwnFigure own(record);
     record.footsteps.StoreEndTime(record);
     MoveKeys(record, changes.regenerates && changes.keysStay);
     if (changes.regenerates && record.footsteps.count > 0) RegenerateMotion(record, changes);

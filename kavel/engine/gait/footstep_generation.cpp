@@ -12,6 +12,7 @@
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/upper_body_generation.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/footstep_timing.h"
@@ -216,6 +217,7 @@ void GenerateFootstepAnimation(SkeletonRecord& record) {
 }
 
 void RecomputeFootstepMotion(SkeletonRecord& record, bool whole, int from, int to) {
+    const OnOwnFigure own(record);
     const SolvedLegs legs(record);
     if (whole) {
         AdaptLegKeysToFootsteps(record, 0, record.motionEndFrame);

@@ -10,6 +10,7 @@
 #include "kavel/engine/gait/footstep_times.h"
 #include "kavel/engine/gait/leg_footstep_fitting.h"
 #include "kavel/engine/gait/leg_generation.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/quaternions.h"
@@ -96,6 +97,7 @@ void KeepSwingingFeetUp(SkeletonRecord& record, int from, int to, bool lowersBod
 
 void UpdateFootstepMotion(SkeletonRecord& record, int firstFootstep, int lastFootstep) {
     if (!FollowsFootsteps(record)) return;
+    const OnOwnFigure own(record);
     {
         const SolvedLegs legs(record);
         const QuaternionsOnly quaternions(record);

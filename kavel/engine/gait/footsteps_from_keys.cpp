@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/limb_key_solving.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/gait/vertical_key_heights.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/math/host_points.h"
@@ -50,6 +51,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
                                       bool force) {
     FootprintTrack& track = record.footsteps;
     if (track.count == 0) return;
+    const OnOwnFigure own(record);
     bool retimed = false;
     for (int side = 0; side < 2; ++side) {
         const LimbRecord& leg = record.legs[side];

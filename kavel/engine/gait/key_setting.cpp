@@ -1,4 +1,5 @@
 #include "kavel/engine/gait/key_setting.h"
+#include "kavel/engine/gait/own_figure.h"
 
 #include <algorithm>
 #include <optional>
@@ -348,6 +349,7 @@ void UpdateMotion(const KeyEdit& edit) {
     const bool movesBody =
         edit.part == part::Spine || edit.part == part::Pelvis || IsBodyTrackPartId(edit.part);
     if (movesBody) {
+        const OnOwnFigure own(record);
         BuildAirbornePeriods(record);
         if (edit.part == part::Vertical && edit.Stores())
             StoreVerticalKeyHeights(record, edit.key, edit.key);  // for when footsteps move

@@ -1,12 +1,9 @@
-// The motion on footsteps that were edited.
+// The motion on footsteps is made from the rig's keys alone. What extra tracks add to the rig comes on top of
+// it.
 #pragma once
 
 namespace kavel {
 
-class KavMaster;
-
-// From one footstep to another, or with -1 on all of them. What extra tracks add to the rig comes on top of
-// it.
-void FollowFootsteps(KavMaster& rig, int firstFootstep, int lastFootstep);
+void LeaveExtraTracksOutOfFootsteps();  // once, for all rigs
 
 }  // namespace kavel

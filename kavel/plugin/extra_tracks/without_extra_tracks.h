@@ -15,7 +15,10 @@ namespace kavel {
 
 class WithoutExtraTracks {
   public:
-    explicit WithoutExtraTracks(KavMaster& master) : master(master), before(master.evaluation.extraTrackEnable) {
+    explicit WithoutExtraTracks(KavMaster& master)
+        : master(master),
+          before(master.evaluation.extraTrackEnable),
+          wasScaled(master.evaluation.subAnimsScaled) {
         SaveUndo(master, 0);  // first of all: what follows drops a pose without keys
         master.evaluation.extraTrackEnable = 0;
         if (master.evaluation.subAnimsScaled)
@@ -24,6 +27,8 @@ class WithoutExtraTracks {
     }
     ~WithoutExtraTracks() {
         master.evaluation.extraTrackEnable = before;
+        master.evaluation.subAnimsScaled =
+            wasScaled;  // in case somebody puts the posture back that there was
         ForgetPose(master);
     }
     WithoutExtraTracks(const WithoutExtraTracks&) = delete;
@@ -32,6 +37,7 @@ class WithoutExtraTracks {
   private:
     KavMaster& master;
     int before;
+    int wasScaled;
 };
 
 // The same, with the keys of held hands and feet solved for that figure: they are bent for the places from

@@ -14,7 +14,6 @@
 #include "kavel/engine/structure/layers.h"
 #include "kavel/engine/structure/part_keys.h"
 #include "kavel/files/load_reports.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -161,7 +160,7 @@ void RecomputeSelectedFootstepMotion(KavMaster& rig, bool showWaitCursor) {
         if (first < 0) first = step;
         last = step;
     }
-    FollowFootsteps(rig, first, last);
+    UpdateFootstepMotion(*record, first, last);
 
     const int now = GetCOREInterface()->GetTime();
     TellRigChanged(rig, RigChange::Motion);

@@ -1,4 +1,5 @@
 #include "kavel/plugin/master/master.h"
+#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/master/rig_lookup.h"
 
 #include "kavel/curves/curve_action_callback.h"
@@ -88,6 +89,7 @@ MasterLife::~MasterLife() = default;
 
 KavMaster::KavMaster(int loading) {
     if (!loading) AddLivingMaster(*this);
+    LeaveExtraTracksOutOfFootsteps();
     life.scratch = loading != 0;
     sources.moflow = std::make_unique<MoFlow>(this);
     sources.mixer = std::make_unique<Mixer>(this);

@@ -184,6 +184,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         rig.SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, rig.figure.hadTail);
     FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
+    RecomputeAllPropKeyOffsets(base);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);

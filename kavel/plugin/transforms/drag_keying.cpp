@@ -8,6 +8,7 @@
 #include "kavel/engine/gait/footstep_key_places.h"
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
+#include "kavel/engine/gait/own_figure.h"
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
@@ -17,8 +18,6 @@
 #include "kavel/motionflow/moflow.h"
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
-#include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/key_checks.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
@@ -124,8 +123,8 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
 }
 
 void FollowRetimedKeys(KavMaster& master, int draggedPart) {
-    const KeysWithoutExtraTracks own(master);
     SkeletonRecord& record = *master.records.record;
+    const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
     const bool keepsPhases = isLeg && HasSelectedStepEdge(record, draggedPart);
@@ -197,8 +196,9 @@ void AgeLinkStates(KavMaster& master) {
 void RefitBodyKeys(KavMaster& master, int part, int link) {
     SkeletonRecord& record = *master.records.record;
     if (!record.freeForm) {
+        const OnOwnFigure own(record);
         RefitComKeysToFootsteps(record);
-        FollowFootsteps(master, -1, -1);
+        UpdateFootstepMotion(record, -1, -1);
     }
     UpdateAllIKObjectKeys(master);
     Evaluate(master);

@@ -2,13 +2,13 @@
 #include "kavel/plugin/extra_tracks/sub_anims.h"
 #include <functional>
 
+#include "kavel/engine/gait/footstep_update.h"
 #include "kavel/plugin/controllers/part_controls.h"
 
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
-#include "kavel/plugin/extra_tracks/footstep_motion.h"
 #include "kavel/plugin/keying/chosen_com_tracks.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -122,7 +122,7 @@ TEST_F(SubAnims, MoveALegAsBeforeWhateverMakesItsKeysAnew) {
         FootprintTrack& footsteps = walker.records.record->footsteps;
         footsteps.positions[4].x += way;
         RebuildFootstepMatrices(footsteps);
-        FollowFootsteps(walker, 4, 4);
+        UpdateFootstepMotion(*walker.records.record, 4, 4);
         TellRigChanged(walker, RigChange::Motion);
     };
     const std::function<void(KavMaster&)> edits[] = {

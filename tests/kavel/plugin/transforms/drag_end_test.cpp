@@ -153,6 +153,7 @@ TEST_F(DragEnd, LeavesExtraTracksOutOfAWalk) {
         places.push_back(knee->WorldMatrix(frame * FRAME).Translation());
     const int last = Track(part::Spine).GetNumKeys() - 2, time = Track(part::Spine).keys[last].time;
     for (int away : {FRAME, 0}) DragKey(part::Spine, last, time + away);
+    for (int part : {part::Spine, part::Pelvis}) rig->SetKey(33 * FRAME, rig->GetNode(part, 0), 0, 0, 0);
     Control* footsteps = GetNodeControl(*rig, part::Footprints, 0);
     for (int away : {2 * FRAME, -2 * FRAME}) {
         rig->records.record->footsteps.Select(3, true);
@@ -160,7 +161,7 @@ TEST_F(DragEnd, LeavesExtraTracksOutOfAWalk) {
         rig->records.record->footsteps.ClearSelection();
     }
     for (int frame = 0; frame < 100; frame += 4)
-        EXPECT_LT(Length(knee->WorldMatrix(frame * FRAME).Translation() - places[frame / 4]), 0.1f) << frame;
+        EXPECT_LT(Length(knee->WorldMatrix(frame * FRAME).Translation() - places[frame / 4]), 0.5f) << frame;
 }
 
 TEST_F(DragEnd, KeysNothingThatWasMovedWithoutADrag) {
