@@ -334,9 +334,8 @@ void UpdateDependentIKObjectKeys(KavMaster& master) {
     }
     for (const auto& [rig, i] : unsolved)
         if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
-    FollowHandsOfProps(master);
-    for (const auto& [rig, i] : unsolved)
-        if (rig != &master) FollowHandsOfProps(*rig);
+    for (KavMaster* rig : moved)
+        if (rig == &master || std::ranges::any_of(rig->ik.ikObjects, std::identity())) FollowHandsOfProps(*rig);
 }
 
 }  // namespace kavel
