@@ -77,29 +77,27 @@ void AttachCMode::ShowButton(bool checked) const {
 
 void AttachCMode::EnterMode() {
     FollowedNodePick::EnterMode();
-    const int limb = GetShownLimb();
     KavMaster* master = Master();
-    if (limb < 0 || !master || !master->records.record) return;
+    limb_ = master && master->records.record ? GetShownLimb() : -1;
+    if (limb_ < 0) return;
     ShowPromptString(
-        IsArmGroupPartId(limb) ? text::ClickForLeftArm + limb : text::ClickForLeftLeg + limb - part::LeftLeg,
+        IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_ : text::ClickForLeftLeg + limb_ - part::LeftLeg,
         GetCOREInterface(), false);
-    prompts_ = true;
-    ShowAnchorButton(limb, false);
-    EnableAnchorButton(limb, false);
-    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb));
+    ShowAnchorButton(limb_, false);
+    EnableAnchorButton(limb_, false);
+    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb_));
 }
 
 void AttachCMode::ExitMode() {
     FollowedNodePick::ExitMode();
     for (int limb : kLimbs) EnableAnchorButton(limb, true);
-    if (prompts_) GetCOREInterface()->PopPrompt();
-    prompts_ = false;
+    if (limb_ >= 0) GetCOREInterface()->PopPrompt();
 }
 
 bool AttachCMode::Choose(KavMaster& master, INode* node) {
-    if (!master.records.record || !MayFreeKeys(*master.records.record, GetShownLimb())) return true;
+    if (limb_ < 0 || !master.records.record || !MayFreeKeys(*master.records.record, limb_)) return true;
     theHold.Begin();
-    if (!FollowIKObject(master, node)) {
+    if (!FollowIKObject(master, limb_, node)) {
         theHold.Cancel();
         return false;
     }

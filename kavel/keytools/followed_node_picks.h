@@ -37,7 +37,7 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
 void StartNodePick(std::unique_ptr<FollowedNodePick> pick);  // ends the one before
 void EndNodePick();                                          // before the page goes that began it
 
-// For the limb that the key-info page shows.
+// For the limb that the key-info page shows when it begins.
 class AttachCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
@@ -49,7 +49,7 @@ class AttachCMode : public FollowedNodePick {
     void ShowButton(bool checked) const override;
 
   private:
-    bool prompts_ = false;
+    int limb_ = -1;
 };
 
 class HeadTargCMode : public FollowedNodePick {
@@ -68,6 +68,6 @@ class HeadTargCMode : public FollowedNodePick {
 // The limb that the key-info page shows, also by its digits; -1 for other parts.
 int GetShownLimb();
 // What SetOsObject does. False when the host refuses the node.
-bool FollowIKObject(KavMaster& master, INode* node);
+bool FollowIKObject(KavMaster& master, int limb, INode* node);
 
 }  // namespace kavel
