@@ -114,11 +114,10 @@ constexpr Switch SWITCHES[] = {{conversion_dialog::UseVertical, &MocapSettings::
 
 class ConversionDialog {
   public:
-    ConversionDialog(HWND window, MocapImport& import) : window(window), import(import) {
+    ConversionDialog(HWND window, MocapImport& import) : window(window), import(import), before(import) {
         import.startFrame = 0;
         import.endFrame = LastTime();
         ShowAll();
-        before = import;
     }
 
     void Command(int id, int notification);

@@ -139,6 +139,12 @@ TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
     EXPECT_EQ(import.Of(CapturePart::Spine).tolerance, before.Of(CapturePart::Spine).tolerance);
     EXPECT_EQ(import.kneeOrient, 1);
     EXPECT_EQ(import.reduceKeys, 1);
+
+    import.batchMode = 1;  // it can't keep footsteps
+    import.fsExtractionMode = 2;
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
+    EXPECT_FALSE(AskHowToConvert(import));
+    EXPECT_EQ(import.fsExtractionMode, 2);
 }
 
 TEST_F(CapturePage, ConvertsSeveralCaptures) {
