@@ -445,6 +445,7 @@ void Paste::TakeTracks(const CopyInfo& copy) {
     std::vector<int> changed;
     for (const PastedPart& part : parts) changed.push_back(part.target);
     if (!WalksAs(*motion)) UpdateFootstepsAfterTrackEdit(record, GetMocapImport(), changed);
+    RecomputeAllPropKeyOffsets(record);
     UpdateMotionRange(record);
 }
 

@@ -18,6 +18,7 @@
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/motion_refit.h"
 #include "kavel/files/motions/motion_saving.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/motion_baking.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
@@ -38,38 +39,28 @@ namespace {
 
 bool IsValidRetargetReference(KavMaster& rig, INode* node);
 
-class RefKavCMode : public PickModeCallback, public PickNodeCallback {
+class RefKavCMode : public FollowedNodePick {
   public:
-    explicit RefKavCMode(KavMaster& master) : master(&master) {}
-
-    bool HitTest(HWND view, IPoint2 point, int) override {
-        return GetCOREInterface()->PickNode(view, point, this) != nullptr;
-    }
-    bool Pick(ViewExp* view) override {
-        INode* node = view ? view->ClosestHit() : nullptr;
-        if (!Rig() || (node && !Filter(node))) return false;
-        theHold.Begin();
-        SetRetargetReference(*Rig(), node);
-        AcceptUndo(text::PickReferenceRigUndo);
-        ShowReferencePick(false);
-        GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
-        return true;
-    }
+    using FollowedNodePick::FollowedNodePick;
     void EnterMode() override {
-        ShowReferencePick(true);
+        FollowedNodePick::EnterMode();
         ShowPromptString(text::ClickReferenceRig, GetCOREInterface(), false);
     }
     void ExitMode() override {
-        ShowReferencePick(false);
+        FollowedNodePick::ExitMode();
         GetCOREInterface()->PopPrompt();
     }
-    PickNodeCallback* Filter() override { return this; }
-    bool Filter(INode* node) override { return node && Rig() && IsValidRetargetReference(*Rig(), node); }
+    bool Filter(INode* node) override { return node && Master() && IsValidRetargetReference(*Master(), node); }
+    using FollowedNodePick::Filter;
 
-  private:
-    KavMaster* Rig() const { return static_cast<KavMaster*>(master.Get()); }
-
-    WeakReference master;
+  protected:
+    bool Choose(KavMaster& master, INode* node) override {
+        theHold.Begin();
+        SetRetargetReference(master, node);
+        AcceptUndo(text::PickReferenceRigUndo);
+        return true;
+    }
+    void ShowButton(bool checked) const override { ShowReferencePick(checked); }
 };
 
 bool IsValidRetargetReference(KavMaster& rig, INode* node) {
@@ -80,10 +71,7 @@ bool IsValidRetargetReference(KavMaster& rig, INode* node) {
 }  // namespace
 
 void StartReferencePick(KavMaster& master) {
-    static std::unique_ptr<RefKavCMode> mode;  // the host keeps no picker
-    auto next = std::make_unique<RefKavCMode>(master);
-    GetCOREInterface()->StartPick(next.get());
-    mode = std::move(next);
+    StartNodePick(std::make_unique<RefKavCMode>(master));
 }
 
 int SetRetargetReference(KavMaster& rig, INode* node) {

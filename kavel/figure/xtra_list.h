@@ -25,7 +25,6 @@ struct XtraListRecord {
 struct XtraList {
     std::vector<XtraListRecord> xtras;  // at most 200
     int current = -1;
-    int attachState = 0;       // a parent is being picked
     int selectNodes = 1;       // the list and the selected nodes follow each other
     int symmetric = 0;         // who selects one selects its partner too
     int resetOrientation = 1;  // an attached Xtra turns as its new parent suggests

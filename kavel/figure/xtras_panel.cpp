@@ -143,12 +143,8 @@ void DeleteTemplateEntries(const std::vector<int>& lines) {
 // ---- Commands.
 
 void SwitchAttachMode(KavMaster& master) {
-    static std::unique_ptr<ExAttachCMode> current;
-    if (!IsToolbarChecked(GetXtrasPanel(), xtras_section::Pick, xtras_section::Pick))
-        return CancelXtraAttachMode();
-    auto next = std::make_unique<ExAttachCMode>(master);
-    GetCOREInterface()->StartPick(next.get());  // ends the one before
-    current = std::move(next);
+    const bool isOn = IsToolbarChecked(GetXtrasPanel(), xtras_section::Pick, xtras_section::Pick);
+    isOn ? StartNodePick(std::make_unique<ExAttachCMode>(master)) : EndNodePick();
 }
 
 template <class Action>
@@ -488,14 +484,12 @@ void ExAttachCMode::ShowButton(bool checked) const {
 }
 
 void ExAttachCMode::EnterMode() {
-    GetXtraList().attachState = 1;
-    ShowButton(true);
+    FollowedNodePick::EnterMode();
     ShowPromptString(text::ClickXtraParent, GetCOREInterface(), false);
 }
 
 void ExAttachCMode::ExitMode() {
-    GetXtraList().attachState = 0;
-    ShowButton(false);
+    FollowedNodePick::ExitMode();
     GetCOREInterface()->PopPrompt();
 }
 
@@ -509,10 +503,6 @@ bool ExAttachCMode::Choose(KavMaster& master, INode* node) {
     const RigEdit step(master, text::AttachXtras);
     AttachSelectedXtras(master, node);
     return true;
-}
-
-void CancelXtraAttachMode() {
-    if (GetXtraList().attachState) GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
 }
 
 }  // namespace kavel

@@ -23,7 +23,6 @@ class ExAttachCMode : public FollowedNodePick {
     bool Choose(KavMaster& master, INode* node) override;
     void ShowButton(bool checked) const override;
 };
-void CancelXtraAttachMode();  // when it is on
 
 // The Xtras panel.
 void EnableXtrasPanel(KavMaster& rig, HWND window);

@@ -66,7 +66,7 @@ RigLoad::RigLoad(KavMaster& master, bool waitCursor, bool undo, unsigned undoFla
     formerReading = std::exchange(fileReading.readingFile, 1);
     ShowOwnMotion();
     if (const SkeletonRecord* own = GetOwnRecord(master); own && master.sources.moflow->activeScript)
-        flow = std::make_unique<const FlowState>(*own);
+        flow = std::make_unique<const FlowState>(GetBaseLayer(*own));
 }
 
 RigLoad::~RigLoad() {
@@ -91,11 +91,12 @@ RigLoad::~RigLoad() {
 void RigLoad::KeepFlow() {
     SkeletonRecord* own = GetOwnRecord(master);
     if (!flow || !own) return;
-    own->flowPath = flow->flowPath;
-    own->flowPathSource = flow->flowPathSource;
-    own->clipPath = flow->clipPath;
-    own->redirectedPath = flow->redirectedPath;
-    own->keepEditedFlowKeys = flow->keepEditedFlowKeys;
+    SkeletonRecord& base = GetBaseLayer(*own);  // layers of the file go when it is undone
+    base.flowPath = flow->flowPath;
+    base.flowPathSource = flow->flowPathSource;
+    base.clipPath = flow->clipPath;
+    base.redirectedPath = flow->redirectedPath;
+    base.keepEditedFlowKeys = flow->keepEditedFlowKeys;
 }
 
 void RigLoad::ShowOwnMotion() {

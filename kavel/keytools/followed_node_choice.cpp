@@ -47,8 +47,7 @@ int GetShownLimb() {
     return GetLimbGroupParts(keyInfoSelection.selectedPart, &limb, &digits) ? limb : -1;
 }
 
-bool FollowIKObject(KavMaster& master, INode* node) {
-    const int limb = GetShownLimb();
+bool FollowIKObject(KavMaster& master, int limb, INode* node) {
     if (limb < 0 || !master.records.record || node == GetIKObject(master, limb)) return true;
     if (!MayFollow(master, limb, node)) return false;
     SaveUndo(master, 0);
@@ -62,7 +61,7 @@ bool FollowIKObject(KavMaster& master, INode* node) {
 
 void KavMaster::SetOsObject(INode* node) {
     FollowSelection(*this);
-    FollowIKObject(*this, node);
+    FollowIKObject(*this, GetShownLimb(), node);
 }
 
 INode* KavMaster::GetOsObject() {

@@ -26,12 +26,33 @@ bool MayFreeKeys(const SkeletonRecord& record, int limb) {
                       LoadResourceCStr(text::Title).Data(), MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
 }
 
+std::unique_ptr<FollowedNodePick> latest;  // the host keeps no picker
+
 }  // namespace
+
+void StartNodePick(std::unique_ptr<FollowedNodePick> pick) {
+    GetCOREInterface()->StartPick(pick.get());
+    latest = std::move(pick);
+}
+
+void EndNodePick() {
+    if (latest && latest->IsRunning()) GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+}
 
 FollowedNodePick::FollowedNodePick(KavMaster& master) : master_(&master) {}
 
 KavMaster* FollowedNodePick::Master() const {
     return static_cast<KavMaster*>(master_.Get());
+}
+
+void FollowedNodePick::EnterMode() {
+    isRunning_ = true;
+    ShowButton(true);
+}
+
+void FollowedNodePick::ExitMode() {
+    isRunning_ = false;
+    ShowButton(false);
 }
 
 bool FollowedNodePick::HitTest(HWND view, IPoint2 point, int) {
@@ -55,30 +76,28 @@ void AttachCMode::ShowButton(bool checked) const {
 }
 
 void AttachCMode::EnterMode() {
-    ShowButton(true);
-    const int limb = GetShownLimb();
+    FollowedNodePick::EnterMode();
     KavMaster* master = Master();
-    if (limb < 0 || !master || !master->records.record) return;
+    limb_ = master && master->records.record ? GetShownLimb() : -1;
+    if (limb_ < 0) return;
     ShowPromptString(
-        IsArmGroupPartId(limb) ? text::ClickForLeftArm + limb : text::ClickForLeftLeg + limb - part::LeftLeg,
+        IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_ : text::ClickForLeftLeg + limb_ - part::LeftLeg,
         GetCOREInterface(), false);
-    prompts_ = true;
-    ShowAnchorButton(limb, false);
-    EnableAnchorButton(limb, false);
-    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb));
+    ShowAnchorButton(limb_, false);
+    EnableAnchorButton(limb_, false);
+    DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb_));
 }
 
 void AttachCMode::ExitMode() {
-    ShowButton(false);
+    FollowedNodePick::ExitMode();
     for (int limb : kLimbs) EnableAnchorButton(limb, true);
-    if (prompts_) GetCOREInterface()->PopPrompt();
-    prompts_ = false;
+    if (limb_ >= 0) GetCOREInterface()->PopPrompt();
 }
 
 bool AttachCMode::Choose(KavMaster& master, INode* node) {
-    if (!master.records.record || !MayFreeKeys(*master.records.record, GetShownLimb())) return true;
+    if (limb_ < 0 || !master.records.record || !MayFreeKeys(*master.records.record, limb_)) return true;
     theHold.Begin();
-    if (!FollowIKObject(master, node)) {
+    if (!FollowIKObject(master, limb_, node)) {
         theHold.Cancel();
         return false;
     }
@@ -91,12 +110,12 @@ void HeadTargCMode::ShowButton(bool checked) const {
 }
 
 void HeadTargCMode::EnterMode() {
-    ShowButton(true);
+    FollowedNodePick::EnterMode();
     ShowPromptString(text::ClickHeadTarget, GetCOREInterface(), false);
 }
 
 void HeadTargCMode::ExitMode() {
-    ShowButton(false);
+    FollowedNodePick::ExitMode();
     GetCOREInterface()->PopPrompt();
 }
 

@@ -2,6 +2,8 @@
 // nothing lets it go.
 #pragma once
 
+#include <memory>
+
 #include "platform/host/edit/command_modes.h"
 #include "platform/host/scene/references.h"
 
@@ -12,7 +14,10 @@ class KavMaster;
 class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
   public:
     explicit FollowedNodePick(KavMaster& master);
+    bool IsRunning() const { return isRunning_; }
 
+    void EnterMode() override;
+    void ExitMode() override;
     bool HitTest(HWND view, IPoint2 point, int flags) override;
     bool Pick(ViewExp* view) override;
     PickNodeCallback* Filter() override { return this; }
@@ -26,9 +31,13 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
 
   private:
     WeakReference master_;
+    bool isRunning_ = false;
 };
 
-// For the limb that the key-info page shows.
+void StartNodePick(std::unique_ptr<FollowedNodePick> pick);  // ends the one before
+void EndNodePick();                                          // before the page goes that began it
+
+// For the limb that the key-info page shows when it begins.
 class AttachCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
@@ -40,7 +49,7 @@ class AttachCMode : public FollowedNodePick {
     void ShowButton(bool checked) const override;
 
   private:
-    bool prompts_ = false;
+    int limb_ = -1;
 };
 
 class HeadTargCMode : public FollowedNodePick {
@@ -59,6 +68,6 @@ class HeadTargCMode : public FollowedNodePick {
 // The limb that the key-info page shows, also by its digits; -1 for other parts.
 int GetShownLimb();
 // What SetOsObject does. False when the host refuses the node.
-bool FollowIKObject(KavMaster& master, INode* node);
+bool FollowIKObject(KavMaster& master, int limb, INode* node);
 
 }  // namespace kavel

@@ -47,11 +47,7 @@ void InitHeadTargetRollout(HWND window) {
 }
 
 void StartHeadTargetPick(KavMaster& rig) {
-    static std::unique_ptr<HeadTargCMode> current;
-    ShowFollowButton(keyInfoSections.headTarget, true);
-    auto next = std::make_unique<HeadTargCMode>(rig);
-    GetCOREInterface()->StartPick(next.get());  // ends the one before
-    current = std::move(next);
+    StartNodePick(std::make_unique<HeadTargCMode>(rig));
 }
 
 void SetHeadBlend(KavMaster& rig) {

@@ -34,11 +34,7 @@ int NextJoinPivot(KavMaster& master) {
 }
 
 void SwitchPick(KavMaster& master, HWND section) {
-    static std::unique_ptr<AttachCMode> current;
-    if (!IsFollowButtonChecked(section)) return GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
-    auto next = std::make_unique<AttachCMode>(master);
-    GetCOREInterface()->StartPick(next.get());  // ends the one before
-    current = std::move(next);
+    IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<AttachCMode>(master)) : EndNodePick();
 }
 
 void SwitchPivotSelection(KavMaster& master, HWND section) {

@@ -17,6 +17,7 @@
 #include "kavel/engine/posture/chain_keys.h"
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/all_links.h"
 #include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -162,6 +163,7 @@ bool Mirror(KavMaster& rig, bool inPlace) {
         RefitComKeysToFootsteps(record);
         KeyedSwings(record).Restore();
     }
+    RecomputeAllPropKeyOffsets(record);
 
     ShowChangedMotion(rig);
     return true;

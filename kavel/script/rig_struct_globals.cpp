@@ -11,7 +11,7 @@ void DefineRigProperties() {
             SetFSAddSide(value->as_int());
             return value;
         },
-        "The foot of the next footstep that is added: 0 right, 1 left.");
+        "The foot of the next footstep that is added: 0 right, 1 left. `footstepMode` goes on from the rig's last one.");
 }
 
 }  // namespace kavel

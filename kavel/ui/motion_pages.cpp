@@ -11,6 +11,7 @@
 #include "kavel/keytools/chain_twist.h"
 #include "kavel/keytools/com_track_selection.h"
 #include "kavel/keytools/dynamics_page.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/key_pages.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/mixer/resources.h"
@@ -95,6 +96,7 @@ void ShowPage(MotionPage page) {
 void RemovePage(MotionPage page) {
     HWND& window = GetMotionPanel().pages[page].window;
     if (!window) return;
+    EndNodePick();
     Interface* host = GetCOREInterface();
     if (page == PageFootstepCreation && FootstepKeys()) host->RemoveKeyTable(window, FootstepKeys());
     host->RemoveDialogWindow(window);

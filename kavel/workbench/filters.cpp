@@ -5,9 +5,13 @@
 
 #include "kavel/curves/curve_handler.h"
 #include "kavel/curves/shown_values.h"
+#include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/rig/part_accessors.h"
+#include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/extra_tracks/without_extra_tracks.h"
 #include "kavel/plugin/keying/keyable_parts.h"
+#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -84,6 +88,9 @@ bool HasValues(KavSlaveControl& track) {
 }  // namespace
 
 void TellTrackFiltered(KavSlaveControl& track) {
+    SkeletonRecord& record = *track.master->records.record;
+    if (IsLegGroupPartId(track.part) && !record.freeForm && !record.layerBelow)  // else the foot jumps at its footsteps
+        ResetLimbKeys(track.master, record, *GetLimbRecordOfPart(record, track.part), false);
     FollowPartBetweenKeys(*track.master, track.part);
     TellRigChanged(*track.master, RigChange::Motion);
 }

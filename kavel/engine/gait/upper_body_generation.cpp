@@ -131,6 +131,8 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
         CurlDigits(arm, (variation + 1) * 0.3f, 0);
         std::fill_n(arm.current.clavicle, 2, 0.0f);
+        arm.current.ikBlend = 0;  // it may have held a place before the rig walked
+        arm.current.ikSpace = 0;
         arm.keys.InsertKeyAtTime(arm.current, s.time);
     }
 }

@@ -205,6 +205,14 @@ void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int firs
     list.EnforceQuatContinuity();
 }
 
+void RecomputeAllPropKeyOffsets(SkeletonRecord& record) {
+    for (int i = 0; i < 3; ++i) {
+        PropKeyList& keys = record.props[i].keys;
+        if (record.propExists[i] && !keys.records.empty())
+            RecomputePropKeyOffsets(record, keys, 0, int(keys.records.size()));
+    }
+}
+
 void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyList& list) {
     const float reach = record.legs[0].linkLength[0];
     for (std::size_t i = 0; i < list.records.size(); ++i) {

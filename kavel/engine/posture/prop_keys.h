@@ -38,6 +38,8 @@ PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord&
 // Keys, each with the posture at its time: the rig is then left in the last of them.
 // Offsets of the keys from first on, before end. Those of upper layers stay.
 void RecomputePropKeyOffsets(SkeletonRecord& record, PropKeyList& list, int first, int end);
+// Of all keys of all props. Whoever changes how hands move runs it, or a prop jumps where it changes hands.
+void RecomputeAllPropKeyOffsets(SkeletonRecord& record);
 // Each key hangs from the hand that the line along the prop passes nearer, or from the centre of mass when
 // neither is in reach.
 void AssignPropParentsByHandDistance(SkeletonRecord& record, int part, PropKeyList& list);

@@ -42,13 +42,15 @@ void SpliceLimbKeysAt(const LimbKeyList& source, LimbKeyList& destination, int o
     const auto timeOf = [&](int i) { return destination.track->keys[i].time; };
     int lifted = place - 1;
     while (lifted > 0 && destination.records[lifted].footstepPhase == InAir) --lifted;
-    const auto isInSwing = [&](int i) {
-        return lifted < 0 || source.track->keys[i].time + offset > timeOf(lifted);
-    };
-    if (place >= int(destination.records.size()) && first > 0 && isInSwing(first - 1)) --first;
+    if (place >= int(destination.records.size()) && first > 0) --first;
+    // The foot may still stand while the copied one is in the air.
+    const int count = int(source.records.size());
+    while (lifted >= 0 && first < count && source.records[first].footstepPhase == InAir &&
+           source.track->keys[first].time + offset <= timeOf(lifted))
+        ++first;
     const int formerEnd = place < int(destination.records.size()) ? timeOf(place) : -1;
     destination.TruncateKeys(place);
-    for (int i = first; i < int(source.records.size()); ++i)
+    for (int i = first; i < count; ++i)
         destination.AppendKey(source, i, source.track->keys[i].time + offset);
     if (place == 0 || place >= int(destination.records.size())) return;
 

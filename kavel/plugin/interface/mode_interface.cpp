@@ -4,6 +4,7 @@
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/work_records.h"
+#include "kavel/footsteps/creation_settings.h"
 #include "kavel/footsteps/footstep_copy.h"
 #include "kavel/keytools/host_tool.h"
 #include "kavel/mocap/capture_page.h"
@@ -48,7 +49,10 @@ void SelectAlone(INode* node) {
 
 void EnterFootstepMode(KavMaster& master) {
     SkeletonRecord& record = *master.records.record;
-    if (!master.modes.footstepMode) SaveUndo(master, 0);
+    if (!master.modes.footstepMode) {
+        SaveUndo(master, 0);
+        ContinueWithOtherFoot(record.footsteps);  // another rig's may have been made since
+    }
     if (record.figureMode) ExitFigureMode(master, true);
     LeaveTalentFigureMode(master);
     constexpr int FOOTSTEPS = 1;

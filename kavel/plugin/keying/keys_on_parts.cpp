@@ -143,13 +143,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
     if (HasAny(parts, {part::Spine, part::Vertical, part::Horizontal, part::Pelvis, part::Turn}))
         UpdateAllIKObjectKeys(rig);
     if (HasAny(parts,
-               {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical})) {
-        for (int i = 0; i < 3; ++i) {
-            PropKeyList& keys = record.props[i].keys;
-            if (record.propExists[i])
-                RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
-        }
-    }
+               {part::LeftArm, part::RightArm, part::Spine, part::Turn, part::Horizontal, part::Vertical}))
+        RecomputeAllPropKeyOffsets(record);
     if (mode != SetKeyAndUpdate) LeaveFreeFormWithoutKeys(rig);
 }
 

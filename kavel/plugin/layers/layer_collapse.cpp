@@ -24,6 +24,7 @@
 #include "kavel/engine/posture/limb_target.h"
 #include "kavel/engine/posture/posture_arithmetic.h"
 #include "kavel/engine/posture/posture_evaluation.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -255,6 +256,7 @@ void KeyLayeredPostureOntoScratch(SkeletonRecord& layer, KavMaster* master) {
     }
     if (!below.freeForm && below.footsteps.count > 0 && std::any_of(parts.begin(), parts.end(), MovesFeet))
         FitFootstepsToKeys(below);
+    RecomputeAllPropKeyOffsets(below);
 }
 
 void CopyLimbKeyIKFields(LimbRecord& destination, const LimbRecord& source, int time) {

@@ -12,6 +12,7 @@
 #include "kavel/plugin/master/rig_lookup.h"
 #include "kavel/plugin/modes/mode_switches.h"
 #include "kavel/plugin/undo/rig_undo.h"
+#include "kavel/ui/panel_refresh.h"
 #include "platform/windows/runtime.h"
 
 namespace kavel {
@@ -39,7 +40,7 @@ void RetargetFrom(KavMaster& master, int mode, bool keysOnly) {
     if (isMoved) SaveUndo(master, 0);
     master.retarget.retargetMode = mode;
     master.retarget.retargetOption = keysOnly;
-    if (!isMoved) return;
+    if (!isMoved) return AskPanelRefresh();
     Retarget(master);
     TellRigChanged(master, RigChange::Motion);
 }

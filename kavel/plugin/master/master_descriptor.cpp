@@ -55,7 +55,6 @@ void KavMasterClassDesc::ResetClassParams(int) {
     XtraList& xtras = GetXtraList();
     xtras.xtras.clear();
     xtras.current = -1;
-    xtras.attachState = 0;
 
     modeSwitches.rubberBandMode = 0;
     modeSwitches.bufferMode = 0;

@@ -21,7 +21,6 @@
 #include "kavel/engine/structure/limb_key_upkeep.h"
 #include "kavel/engine/structure/part_copies.h"
 #include "kavel/engine/structure/skeleton_structure.h"
-#include "kavel/figure/xtras_panel.h"
 #include "kavel/files/motions/former_figure.h"
 #include "kavel/files/motions/held_places.h"
 #include "kavel/files/motions/motion_refit.h"
@@ -177,7 +176,6 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
     const bool placeChanged = StoreFigurePose(record);
     record.figureMode = 0;
     ResizeAllTracksToStructure(record);
-    CancelXtraAttachMode();
     kavel::SyncLinkTrackCounts(record);
     SkeletonRecord& base = GetBaseLayer(record);
     CopyFigure(base, record);
@@ -186,6 +184,7 @@ void ExitFigureMode(KavMaster& rig, bool refresh, const FigureModeExit& how) {
         rig.SetSeparateTracks(part::Tail, 1);
     SwayNewTail(base, rig.figure.hadTail);
     FitMotionToFigure(rig, base, placeChanged, how.scaleStrides);
+    RecomputeAllPropKeyOffsets(base);
     CopyMeasures(record.footsteps, base.footsteps);
     record.gravity = base.gravity;  // has grown with the figure
     record.footsteps.refReach = GetFootReach(record);

@@ -71,12 +71,7 @@ void FinishKeys(SkeletonRecord& record) {
         for (LimbRecord& limb : limbs) UpdateLimbKeyTypes(limb.keys);
     ClearHorizontalKeyMarks(record.horizontalKeys);
     MakeRotationsContinuous(record);
-    for (int i = 0; i < 3; ++i) {
-        PropKeyList& keys = record.props[i].keys;
-        if (!record.propExists[i]) continue;
-        RecomputePropKeyOffsets(record, keys, 0, static_cast<int>(keys.records.size()));
-        keys.EnforceQuatContinuity();
-    }
+    RecomputeAllPropKeyOffsets(record);
 }
 
 }  // namespace

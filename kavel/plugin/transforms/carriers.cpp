@@ -31,12 +31,16 @@ class CarrierWatch : public SceneWatch {
 
 // Rigs tell of themselves.
 void WatchNodesAbove(INode* node) {
+    constexpr int MOST_RIGS = 8;  // that carry each other; they may also hang from one another in a circle
     static CarrierWatch watch;
-    while (node && (node = node->Parent()) && !node->IsRoot()) {
-        if (KavMaster* rig = GetNodeMaster(node))
+    int rigs = 0;
+    while (rigs < MOST_RIGS && node && (node = node->Parent()) && !node->IsRoot()) {
+        if (KavMaster* rig = GetNodeMaster(node)) {
             node = rig->GetNode(part::Horizontal, 0);
-        else
+            ++rigs;
+        } else {
             watch.Add(node);
+        }
     }
 }
 
@@ -50,10 +54,7 @@ void WatchCarriers(KavMaster& rig) {
 
 void LetKeysFollow(INode& moved) {
     if (theHold.RunningRecords()) return;  // the keys come back as they were
-    const auto isTakenAlong = [&moved](INode* node) {
-        while (node && node != &moved) node = node->Parent();
-        return node != nullptr;
-    };
+    const auto isTakenAlong = [&moved](INode* node) { return node && node->IsBelow(&moved); };
     for (KavMaster* rig : CollectSceneRigs()) {
         if (!isTakenAlong(rig->GetNode(part::Horizontal, 0)) && std::ranges::none_of(rig->ik.ikObjects, isTakenAlong))
             continue;

@@ -9,7 +9,7 @@
 #include "kavel/engine/gait/footstep_update.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/own_figure.h"
-#include "kavel/engine/keys/limb_parts.h"
+#include "kavel/engine/keys/part_ids.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -19,7 +19,6 @@
 #include "kavel/plugin/controllers/part_controls.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_checks.h"
-#include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/link_track_regrouping.h"
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/keying/part_keying.h"
@@ -122,8 +121,7 @@ bool HasSelectedStepEdge(const SkeletonRecord& record, int leg) {
     return false;
 }
 
-void FollowRetimedKeys(KavMaster& master, int draggedPart) {
-    SkeletonRecord& record = *master.records.record;
+void FollowRetimedKeys(SkeletonRecord& record, int draggedPart) {
     const OnOwnFigure own(record);
     FootprintTrack& footsteps = record.footsteps;
     const bool isLeg = draggedPart == part::LeftLeg || draggedPart == part::RightLeg;
@@ -171,7 +169,7 @@ void SettleRetimedKeys(KavMaster& master, int part, int link) {
     }
     if (retimed.clonesPlaced) MakeRotationsContinuous(record);
     if (!record.freeForm)
-        retimed.moveFootsteps ? FollowRetimedKeys(master, part) : RecordKeyFootstepPhases(record);
+        retimed.moveFootsteps ? FollowRetimedKeys(record, part) : RecordKeyFootstepPhases(record);
     if (record.layerBelow) return;
     if (retimed.moveFootsteps) Evaluate(master);
     RegroupLinkTrackKeys(master, false);

@@ -15,6 +15,7 @@
 #include "kavel/engine/posture/euler_values.h"
 #include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/footstep_phases.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/rig_layers.h"
@@ -215,6 +216,7 @@ void SolveHeldKeys(KavMaster& rig, SkeletonRecord& record, int part, const HeldP
     if (!isAnyNew) return;
     MakeRotationsContinuous(record);
     if (limb.keys.eulerMode) RecomputePartTangents(record, part, false);  // they lead through the new angles
+    if (IsArmGroupPartId(part)) RecomputeAllPropKeyOffsets(record);
 }
 
 }  // namespace
@@ -332,9 +334,8 @@ void UpdateDependentIKObjectKeys(KavMaster& master) {
     }
     for (const auto& [rig, i] : unsolved)
         if (!rig->ik.ikObjectValidity[i].InInterval(now)) UpdateIKObjectKeys(*rig, kLimbs[i], now);
-    FollowHandsOfProps(master);
-    for (const auto& [rig, i] : unsolved)
-        if (rig != &master) FollowHandsOfProps(*rig);
+    for (KavMaster* rig : moved)
+        if (rig == &master || std::ranges::any_of(rig->ik.ikObjects, std::identity())) FollowHandsOfProps(*rig);
 }
 
 }  // namespace kavel

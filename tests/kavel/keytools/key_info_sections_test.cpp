@@ -110,7 +110,9 @@ TEST_F(KeySections, LetTheUserClickWhatALimbFollows) {
     core->StartPick(&pick);
     EXPECT_NE(CurrentPrompt(), "");
     EXPECT_FALSE(rig.records.record->arms[1].holdFlag);
+    Show({part::RightArm}, 3);  // the prompt still names the left one
     EXPECT_TRUE(HostUser::Click(ball));
+    Show({part::LeftFingers}, 3);
     EXPECT_EQ(rig.ik.ikObjects[0], ball);
     EXPECT_EQ(CurrentPrompt(), "");
     EXPECT_EQ(core->CurrentMode()->Class(), CLASS_MOVE);

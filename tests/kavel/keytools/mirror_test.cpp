@@ -3,6 +3,7 @@
 
 #include "kavel/engine/keys/limb_parts.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/keytools/ik_key_kinds.h"
@@ -175,6 +176,28 @@ TEST_F(Mirror, InPlaceAWalkWithABentSpineStaysWhereItIs) {
     const Point3 before = centre->WorldMatrix(0).Translation();
     EXPECT_TRUE(rig.MirrorInPlace());
     EXPECT_LT(Length(centre->WorldMatrix(0).Translation() - before), 0.05f);
+}
+
+// Its keys know its place on each hand, so that it doesn't jump from one to the other.
+TEST_F(Mirror, LeavesPropsInTheHandsThatTakeThem) {
+    KavMaster& rig = MakeMovingRig({.props = {1}});
+    SkeletonRecord& record = *rig.records.record;
+    record.props[0].keys.records.Edit(1).posSpace = PropOnLeftHand;
+    RecomputeAllPropKeyOffsets(record);
+    const int time = record.props[0].keys.track->keys[1].time;
+    const auto jump = [&] {
+        const auto placeAt = [&](int t) { return rig.GetNode(part::Prop1, 0)->WorldMatrix(t).Translation(); };
+        return Length(placeAt(time) - placeAt(time - 1));
+    };
+    EXPECT_LT(jump(), 0.1f);
+    rig.Mirror();
+    EXPECT_LT(jump(), 0.1f);
+    // So it is when one arm grows.
+    EnterFigureMode(rig);
+    INode* const arm = rig.GetNode(part::RightArm, 1);
+    rig.SetKavelScale(1, ScaleValue(Point3(1.5f, 1, 1)), 0, arm);
+    ExitFigureMode(rig, true);
+    EXPECT_LT(jump(), 0.1f);
 }
 
 TEST_F(Mirror, IsRefusedInFigureMode) {

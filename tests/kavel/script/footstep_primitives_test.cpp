@@ -40,6 +40,16 @@ TEST_F(ScriptedFootsteps, LetARigWalk) {
         << "the rig walks " << Run("c") << " where its footsteps went, before " << Run("b");
 }
 
+TEST_F(ScriptedFootsteps, GoOnWithTheOtherFootAlsoAfterThoseOfAnotherRig) {
+    Use(MakeRig());
+    Run("function walk who { who.footstepMode = true; row = kavel.getMultipleFSParams #walk; row.numFootsteps = 5\n"
+        "kavel.addMultipleFootprints who row; kavel.newFootprintKeys who; who.footstepMode = false }\n"
+        "walk com; walk (kavel.createNew 180 0 [0, 90, 0]).controller; walk com");
+    EXPECT_EQ(Run("steps = (kavel.getNode com #footprints).controller; (kavel.getKey steps 5).side == "
+                  "(kavel.getKey steps 6).side"),
+              "false");
+}
+
 TEST_F(ScriptedFootsteps, NeverOverlap) {
     Use(MakeRig());
     Run("com.footstepMode = true; row = kavel.getMultipleFSParams #walk; kavel.addMultipleFootprints com row\n"

@@ -1,6 +1,7 @@
 // The motion panel, as an animator opens, reads and closes it.
 #include "kavel/ui/motion_panel.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -177,6 +178,21 @@ TEST_F(Panel, KeepsARigWhoseReferenceIsDeleted) {
     ASSERT_TRUE(Undo());
     EXPECT_EQ(rig.GetNode(part::Spine, 0), spine);
     EXPECT_EQ(rig.retarget.retargetMaster, &reference);
+}
+
+TEST_F(Panel, EndsAPickWithItsPage) {
+    KavMaster &rig = MakeMovingRig(), &other = MakeRig({}, {60, 0, 0});
+    const auto close = [] { HostUser::ShowTask(TASK_NONE); };
+    const auto enterFigureMode = [] { Press(FigureMode); };
+    for (const std::function<void()>& leave : {std::function<void()>(close), std::function<void()>(enterFigureMode)}) {
+        Open(rig);
+        OpenPage(PageLayers);
+        ASSERT_TRUE(Press(layers_page::PickReference, PageLayers));
+        leave();
+        ASSERT_TRUE(HostUser::Click(other.GetNode(part::Spine, 0)));
+        EXPECT_FALSE(rig.retarget.retargetMaster);
+        EXPECT_TRUE(other.GetNode(part::Spine, 0)->Selected());
+    }
 }
 
 TEST_F(Panel, KeepsPagesOpenOrClosedAsTheUserLeftThem) {

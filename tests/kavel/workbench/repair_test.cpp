@@ -225,6 +225,19 @@ double TimeToSmooth(IFilter& filter, NodeTab hand, KavSlaveControl& track, int f
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
+TEST_F(Repairs, LeaveAWalkingFootWithoutJumps) {
+    MakeWalk();
+    constexpr int FOOT = 2;
+    NodeTab foot = NodeOf(part::LeftLeg, FOOT);
+    filter.angBlurring(foot, 9, 1, range);
+    Tab<int> keys;
+    TrackOf(part::LeftLeg, FOOT).KeyTimes(keys, range, 0);
+    for (int i = 1; i < keys.Count(); ++i) {
+        const Point3 before = foot[0]->WorldMatrix(keys[i] - 1).Translation();
+        EXPECT_LT(Length(foot[0]->WorldMatrix(keys[i]).Translation() - before), 0.2f) << keys[i];
+    }
+}
+
 TEST_F(Repairs, GoOverTenThousandFramesInTimeThatGrowsWithThem) {
     const auto timeFor = [this](int frames) {
         rig = &MakeMovingRig();

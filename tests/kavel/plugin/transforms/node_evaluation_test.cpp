@@ -197,6 +197,8 @@ TEST_F(NodeEvaluation, ARigMovesWithTheParentOfItsCentreOfMass) {
 
 TEST_F(NodeEvaluation, ARigMayHangFromItsOwnHand) {
     KavMaster& rig = MakeKeyed();
+    core->Select(rig.GetNode(part::LeftArm, 3));
+    rig.SetOsObject(AddBox("Tray", {5, 5, 0}));
     INode* hand = rig.GetNode(part::RightArm, 3);
     const Matrix3 before = hand->WorldMatrix(0);
     hand->Detach(0, true);
