@@ -77,6 +77,9 @@ Rotation GetTilt(const Matrix& matrix) {
     return MatrixToQuat(rest);
 }
 
+// Where feet are depends on all of these.
+constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
+
 template <class Action>
 void ForEachPartBodyFirst(const SkeletonRecord& record, Action action) {
     for (int part : {part::Vertical, part::Horizontal, part::Turn}) action(part);
@@ -285,12 +288,11 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
     const TransitionState at = track.GetTransitionStateAtTime(t);
     if (!at.from || !at.from->IsPlayable() || !at.to->IsPlayable()) return;
     const TrackgroupFilter::Parts parts = trackgroup.filter.GetParts();
-    const SkeletonRecord& first = PoseClip(*at.from, at.fromTime.time, withExtraTracks);
+    SkeletonRecord& first = PoseClip(*at.from, at.fromTime.time, withExtraTracks);
     CarryClipKeyState(parts, at.from->Motion(), mix, at.fromTime);
     const bool isSameMotion = &at.from->Motion() == &at.to->Motion() && at.from != at.to;
-    const SkeletonRecord& from =
-        isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
-    const SkeletonRecord& to = at.from != at.to ? PoseClip(*at.to, at.toTime.time, withExtraTracks) : first;
+    SkeletonRecord& from = isSameMotion ? CopyPosture(GetWorkRecord(WorkRecord::ClipPosture), first) : first;
+    SkeletonRecord& to = at.from != at.to ? PoseClip(*at.to, at.toTime.time, withExtraTracks) : first;
     if (at.weight > 0) {
         CarryClipKeyState(parts, at.to->Motion(), mix, at.toTime);
         // No foot goes on standing where the other clip had it.
@@ -316,7 +318,13 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
         } else {
             BlendPartPosture(part, from, to, at.weight, mix);
         }
-        if (below && (!posed || posed->test(part))) BlendPartPosture(part, *below, mix, trackWeight, mix);
+    });
+    const auto isDriven = [&](int part) { return trackgroup.filter.Get(part) != 0; };
+    if (std::all_of(std::begin(kLowerBody), std::end(kLowerBody), isDriven))
+        KeepFeetOverGround(at.weight, from, to, mix);
+    ForEachPartBodyFirst(mix, [&](int part) {
+        if (below && isDriven(part) && (!posed || posed->test(part)))
+            BlendPartPosture(part, *below, mix, trackWeight, mix);
     });
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }

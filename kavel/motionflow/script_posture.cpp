@@ -37,8 +37,8 @@ SkeletonRecord& PoseOutgoingClip(const ScriptMoment& at) {
 }  // namespace
 
 void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord& record, bool bake) {
-    const SkeletonRecord& from = PoseOutgoingClip(at);
-    const SkeletonRecord& to = at.transition ? PoseWholeMotion(*at.to->motion, at.toTime) : from;
+    SkeletonRecord& from = PoseOutgoingClip(at);
+    SkeletonRecord& to = at.transition ? PoseWholeMotion(*at.to->motion, at.toTime) : from;
     const float weight = GetTransitionWeight(at);
     const int time = at.sceneTime - script.startFrame;
     record.extraTrackEffects.clear();  // of the posture before
@@ -52,6 +52,7 @@ void PoseAlongPath(const Script& script, const ScriptMoment& at, SkeletonRecord&
         if (part != part::Horizontal && part != part::Turn && part != part::Vertical) blend(part);
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
+    KeepFeetOverGround(weight, from, to, record);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/keys/part_ids.h"
@@ -9,8 +10,10 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/chain_kinematics.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/limb_evaluation.h"
 #include "kavel/engine/posture/limb_kinematics.h"
+#include "kavel/engine/posture/limb_pivots.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
@@ -67,6 +70,21 @@ void TakeGroundPosition(SkeletonRecord& record) {
 
 void SetHeight(SkeletonRecord& record, float height) {
     record.comMatrix.origin.y = record.horizontalCurrent.position.y = height;
+}
+
+float GetFootHeight(SkeletonRecord& record, LimbRecord& leg) {  // of its lowest point
+    UpdateLegWorldBase(record, leg);
+    PlaceHandFoot(leg, record.comMatrix, GetLimbEndPosition(leg));
+    float lowest = std::numeric_limits<float>::max();
+    const auto see = [&lowest](const Point& point) { lowest = std::min(lowest, point.y); };
+    for (int pivot = 1; pivot < kSolePivots; ++pivot) see(GetFootPivotPosition(leg, pivot, 0, 0, false));
+    for (int digit = 0; digit < std::min(leg.hand.digitCount, kMaxDigits); ++digit)
+        see(GetFootPivotPosition(leg, 0, digit, leg.hand.digits[digit].linkCount, true));
+    return lowest;
+}
+
+float GetLowerFootHeight(SkeletonRecord& record) {
+    return std::min(GetFootHeight(record, record.legs[0]), GetFootHeight(record, record.legs[1]));
 }
 
 }  // namespace
@@ -193,6 +211,21 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
         return track && track->keys.empty();
     };
     TakePosture(from, hasNoKeys, out);
+}
+
+void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out) {
+    if (weight <= 0 || weight >= 1) return;
+    // The blend may take place higher than the clips.
+    const float raised =
+        out.comMatrix.origin.y - std::lerp(a.comMatrix.origin.y, b.comMatrix.origin.y, weight);
+    const float ground = std::min(GetLowerFootHeight(a), GetLowerFootHeight(b)) + raised;
+    for (LimbRecord& leg : out.legs) {
+        const float lift = ground - GetFootHeight(out, leg);
+        if (lift <= 0) continue;
+        const Matrix toLimb = InverseRigid(leg.baseWorld);
+        leg.current.endPosition += toLimb * Point{0, lift, 0, 0};
+        SolveLimbIK(leg);
+    }
 }
 
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out) {

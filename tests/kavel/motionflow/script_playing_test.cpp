@@ -268,6 +268,24 @@ TEST_F(ScriptPlaying, StaysOnTheGroundWhereClipsAreCutTogether) {
     EXPECT_NEAR(lowestFoot(), blended, 1.5f);
 }
 
+// Halfway between the legs of two clips one may be longer than in both.
+TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
+    KavMaster& rig = MakeRig();
+    MoFlow& flow = *rig.sources.moflow;
+    flow.AddScript("all", 1);
+    for (const Gait gait : {Jumping, Running, Jumping, Walking}) {
+        SkeletonRecord& motion = *MakeRig().records.record;
+        SetFootsteps(motion, gait, 8);
+        GenerateFootstepAnimation(motion);
+        flow.activeScript->AddSnippet(&AddClip(flow, motion, "clip.kav"));
+    }
+    flow.ActivateTransitions();
+    EnterMotionFlowMode(rig);
+    flow.ComputeAnimation(1, 0);
+    for (int t = 0; t <= flow.GetEndFrame(); t += 160)
+        for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
+}
+
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
     const int parts[] = {part::Pelvis, part::LeftArm, part::LeftToes, part::RightToes};
     for (const bool inEveryFrame : {true, false}) {
