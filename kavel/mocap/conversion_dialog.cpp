@@ -198,7 +198,9 @@ void ConversionDialog::ShowAll() {
     for (const FloatField& field : FLOATS)
         OpenSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
                     import.*field.value);
+    // Settings for other conversions may ask for what this one doesn't offer.
     if (import.batchMode && import.fsExtractionMode == 2) import.fsExtractionMode = 1;
+    if (import.reconvertMode) import.bufferOnly = 0;
     ShowChoices();
     UpdateEnabling();
 }
