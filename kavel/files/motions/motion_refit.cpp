@@ -317,8 +317,16 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
         // Where footsteps grow with the figure, a body that came down for them stays as low in proportion.
         scaleAll || bend != 1 ? StoreVerticalKeyHeights(record) : UpdateVerticalKeyHeights(record);
     }
-    for (float& height : wantedHeights) height *= bend;
-    for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.legFraction *= bend;
+    const auto bent = [&](const VerticalKeyRecord& key, float height) {
+        const bool isOnFoot = key.phase[0] < InAir || key.phase[1] < InAir;
+        // Who stood there on straight legs stands on straight ones without the link: they reach no further.
+        return isOnFoot && bend > 1 ? std::min(height * bend, std::max(height, 1.0f)) : height * bend;
+    };
+    for (size_t k = 0; k < wantedHeights.size(); ++k) {
+        VerticalKeyRecord& key = record.verticalKeys.records.Edit(k);
+        wantedHeights[k] = bent(key, wantedHeights[k]);
+        key.legFraction = bent(key, key.legFraction);
+    }
     KeepSolesOnFootsteps(record, former);
     for (LimbRecord& leg : record.legs)  // feet that go with the body don't come down with it
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.keyedPosition.x *= bend;

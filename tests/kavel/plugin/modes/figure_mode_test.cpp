@@ -79,6 +79,21 @@ TEST_F(ChangedFigure, MovesAsBeforeWithAnotherLegLinkAndWithoutItAgain) {
     }
 }
 
+// In a walk a horse link keeps legs more bent than without it, but not in a figure that just stands.
+TEST_F(ChangedFigure, KeepsStandingOnItsFootstepsWithoutAHorseLink) {
+    KavMaster& rig = MakeRig({.legLinks = 4});
+    for (const int time : {0, 6400}) {
+        for (const int leg : {part::LeftLeg, part::RightLeg}) rig.SetPlantedKey(time, rig.GetNode(leg, 3));
+        rig.SetKey(time, rig.GetNode(part::Vertical, 0), 1, 1, 1);
+    }
+    rig.ConvertToFootSteps(false, true);
+    ASSERT_EQ(rig.records.record->footsteps.count, 2);
+    EnterFigureMode(rig);
+    rig.SetNumLinks(part::RightLeg, 3);
+    ExitFigureMode(rig, true);
+    EXPECT_NEAR(rig.GetNode(part::LeftToes, 0)->WorldMatrix(0).Translation().z, 0, 0.5f);
+}
+
 TEST_F(ChangedFigure, HasTheSamePoseInEulerAngles) {
     KavMaster& rig = MakeWalkingRig();
     ASSERT_TRUE(rig.SetEulerActive(part::LeftLeg, 0));
