@@ -11,6 +11,7 @@
 #include "kavel/engine/rig/rig_layers.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/files/dialogs/motion_open_dialogs.h"
+#include "kavel/keytools/followed_node_picks.h"
 #include "kavel/keytools/resources.h"
 #include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/master/change_notification.h"
@@ -243,7 +244,7 @@ void LayersRolloutCommand(KavMaster& rig, int control) {
         case layers_page::PickReference:
             if (IsToolbarChecked(PageLayers, layers_page::PickReference, layers_page::PickReference))
                 return StartReferencePick(rig);
-            GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+            EndNodePick();
             break;
         case layers_page::FromLayerBelow:
         case layers_page::FromReference:

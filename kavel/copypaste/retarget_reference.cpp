@@ -42,14 +42,6 @@ bool IsValidRetargetReference(KavMaster& rig, INode* node);
 class RefKavCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
-    void EnterMode() override {
-        FollowedNodePick::EnterMode();
-        ShowPromptString(text::ClickReferenceRig, GetCOREInterface(), false);
-    }
-    void ExitMode() override {
-        FollowedNodePick::ExitMode();
-        GetCOREInterface()->PopPrompt();
-    }
     bool Filter(INode* node) override { return node && Master() && IsValidRetargetReference(*Master(), node); }
     using FollowedNodePick::Filter;
 
@@ -61,6 +53,7 @@ class RefKavCMode : public FollowedNodePick {
         return true;
     }
     void ShowButton(bool checked) const override { ShowReferencePick(checked); }
+    int Prompt() const override { return text::ClickReferenceRig; }
 };
 
 bool IsValidRetargetReference(KavMaster& rig, INode* node) {

@@ -17,7 +17,6 @@
 #include "kavel/figure/xtra_list.h"
 #include "kavel/figure/xtra_names.h"
 #include "kavel/keytools/key_info_sections.h"
-#include "kavel/plugin/command_texts.h"
 #include "kavel/plugin/keying/part_keying.h"
 #include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
@@ -483,14 +482,8 @@ void ExAttachCMode::ShowButton(bool checked) const {
     ShowToolbarCheck(GetXtrasPanel(), xtras_section::Pick, xtras_section::Pick, checked);
 }
 
-void ExAttachCMode::EnterMode() {
-    FollowedNodePick::EnterMode();
-    ShowPromptString(text::ClickXtraParent, GetCOREInterface(), false);
-}
-
-void ExAttachCMode::ExitMode() {
-    FollowedNodePick::ExitMode();
-    GetCOREInterface()->PopPrompt();
+int ExAttachCMode::Prompt() const {
+    return text::ClickXtraParent;
 }
 
 bool ExAttachCMode::Filter(INode* node) {

@@ -14,14 +14,13 @@ LRESULT XtrasPanelDlgProc(HWND panel, unsigned message, WPARAM wParam, LPARAM lP
 class ExAttachCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
-    void EnterMode() override;
-    void ExitMode() override;
     bool Filter(INode* node) override;
     using FollowedNodePick::Filter;
 
   protected:
     bool Choose(KavMaster& master, INode* node) override;
     void ShowButton(bool checked) const override;
+    int Prompt() const override;
 };
 
 // The Xtras panel.

@@ -95,8 +95,7 @@ void FinishFootstepShaping(KavMaster& master) {
     Interface& host = *GetCOREInterface();
     {
         const WaitCursor wait;
-        if (track.count > 0 && !track.HasInactiveFootsteps())
-            UpdateFootstepMotion(*master.records.record, 0, track.count - 1);
+        if (track.count > 0) UpdateFootstepMotion(record, 0, track.count - 1);
         TellRigChanged(master, RigChange::Motion);
     }
     host.Redraw(host.GetTime());

@@ -48,11 +48,13 @@ KavMaster* FollowedNodePick::Master() const {
 void FollowedNodePick::EnterMode() {
     isRunning_ = true;
     ShowButton(true);
+    if (Prompt()) ShowPromptString(Prompt(), GetCOREInterface(), false);
 }
 
 void FollowedNodePick::ExitMode() {
     isRunning_ = false;
     ShowButton(false);
+    if (Prompt()) GetCOREInterface()->PopPrompt();
 }
 
 bool FollowedNodePick::HitTest(HWND view, IPoint2 point, int) {
@@ -75,14 +77,16 @@ void AttachCMode::ShowButton(bool checked) const {
     ShowFollowButton(keyInfoSections.ikKeys, checked);
 }
 
+int AttachCMode::Prompt() const {
+    if (limb_ < 0) return 0;
+    return IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_ : text::ClickForLeftLeg + limb_ - part::LeftLeg;
+}
+
 void AttachCMode::EnterMode() {
-    FollowedNodePick::EnterMode();
     KavMaster* master = Master();
     limb_ = master && master->records.record ? GetShownLimb() : -1;
+    FollowedNodePick::EnterMode();  // its prompt names the limb
     if (limb_ < 0) return;
-    ShowPromptString(
-        IsArmGroupPartId(limb_) ? text::ClickForLeftArm + limb_ : text::ClickForLeftLeg + limb_ - part::LeftLeg,
-        GetCOREInterface(), false);
     ShowAnchorButton(limb_, false);
     EnableAnchorButton(limb_, false);
     DropAnchor(*GetLimbRecordOfPart(*master->records.record, limb_));
@@ -91,7 +95,6 @@ void AttachCMode::EnterMode() {
 void AttachCMode::ExitMode() {
     FollowedNodePick::ExitMode();
     for (int limb : kLimbs) EnableAnchorButton(limb, true);
-    if (limb_ >= 0) GetCOREInterface()->PopPrompt();
 }
 
 bool AttachCMode::Choose(KavMaster& master, INode* node) {
@@ -109,14 +112,8 @@ void HeadTargCMode::ShowButton(bool checked) const {
     ShowFollowButton(keyInfoSections.headTarget, checked);
 }
 
-void HeadTargCMode::EnterMode() {
-    FollowedNodePick::EnterMode();
-    ShowPromptString(text::ClickHeadTarget, GetCOREInterface(), false);
-}
-
-void HeadTargCMode::ExitMode() {
-    FollowedNodePick::ExitMode();
-    GetCOREInterface()->PopPrompt();
+int HeadTargCMode::Prompt() const {
+    return text::ClickHeadTarget;
 }
 
 bool HeadTargCMode::Filter(INode* node) {

@@ -28,6 +28,7 @@ class FollowedNodePick : public PickModeCallback, public PickNodeCallback {
     // False when the node was refused.
     virtual bool Choose(KavMaster& master, INode* node) = 0;
     virtual void ShowButton(bool checked) const = 0;  // that starts and ends the mode
+    virtual int Prompt() const = 0;                   // a text; 0: none
 
   private:
     WeakReference master_;
@@ -47,6 +48,7 @@ class AttachCMode : public FollowedNodePick {
   protected:
     bool Choose(KavMaster& master, INode* node) override;
     void ShowButton(bool checked) const override;
+    int Prompt() const override;
 
   private:
     int limb_ = -1;
@@ -55,14 +57,13 @@ class AttachCMode : public FollowedNodePick {
 class HeadTargCMode : public FollowedNodePick {
   public:
     using FollowedNodePick::FollowedNodePick;
-    void EnterMode() override;
-    void ExitMode() override;
     bool Filter(INode* node) override;
     using FollowedNodePick::Filter;
 
   protected:
     bool Choose(KavMaster& master, INode* node) override;
     void ShowButton(bool checked) const override;
+    int Prompt() const override;
 };
 
 // The limb that the key-info page shows, also by its digits; -1 for other parts.

@@ -46,10 +46,6 @@ void InitHeadTargetRollout(HWND window) {
     FillFollowToolbar(window, text::PickHeadTarget);
 }
 
-void StartHeadTargetPick(KavMaster& rig) {
-    StartNodePick(std::make_unique<HeadTargCMode>(rig));
-}
-
 void SetHeadBlend(KavMaster& rig) {
     if (keyInfoSelection.selectedPart != part::Head) return;
     const float blend = ReadSpinner(keyInfoSections.headTarget, HeadSpinner);
@@ -95,10 +91,7 @@ LRESULT HeadTargetRolloutProc(HWND section, unsigned message, WPARAM wParam, LPA
     switch (message) {
         case WM_COMMAND:
             if (LOWORD(wParam) != ik_key_section::Follow) return 0;
-            if (IsFollowButtonChecked(section))
-                StartHeadTargetPick(*master);
-            else
-                GetCOREInterface()->SetTool(Interface::TOOL_MOVE);
+            IsFollowButtonChecked(section) ? StartNodePick(std::make_unique<HeadTargCMode>(*master)) : EndNodePick();
             return 0;
         default:
             if (IsSpinnerMessage(message) && LOWORD(wParam) == HeadSpinner)

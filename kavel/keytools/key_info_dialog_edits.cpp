@@ -325,9 +325,7 @@ void TVKeyInfo::SetLimbKeysAgain(int control) {
 }
 
 void TVKeyInfo::TellEdited() {
-    KavMaster& master = *controller->master;
-    FollowPartBetweenKeys(master, controller->part);
-    TellRigChanged(master, RigChange::Motion);
+    TellKeysEdited(*controller);
     interface->Redraw(interface->GetTime());
 }
 

@@ -1,8 +1,8 @@
 #include "kavel/motionflow/edited_clips.h"
 
-#include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/motionflow/clip_list.h"
+#include "kavel/plugin/keying/node_keys.h"
 
 namespace kavel {
 
@@ -15,15 +15,11 @@ KeptClipPoses::KeptClipPoses(const Snippet& one, const Snippet& other) {
     if (&other != &one) Keep(other);
 }
 
+KeptClipPoses::~KeptClipPoses() = default;
+
 void KeptClipPoses::Keep(const Snippet& clip) {
     SkeletonRecord* motion = clip.motion.get();
-    if (!motion || !motion->clipEditActive) return;
-    kept.push_back({motion, std::make_unique<SkeletonRecord>(true, false)});
-    CopyStructureAndPosture(*kept.back().posture, *motion, true);
-}
-
-KeptClipPoses::~KeptClipPoses() {
-    for (const Kept& clip : kept) CopyStructureAndPosture(*clip.motion, *clip.posture, true);
+    if (motion && motion->clipEditActive) kept.push_back(std::make_unique<KeptPosture>(*motion));
 }
 
 }  // namespace kavel

@@ -8,7 +8,7 @@
 namespace kavel {
 
 class ClipList;
-struct SkeletonRecord;
+class KeptPosture;
 struct Snippet;
 
 // The clips may be posed as long as this lives.
@@ -23,11 +23,7 @@ class KeptClipPoses {
   private:
     void Keep(const Snippet& clip);
 
-    struct Kept {
-        SkeletonRecord* motion;
-        std::unique_ptr<SkeletonRecord> posture;
-    };
-    std::vector<Kept> kept;  // of clips that are edited
+    std::vector<std::unique_ptr<KeptPosture>> kept;  // of clips that are edited
 };
 
 }  // namespace kavel

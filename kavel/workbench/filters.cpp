@@ -13,7 +13,6 @@
 #include "kavel/plugin/keying/keyable_parts.h"
 #include "kavel/plugin/keying/limb_key_reset.h"
 #include "kavel/plugin/keying/node_keys.h"
-#include "kavel/plugin/master/change_notification.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/workbench/curve_display.h"
@@ -91,8 +90,7 @@ void TellTrackFiltered(KavSlaveControl& track) {
     SkeletonRecord& record = *track.master->records.record;
     if (IsLegGroupPartId(track.part) && !record.freeForm && !record.layerBelow)  // else the foot jumps at its footsteps
         ResetLimbKeys(track.master, record, *GetLimbRecordOfPart(record, track.part), false);
-    FollowPartBetweenKeys(*track.master, track.part);
-    TellRigChanged(*track.master, RigChange::Motion);
+    TellKeysEdited(track);
 }
 
 // ---- What rotation and position filters have in common.

@@ -87,9 +87,6 @@ inline std::string LabelOf(const std::string& whole) {
     return line.substr(0, line.find(' '));
 }
 
-inline bool IsPicking() {
-    return GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK;
-}
 inline bool MakesNoStep(const std::string& label) {
     for (const char* word : {"time", "rate", "axes", "tool", "curves", "animate", "panel", "click", "undo", "redo", "range",
                              "merge", "fetch", "displayTrajectories", "kavel.save"})

@@ -376,8 +376,7 @@ static void BeginWithFormerArms(SkeletonRecord& former, SkeletonRecord& next, in
             !keys.track->HasKeyAtTime(time))
             continue;
         LimbKeyRecord pose = arm.current;
-        pose.ikBlend = 0;
-        pose.ikSpace = 0;
+        ReleaseIK(pose);
         keys.records.Edit(keys.track->FindKeyAtOrBeforeTime(time)) = pose;
     }
 }

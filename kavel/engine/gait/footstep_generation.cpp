@@ -141,8 +141,7 @@ void InsertLegKey(SkeletonRecord& record, int k, int side) {
     }
     current.gait = segment.flightMark;
     current.footstepPhase = phase;
-    current.ikBlend = 0;
-    current.ikSpace = 0;
+    ReleaseIK(current);
     leg.keys.InsertKeyAtTime(current, segment.time);
 }
 

@@ -46,18 +46,6 @@ void BlendLegKeys(LimbRecord& leg, int from, int to, float f) {
     InterpolatePoseKeys(leg.keys, f, from, to, leg.current.pose);
 }
 
-void ReleaseIK(LimbKeyRecord& key) {
-    key.ikBlend = 0;
-    key.ikSpace = 0;
-}
-
-bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
-    const HorizontalKeyList& list = record.horizontalKeys;
-    if (list.records.empty()) return true;
-    const int next = std::min(list.track->FindKeyAfterTime(time), int(list.records.size()) - 1);
-    return list.records[next].facing != 0;
-}
-
 // How far the heel rises, as a negative angle, so that the leg reaches the ground in front of it.
 float ComputeFootLift(SkeletonRecord& record, int side, int time) {
     LimbRecord& leg = record.legs[side];
@@ -225,6 +213,18 @@ class LegsOnTheirHips {
 };
 
 }  // namespace
+
+void ReleaseIK(LimbKeyRecord& key) {
+    key.ikBlend = 0;
+    key.ikSpace = 0;
+}
+
+bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
+    const HorizontalKeyList& list = record.horizontalKeys;
+    if (list.records.empty()) return true;
+    const int next = std::min(list.track->FindKeyAfterTime(time), int(list.records.size()) - 1);
+    return list.records[next].facing != 0;
+}
 
 float ComputeTransitionLean(const SkeletonRecord& record, int segment, int side, const Vec& a, const Vec& b,
                             int mode) {

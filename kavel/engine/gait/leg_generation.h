@@ -7,6 +7,7 @@
 namespace kavel {
 
 struct LimbKeyList;
+struct LimbKeyRecord;
 struct SkeletonRecord;
 
 // At a gait event. mode: the segment's flight mark.
@@ -40,5 +41,8 @@ bool LiftSwingingFeet(SkeletonRecord& record, int from, int to, Swings swings);
 // The lift-off key before and the touch-down key after a key; without one the first or last key.
 void FindSwingKeyRange(const LimbKeyList& list, int key, int* first, int* last);
 int FindFootstepStartKey(const LimbKeyList& list, int key);
+
+void ReleaseIK(LimbKeyRecord& key);  // nothing holds its end any more
+bool IsFacingTravelAfter(const SkeletonRecord& record, int time);  // by the next key of the body
 
 }  // namespace kavel

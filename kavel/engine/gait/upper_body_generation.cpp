@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kavel/engine/gait/footstep_update.h"
+#include "kavel/engine/gait/leg_generation.h"
 #include "kavel/engine/keys/footstep_timing.h"
 #include "kavel/engine/math/matrices.h"
 #include "kavel/engine/math/quaternions.h"
@@ -53,13 +54,6 @@ bool AsksForArmKeys(const SegmentPlace& s) {
 void RotateUpperArm(LimbRecord& arm, float x, float y, float z) {
     const EulerAngles angles = {x, y, z};
     arm.current.upperRotation = QuatRotateByEuler(arm.current.upperRotation, angles);
-}
-
-bool IsFacingTravelAfter(const SkeletonRecord& record, int time) {
-    const HorizontalKeyList& list = record.horizontalKeys;
-    if (list.records.empty()) return true;
-    const int next = std::min(list.track->FindKeyAfterTime(time), int(list.records.size()) - 1);
-    return list.records[next].facing != 0;
 }
 
 // The arm hangs a little bent. It goes back when the foot of its side comes down, in a run as soon as that
@@ -131,8 +125,7 @@ void InsertArmSwingKeys(SkeletonRecord& record, int segment) {
         arm.current.pose.rotation = QuatRotateByEuler(arm.current.pose.rotation, handTurn);
         CurlDigits(arm, (variation + 1) * 0.3f, 0);
         std::fill_n(arm.current.clavicle, 2, 0.0f);
-        arm.current.ikBlend = 0;  // it may have held a place before the rig walked
-        arm.current.ikSpace = 0;
+        ReleaseIK(arm.current);  // it may have held a place before the rig walked
         arm.keys.InsertKeyAtTime(arm.current, s.time);
     }
 }

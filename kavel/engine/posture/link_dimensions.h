@@ -21,8 +21,9 @@ LinkSizeFields FindLinkSizes(SkeletonRecord& record, int part, int link);
 
 Point3 GetLinkDimensions(const SkeletonRecord& record, int part, int link);  // 1, 1, 1 for what doesn't exist
 
-Vec* FindPartBaseOffset(SkeletonRecord& record,
-                        int part);  // where a limb or chain begins; null: of no other part
+// Where a limb or chain begins. Null for other parts.
+Vec* FindPartBaseOffset(SkeletonRecord& record, int part);
+
 // Only of the first links of arms, legs and chains, else 0, 0, 0 and nothing is set. The time is that of the
 // posture, which the spine's offset changes.
 Point3 GetPartBaseOffset(const SkeletonRecord& record, int part, int link);

@@ -16,7 +16,6 @@ enum class WorkRecord {
     MotionUnification,
     KeyedPosture,  // while keys are made from it
     ShownPosture,  // while one part of it is keyed
-    TrackCloning,
     ClipPosture,  // the clip that a transition leaves
     MixBelow,     // the mix before the current track
     ClipFigure,   // the rig that a clip is fitted to

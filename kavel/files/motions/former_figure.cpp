@@ -130,14 +130,9 @@ bool DoLegsDiffer(const SkeletonRecord& record, const FormerFigure& former) {
 }
 
 bool DoFeetStandElsewhere(const SkeletonRecord& record, const FormerFigure& former) {
-    if (fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || DoLegsDiffer(record, former)) return true;
-    for (int side = 0; side < 2; ++side) {
-        const LimbRecord &leg = record.legs[side], &old = former.legs[side];
-        if (old.hasExtraLink != leg.hasExtraLink ||
-            DoToesDiffer(leg, old, RatioTo(old.totalLength, leg.totalLength)))
-            return true;
-    }
-    return false;
+    return fileReading.FileVersion < FIRST_WITH_WHOLE_MOTION || DoLegsDiffer(record, former) ||
+           DoFeetDiffer(record, former) || record.legs[0].hasExtraLink != former.legs[0].hasExtraLink ||
+           record.legs[1].hasExtraLink != former.legs[1].hasExtraLink;
 }
 
 bool HasFigureChanged(SkeletonRecord& record, const FormerFigure& former) {

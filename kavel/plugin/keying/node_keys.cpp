@@ -6,7 +6,6 @@
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_copies.h"
 #include "kavel/engine/rig/skeleton_record.h"
-#include "kavel/engine/structure/work_records.h"
 #include "kavel/mixer/mixer.h"
 #include "kavel/plugin/controllers/slave_control.h"
 #include "kavel/plugin/keying/key_selection.h"
@@ -88,12 +87,13 @@ void TellKeysEdited(KavSlaveControl& control) {
     TellRigChanged(*control.master, RigChange::Motion);
 }
 
-KeptPosture::KeptPosture(SkeletonRecord& record) : record(record) {
-    CopyStructureAndPosture(GetWorkRecord(WorkRecord::TrackCloning), record, true);
+KeptPosture::KeptPosture(SkeletonRecord& record)
+    : record(record), posture(std::make_unique<SkeletonRecord>(true, false)) {
+    CopyStructureAndPosture(*posture, record, true);
 }
 
 KeptPosture::~KeptPosture() {
-    CopyStructureAndPosture(record, GetWorkRecord(WorkRecord::TrackCloning), true);
+    CopyStructureAndPosture(record, *posture, true);
 }
 
 }  // namespace kavel

@@ -2,6 +2,8 @@
 // its link among them. What the key operations of the node controllers have in common.
 #pragma once
 
+#include <memory>
+
 #include "kavel/engine/keys/key_track.h"
 #include "kavel/engine/keys/part_ids.h"
 #include "platform/host/base/interval.h"
@@ -67,6 +69,7 @@ class KeptPosture {
 
   private:
     SkeletonRecord& record;
+    const std::unique_ptr<SkeletonRecord> posture;
 };
 
 }  // namespace kavel

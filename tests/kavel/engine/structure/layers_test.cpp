@@ -142,7 +142,7 @@ TEST(RotationMode, TracksKeepTangentsOnlyInEulerMode) {
 TEST(WorkRecords, AreOnePerPurposeWithAllTracks) {
     SkeletonRecord& record = GetWorkRecord(WorkRecord::KeyBaking);
     EXPECT_EQ(&record, &GetWorkRecord(WorkRecord::KeyBaking));
-    EXPECT_NE(&record, &GetWorkRecord(WorkRecord::TrackCloning));
+    EXPECT_NE(&record, &GetWorkRecord(WorkRecord::KeyedPosture));
     for (int id = -1; NextPartId(record, id);)
         EXPECT_TRUE(id == part::Footprints || GetPartKeyTrack(record, id)) << id;
 }
