@@ -107,6 +107,7 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
     constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
     constexpr float kStill = 0.003f;  // of a leg
+    const int step = std::max(KavGetTicksPerFrame(), kGaitFrame / 8), moment = std::max(kMoment, step);
     const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
     const auto isInClip = [&](int t) { return t >= first && t <= last; };
     const auto lowerFoot = [&](int t) {
@@ -120,12 +121,12 @@ float BodyOverGround::At(SkeletonRecord& clip, int time) {
     };
     const float still = kStill * ComputeLegLengths(clip);
     const auto isDown = [&](int t) {
-        for (int other = t - kMoment; other <= t + kMoment; other += kGaitFrame)
+        for (int other = t - moment; other <= t + moment; other += step)
             if (isInClip(other) && lowerFoot(other) < lowerFoot(t) - still) return false;
         return true;
     };
     float ground = lowerFoot(time);
-    for (int away = 0; away <= kFlight; away += kGaitFrame)
+    for (int away = 0; away <= kFlight; away += step)
         for (int t : {time - away, time + away}) {
             if (!isInClip(t)) continue;
             ground = std::min(ground, lowerFoot(t));
