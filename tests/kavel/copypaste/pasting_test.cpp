@@ -169,6 +169,17 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
+TEST_F(Pasting, OnTheOtherSideGivesThePropToTheOtherHand) {
+    core->SetTime(0);
+    const auto toHand = [this](KavMaster& rig, int arm) {
+        return Length(PlaceOf(rig.GetNode(part::Prop1, 0)) - PlaceOf(rig.GetNode(arm, 3)));
+    };
+    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+    KavMaster& smaller = MakeRig({.height = 90, .props = {1, 0, 0}});
+    EXPECT_TRUE(Paste(smaller, Copy(rig, PoseCopy), kOpposite));
+    EXPECT_NEAR(toHand(smaller, part::LeftArm), toHand(rig, part::RightArm), 0.05f);
+}
+
 // Whichever way it looks, it goes on looking there.
 TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
     for (int quarter = 0; quarter < 4; ++quarter) {
