@@ -149,6 +149,7 @@ bool CopyCollection::RemoveCopy(int type, int index, bool withUndo) {
     if (withUndo) theHold.Begin();
     PutCopyPasteRest(*this, 1 << type);
     copies[type].erase(copies[type].begin() + index);
+    if (index < current[type]) --current[type];
     current[type] = std::clamp(current[type], 0, std::max(NumCopies(type) - 1, 0));
     if (withUndo) AcceptUndo(DELETE_TEXTS[type]);
     return true;

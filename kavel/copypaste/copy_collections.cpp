@@ -12,10 +12,6 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
-namespace {
-
-}  // namespace
-
 CopyCollections::CopyCollections() = default;
 
 CopyCollections::~CopyCollections() = default;
@@ -99,7 +95,8 @@ CopyCollection* NewCopyCollection(KavMaster& rig, const char* name, bool withUnd
     SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     auto& list = GetCopyCollections().copyCollections;
     CopyCollection* collection = list.emplace_back(std::make_unique<CopyCollection>(name)).get();
-    SelectCollectionByName(name);
+    GetCopyCollections().activeCollection = rig.NumCopyCollections() - 1;
+    SortCollectionList();
     if (withUndo) AcceptUndo(text::NewCopyCollection);
     return collection;
 }
@@ -114,7 +111,8 @@ bool DeleteCopyCollection(KavMaster& rig, int index, bool withUndo) {
     SaveUndo(rig, UNDO_COPY_COLLECTIONS);
     CopyCollections& scene = GetCopyCollections();
     scene.copyCollections.erase(scene.copyCollections.begin() + index);
-    if (scene.activeCollection >= rig.NumCopyCollections()) --scene.activeCollection;
+    const bool hasMoved = index < scene.activeCollection;
+    if (hasMoved || scene.activeCollection >= rig.NumCopyCollections()) --scene.activeCollection;
     if (withUndo) AcceptUndo(text::DeleteCopyCollection);
     return true;
 }

@@ -129,15 +129,4 @@ int FindCopyIndex(CopyCollection& collection, int type, const std::string& name)
     return FindByName(collection.copies[type], name);
 }
 
-void SelectCopyByName(CopyCollection& collection, int type, const std::string& name) {
-    const int index = FindCopyIndex(collection, type, name);
-    if (index >= 0) collection.current[type] = index;
-}
-
-void SelectCollectionByName(const std::string& name) {
-    SortCollectionList();
-    const int index = FindByName(GetCopyCollections().copyCollections, name);
-    if (index >= 0) GetCopyCollections().activeCollection = index;
-}
-
 }  // namespace kavel

@@ -19,9 +19,6 @@ std::string DefaultCollectionName();
 void SortCopyList(CopyCollection& collection, int type);
 void SortCollectionList();
 
-// The first of that name. Without any -1, and the choice stays.
-int FindCopyIndex(CopyCollection& collection, int type, const std::string& name);
-void SelectCopyByName(CopyCollection& collection, int type, const std::string& name);
-void SelectCollectionByName(const std::string& name);
+int FindCopyIndex(CopyCollection& collection, int type, const std::string& name);  // the first; -1: none
 
 }  // namespace kavel

@@ -85,8 +85,7 @@ std::vector<INode*> FindNodes(const CopyInfo& copy, KavMaster& master) {
 }
 
 std::string MakeName(const CopyInfo& copy, const CopyCollection& collection) {
-    const CopyCollection* active = GetActiveCollection();
-    const CopyList& others = (active ? *active : collection).copies[copy.copyType];
+    const CopyList& others = collection.copies[copy.copyType];
     const char* pose = GetString(text::Pose);
     return MakeUniqueName(others, copy.copyType != PoseCopy ? MakeAutoCopyName(copy) : pose ? pose : "");
 }
@@ -119,7 +118,8 @@ CopyInfo* CopyToCollection(KavMaster& rig, CopyCollection& collection, int copyT
     if (beginHold) theHold.Begin();
     PutCopyPasteRest(collection, 1 << copyType);
     CopyInfo* added = collection.copies[copyType].emplace_back(std::move(copy)).get();
-    SelectCopyByName(collection, copyType, added->name);
+    collection.current[copyType] = collection.NumCopies(copyType) - 1;
+    SortCopyList(collection, copyType);
     if (beginHold) AcceptUndo(text::CopyUndo);
     return added;
 }

@@ -219,10 +219,10 @@ void TakeHold(SkeletonRecord& record, LimbRecord& limb) {
     ComputeDigitRotations(limb, record.rootMatrix);
 }
 
-// A planted hand or foot is planted where it is now.
+// A planted hand or foot is planted where it is now. Footsteps say themselves when feet stand.
 void Paste::HoldLimbsAs(const SkeletonRecord& source) {
     for (const PastedPart& part : parts) {
-        if (!IsLimbPartId(part.target)) continue;
+        if (!IsLimbPartId(part.target) || (!record.freeForm && IsLegGroupPartId(part.target))) continue;
         LimbRecord& limb = *GetLimbRecordOfPart(record, part.target);
         const LimbKeyRecord& held = GetLimbRecordOfPart(source, part.source)->current;
         limb.current.ikBlend = held.ikBlend;
@@ -274,10 +274,8 @@ bool Paste::KeyPosture(const CopyInfo* copy, const SkeletonRecord& source) {
     BuildLinkSelectionMasks(master, links, masks.parts);
     const LinkTrackMasks existing = RecordExistingKeys(record, parts, now);
 
-    if (copy && options.pasteMode == CopiedKeys && !record.layerBelow)
-        HoldLimbsAs(source);
-    else
-        HoldFeetHere();
+    HoldFeetHere();
+    if (copy && options.pasteMode == CopiedKeys && !record.layerBelow) HoldLimbsAs(source);
     if (record.layerBelow) DiffSkeletonPostures(record, *record.layerBelow, record);
     SetKeysOnParts(master, now, SetKeyAndUpdate, flags, masks, false);
     for (auto limbs : {record.Arms(), record.Legs()})

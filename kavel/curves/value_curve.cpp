@@ -373,17 +373,24 @@ int ValueBaseCurve::GetSelKeyValue(int t, float& value) {
     return 0;
 }
 
+// The rig has the values before their keys go to another time.
+void ValueBaseCurve::TypeValues(const ValueOp& op, ParamDimension* dimension) {
+    edited = true;
+    ApplyValueOp(op, dimension, 0);
+    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
+}
+
+void ValueBaseCurve::TypeTimes(TimeMap& map) {
+    controller->MapKeys(&map, KEYS_SELECTED);
+    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
+}
+
 void ValueBaseCurve::SetSelKeyValue(int t, float value, unsigned flags) {
     if (controller->NumSelectedKeys() == 0) return;
-    if (flags != CurveRequests::SET_TIME) {
-        edited = true;
-        ApplyValueOp({ValueOp::SET, value}, nullptr, 0);
-    }
-    if (flags != CurveRequests::SET_VALUE && selection.size() == 1) {
-        MoveToTime map(selection[0].time, t);
-        controller->MapKeys(&map, KEYS_SELECTED);
-    }
-    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
+    if (flags != CurveRequests::SET_TIME) TypeValues({ValueOp::SET, value}, nullptr);
+    if (flags == CurveRequests::SET_VALUE || selection.size() != 1) return;
+    MoveToTime map(selection[0].time, t);
+    TypeTimes(map);
 }
 
 int ValueBaseCurve::SetSelKeyValueExpr(ParamDimension* dimension, const char* time, const char* value,
@@ -392,15 +399,12 @@ int ValueBaseCurve::SetSelKeyValueExpr(ParamDimension* dimension, const char* ti
     Expr newTime, newValue;
     if ((time && !newTime.Load(time)) || (value && !newValue.Load(value)))
         return CurveRequests::EXPRESSION_BAD;
-    if (value && flags != CurveRequests::SET_TIME) {
-        edited = true;
-        ApplyValueOp({ValueOp::EXPRESSION, 0, 0, &newValue}, dimension, 0);
-    }
+    if (value && flags != CurveRequests::SET_TIME)
+        TypeValues({ValueOp::EXPRESSION, 0, 0, &newValue}, dimension);
     if (time && flags != CurveRequests::SET_VALUE) {
         MoveByFormula map(newTime);
-        controller->MapKeys(&map, KEYS_SELECTED);
+        TypeTimes(map);
     }
-    controller->MouseCycleCompleted(GetCOREInterface()->GetTime());
     return CurveRequests::EXPRESSION_DONE;
 }
 

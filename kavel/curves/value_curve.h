@@ -114,6 +114,8 @@ class ValueBaseCurve : public TVBaseCurve {
                                 // curve didn't know
     std::vector<EditedValue> FindEditedValues(const ValueOp& op, ParamDimension* dimension, unsigned flags);
     void WriteValues(const std::vector<EditedValue>& values);
+    void TypeValues(const ValueOp& op, ParamDimension* dimension);
+    void TypeTimes(TimeMap& map);
 
     bool DrawsKeyPolygon() const;  // an edit isn't in the rig yet
     Point3 ValueAtKey(int t, size_t shownBefore) const;

@@ -39,7 +39,6 @@ class MarkerDrawing {
     void Draw(const CaptureTrack& marker) const {
         if (frame < 0 || frame >= int(marker.positions.size())) return;
         const Point3& p = marker.positions[frame];
-        if (p.x == 0) return;  // not seen
         const Point3 place(p.x, -p.z, p.y);
         if (box) {
             constexpr float PIXELS = 100;

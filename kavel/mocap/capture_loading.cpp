@@ -162,7 +162,6 @@ bool ReconvertCapture(MocapImport& import, KavMaster& master, bool quiet) {
     if (!import.hasCaptureData || import.isConverting) return false;
     LoadCaptureSettings();
     import.reconvertMode = 1;
-    import.bufferOnly = 0;
     const bool isDone = AskHowToConvert(import) && ConvertMotionCapture(import, master, quiet);
     import.reconvertMode = 0;
     return isDone;

@@ -114,11 +114,10 @@ constexpr Switch SWITCHES[] = {{conversion_dialog::UseVertical, &MocapSettings::
 
 class ConversionDialog {
   public:
-    ConversionDialog(HWND window, MocapImport& import) : window(window), import(import) {
+    ConversionDialog(HWND window, MocapImport& import) : window(window), import(import), before(import) {
         import.startFrame = 0;
         import.endFrame = LastTime();
         ShowAll();
-        before = import;
     }
 
     void Command(int id, int notification);
@@ -199,7 +198,9 @@ void ConversionDialog::ShowAll() {
     for (const FloatField& field : FLOATS)
         OpenSpinner(field.spinner, field.edit, field.kind, field.low, field.high, field.step,
                     import.*field.value);
+    // Settings for other conversions may ask for what this one doesn't offer.
     if (import.batchMode && import.fsExtractionMode == 2) import.fsExtractionMode = 1;
+    if (import.reconvertMode) import.bufferOnly = 0;
     ShowChoices();
     UpdateEnabling();
 }

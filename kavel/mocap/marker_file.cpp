@@ -259,7 +259,9 @@ class MarkerReader {
     // From the file's axes to y up.
     Point3 Place(const float values[3]) const {
         const float x = values[0], y = values[1], z = values[2];
-        if (x == DROPOUT) return {DROPOUT, 0, 0};
+        // Many files leave the fields of a marker that wasn't seen empty, or fill them with zeros.
+        const bool isSeen = x != DROPOUT && (x != 0 || y != 0 || z != 0);
+        if (!isSeen) return {DROPOUT, 0, 0};
         const float scale = INCHES * options.scaleFactor;
         switch (options.upVector) {
             case 0:

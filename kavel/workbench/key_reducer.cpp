@@ -74,7 +74,7 @@ void WarnOfSeparateTracks() {
 }  // namespace
 
 void KeyReducerFilter::Run(const std::vector<KavSlaveControl*>& tracks, const Interval* range) {
-    if (tracks.empty()) return;
+    if (tracks.empty() || (range && range->IsEmpty())) return;
     theHold.Begin();
     if (mode == 1) {
         for (KavSlaveControl* track : tracks) KeyEachFrame(*track, range);

@@ -1,6 +1,7 @@
 #include "kavel/engine/posture/prop_keys.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kavel/engine/keys/interpolation.h"
 #include "kavel/engine/keys/key_lists.h"
@@ -176,19 +177,24 @@ void ComputePropParentOffsetsEx(const SkeletonRecord& record, PropKeyRecord& pos
 }
 
 PropKeyRecord MirrorPropOnto(const SkeletonRecord& record, const SkeletonRecord& source, PropKeyRecord pose) {
+    const auto otherHand = [](int space) {
+        return space == PropOnRightHand ? PropOnLeftHand : space == PropOnLeftHand ? PropOnRightHand : space;
+    };
     ComputePropFromParents(source, pose);
     ComputePropParentOffsetsEx(source, pose, true);
+    // It is turned as the body sees it, and lies in the other hand as it did in its own.
+    const bool hasParent = source.armCount > 0 && IsParent(pose.posSpace);
     PropKeyRecord onBody = pose;
-    onBody.posSpace = onBody.rotSpace = PropOnCentreOfMass;
-    onBody.points[PropOnCentreOfMass].y *= -1;
+    onBody.posSpace = hasParent ? otherHand(pose.posSpace) : PropOnCentreOfMass;
+    onBody.rotSpace = PropOnCentreOfMass;
+    const int right = BodyAxesOffset(PropOnRightHand), left = BodyAxesOffset(PropOnLeftHand);
+    std::swap(onBody.points[right], onBody.points[left]);
+    for (int point : {int(PropOnCentreOfMass), right, left}) onBody.points[point].y *= -1;
     for (int axis : {0, 2}) onBody.rotations[PropOnCentreOfMass][axis] *= -1;
     ComputePropFromParents(record, onBody);
     pose.points[0] = onBody.points[0];
     pose.rotations[0] = onBody.rotations[0];
 
-    const auto otherHand = [](int space) {
-        return space == PropOnRightHand ? PropOnLeftHand : space == PropOnLeftHand ? PropOnRightHand : space;
-    };
     pose.posSpace = otherHand(pose.posSpace);
     pose.rotSpace = otherHand(pose.rotSpace);
     ComputePropParentOffsetsEx(record, pose, true);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 #include <iterator>
+#include <string_view>
 
 #include "kavel/copypaste/copy_collection.h"
 #include "kavel/copypaste/copy_collections.h"
@@ -146,7 +147,10 @@ bool SaveCopyCollectionDialog(KavMaster& rig) {
     dialogs.ShowFilter(dialogs.CopyFilter, false);
     PrepareFileDialog(folders_panel::Dialog, HistoryHookProc, SAVE_FLAGS);
     InitFileHistoryList(CopyHistory);
-    const std::string name = collections.copyCollections[active]->GetName();
+    // The user may have chosen a name that no file can have.
+    std::string name = collections.copyCollections[active]->GetName();
+    std::ranges::replace_if(
+        name, [](char c) { return std::string_view("\\/:*?\"<>|").find(c) != std::string_view::npos; }, '_');
     CopyText(dialogs.CurrentFilePath, sizeof dialogs.CurrentFilePath, name + ".cpy");
     if (!GetSaveFileNameA(&dialogs.FileDialogRecord)) return false;
 

@@ -1,5 +1,6 @@
 // Keys of many parts at one time, with everything that depends on them.
 #include "kavel/plugin/keying/keys_on_parts.h"
+#include "kavel/engine/gait/footstep_leg_keys.h"
 #include "kavel/engine/gait/footsteps_from_keys.h"
 #include "kavel/engine/gait/key_setting.h"
 #include "kavel/engine/keys/key_records.h"
@@ -81,6 +82,17 @@ void ReleaseKeylessLimbs(SkeletonRecord& record) {
     }
 }
 
+// Where their keys are on the footsteps: when the body gets its key, they go there.
+void StoreFeetOnFootsteps(SkeletonRecord& record, const PartFlags& parts, int t) {
+    if (IsFreeFormAtTime(record, t)) return;
+    for (int side = 0; side < 2; ++side) {
+        const LimbKeyList& keys = record.legs[side].keys;
+        if (!HasLimb(parts, kLegOfSide[side]) || !keys.track->HasKeyAtTime(t)) continue;
+        const int key = keys.track->FindKeyAtOrBeforeTime(t);
+        if (!IsHeldByIKObject(record.legs[side], keys.records[key])) StoreLegKeyOnFootsteps(record, side, key);
+    }
+}
+
 }  // namespace
 
 void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, LinkTrackMasks& masks,
@@ -104,6 +116,8 @@ void SetKeysOnParts(KavMaster& rig, int t, int mode, const PartFlags& flagged, L
             SetPartKeyAtTime(record, part, t, SetKeyOnly, masks.Get(part));
             restorePosture();
         });
+        StoreFeetOnFootsteps(record, parts, t);
+        restorePosture();
     }
     ForEachFlaggedPart(record, parts, [&](int part) {
         if (IsLimbPartId(part)) GetIKObjectTM(rig, t, part);

@@ -60,29 +60,38 @@ class PosedAtKeys {
     const ShownState shown;
 };
 
+// Its own motion begins on what it holds, where no clip plays.
+bool HoldsBesideClips(const KavMaster& rig) {
+    return IsMotionFromClips(rig) && std::ranges::any_of(rig.ik.ikObjects, std::identity());
+}
+
 // Keys are solved with the extra tracks of all rigs, whether the user sees these now or not.
 class ExtraTracksCount {
   public:
     ExtraTracksCount() : isSeen(std::exchange(subAnimOptions.enableSubAnims, 1)) {
-        if (!isSeen) PoseAnew();
+        const std::vector<KavMaster*> all = CollectSceneRigs();
+        const auto isTracked = [](KavMaster* rig) { return rig->records.record && HasExtraTracks(*rig); };
+        if (isSeen || std::ranges::none_of(all, isTracked)) return;
+        for (KavMaster* rig : all) {
+            if (!isTracked(rig) && !HoldsBesideClips(*rig)) continue;
+            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
+            PoseAnew(*rig, *rigs.back().second);
+        }
     }
     ~ExtraTracksCount() {
         subAnimOptions.enableSubAnims = isSeen;
         for (const auto& [rig, pose] : rigs) {
             RestoreLinkDimensions(*rig->evaluation.postMatrices, *rig->records.record, *rig);
-            pose->PoseByKeys();
+            PoseAnew(*rig, *pose);
         }
     }
     ExtraTracksCount(const ExtraTracksCount&) = delete;
     ExtraTracksCount& operator=(const ExtraTracksCount&) = delete;
 
   private:
-    void PoseAnew() {
-        for (KavMaster* rig : CollectSceneRigs()) {
-            if (!rig->records.record || !HasExtraTracks(*rig)) continue;
-            rigs.push_back({rig, std::make_unique<ShownPose>(*rig)});
-            rigs.back().second->PoseByKeys();
-        }
+    static void PoseAnew(KavMaster& rig, ShownPose& pose) {
+        if (HoldsBesideClips(rig)) PlayClipsAnew(rig);
+        pose.PoseByKeys();
     }
 
     const int isSeen;

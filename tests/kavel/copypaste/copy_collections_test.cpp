@@ -113,6 +113,27 @@ TEST_F(CopyCollectionsOfScene, TheChosenCopyStaysWithTheUser) {
     EXPECT_EQ(Active().GetCurrentCopy(PostureCopy)->name, "Spine02");
     Name(0, std::string(256, 'a').c_str());
     EXPECT_EQ(Names(), Texts{"Spine02"});
+    for (int i = 0; i < 2; ++i) CopyNode(rig.GetNode(part::Spine, 0));
+    Active().current[PostureCopy] = 1;
+    EXPECT_EQ(rig.DeleteCopy(PostureCopy, "Spine01"), 1);
+    EXPECT_EQ(Active().GetCurrentCopy(PostureCopy)->name, "Spine02");
+}
+
+// Scripts give the same name to several.
+TEST_F(CopyCollectionsOfScene, NewOnesAreChosenAndStayChosen) {
+    auto* first = static_cast<CopyCollection*>(rig.CreateCopyCollection("Copies"));
+    ICopyCollection* second = rig.CreateCopyCollection("Copies");
+    EXPECT_EQ(&Active(), second);
+    rig.CreateCopyCollection("Ants");
+    SetActiveCopyCollection(rig, 1);
+    rig.DeleteCopyCollection(0);
+    EXPECT_EQ(&Active(), first);
+
+    // A copy's name is new where the copy lies, whichever collection is shown.
+    for (const char* name : {"Pose01", "Pose02"}) {
+        EXPECT_STREQ(rig.CopyKavPose(first, 2)->GetName(), name);
+        EXPECT_EQ(first->GetCurrentCopy(PoseCopy)->name, name);
+    }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "kavel/copypaste/copy_pictures.h"
 #include "kavel/copypaste/resources.h"
 #include "kavel/engine/keys/part_ids.h"
+#include "kavel/files/dialogs/file_dialogs.h"
 #include "kavel/plugin/modes/figure_mode.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/ui/motion_panel.h"
@@ -19,6 +20,8 @@
 #include "platform/host/views/bitmap.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialog.h"
+#include "platform/windows/runtime.h"
+#include "platform/windows/user.h"
 #include "platform/windows/window.h"
 #include "tests/fixtures/rig_test.h"
 
@@ -126,6 +129,16 @@ TEST_F(CopyPasteEditing, CopiesNamesAndPastes) {
     Press(copy_page::DeleteCopy);
     EXPECT_EQ(Shown(copy_page::CopyNames), "LeftArm01");
     EXPECT_EQ(core->GetTime(), TicksPerSecond / 2);
+}
+
+TEST_F(CopyPasteEditing, SavesCollectionsOfAnyName) {
+    Press(copy_page::NewCollection);
+    User::ChooseFile({TemporaryFolder() + "/first.cpy"});
+    Press(copy_page::SaveCollection);
+    Type(copy_page::CollectionNames, "Walk/Run?");
+    User::ChooseFile({});  // as proposed, in the same folder
+    Press(copy_page::SaveCollection);
+    EXPECT_TRUE(FileExists(TemporaryFolder() + "/Walk_Run_.cpy"));
 }
 
 TEST_F(CopyPasteEditing, ShowsWhatEachKindOfCopyOffers) {

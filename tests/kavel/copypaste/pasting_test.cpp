@@ -169,6 +169,17 @@ TEST_F(Pasting, OnTheOtherSideGivesTheMirrorImage) {
     }
 }
 
+TEST_F(Pasting, OnTheOtherSideGivesThePropToTheOtherHand) {
+    core->SetTime(0);
+    const auto toHand = [this](KavMaster& rig, int arm) {
+        return Length(PlaceOf(rig.GetNode(part::Prop1, 0)) - PlaceOf(rig.GetNode(arm, 3)));
+    };
+    KavMaster& rig = MakeMovingRig({.props = {1, 0, 0}});
+    KavMaster& smaller = MakeRig({.height = 90, .props = {1, 0, 0}});
+    EXPECT_TRUE(Paste(smaller, Copy(rig, PoseCopy), kOpposite));
+    EXPECT_NEAR(toHand(smaller, part::LeftArm), toHand(rig, part::RightArm), 0.05f);
+}
+
 // Whichever way it looks, it goes on looking there.
 TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
     for (int quarter = 0; quarter < 4; ++quarter) {
@@ -262,6 +273,41 @@ TEST_F(Pasting, OnFootstepsKeepsTheFeetOnThem) {
         EXPECT_FALSE(rig.records.record->freeForm);
         ExpectSoundGait(*rig.records.record);
         rig.evaluation.evalValid = 0;
+    }
+}
+
+// Where the feet swing, too: neither the keys beside the new one nor how it is to be keyed change it.
+TEST_F(Pasting, OnFootstepsGivesThePoseAndLeavesOtherKeys) {
+    KavMaster& rig = MakeWalkingRig(6);
+    const AnimateScope animate(true);
+    const int frame = GetTicksPerFrame();
+    std::vector<int> keyed;
+    for (const LimbRecord& leg : rig.records.record->legs)
+        for (const Key& key : leg.keys.track->keys) keyed.push_back(key.time);
+    const auto feet = [&] {
+        std::vector<Point3> places;
+        for (int time : keyed)
+            for (int part : {part::LeftLeg, part::RightLeg})
+                places.push_back(rig.GetNode(part, 2)->WorldMatrix(time).Translation());
+        return places;
+    };
+    const std::vector<Point3> walk = feet();
+    for (int at = 32; at < 62; at += 5) {
+        core->SetTime(at * frame);
+        EXPECT_TRUE(Paste(rig, Copy(rig, PoseCopy)));
+        EXPECT_LT(FarthestApart(feet(), walk), 0.3f) << at;
+        theHold.Undo();
+
+        core->SetTime(26 * frame);
+        CopyInfo& copy = Copy(rig, PoseCopy);
+        core->SetTime(at * frame);
+        std::vector<Point3> pasted[2];
+        for (int mode : {DefaultKeys, CopiedKeys}) {
+            EXPECT_TRUE(PasteCopy(rig, &copy, false, mode, nullptr, false, true, true, false, true));
+            pasted[mode == CopiedKeys] = Places(rig, at * frame);
+            theHold.Undo();
+        }
+        EXPECT_LT(FarthestApart(pasted[0], pasted[1]), 0.1f) << at;
     }
 }
 

@@ -210,6 +210,13 @@ TEST_F(ValueCurves, OfPlacesMoveTheNodeWhenTheDragEnds) {
     ASSERT_TRUE(theHold.Undo());
     EXPECT_LT(Length(node->WorldMatrix(t).Translation() - place), 1e-3f);
     EXPECT_NEAR(ValueAt(hand, t, Z), place.z, 1e-3f);
+
+    // The key goes to another time with the place that is typed.
+    const int keys = hand.NumKeys(), later = t + 2 * FRAME;
+    ASSERT_TRUE(Select(hand, t, Z));
+    EXPECT_EQ(hand.SetSelKeyValueExpr(PlainDimension(), "n + 2", "n + 10", 0), CurveRequests::EXPRESSION_DONE);
+    EXPECT_EQ(hand.NumKeys(), keys);
+    EXPECT_NEAR(node->WorldMatrix(later).Translation().z, place.z + 10, 0.05f);
 }
 
 TEST_F(ValueCurves, OfTheBodysTracksMoveTheBody) {

@@ -7,6 +7,7 @@
 #include "kavel/engine/structure/work_records.h"
 #include "kavel/files/motions/motion_loading.h"
 #include "kavel/mocap/capture_display.h"
+#include "kavel/mocap/capture_files.h"
 #include "kavel/mocap/capture_page.h"
 #include "kavel/mocap/conversion_dialog.h"
 #include "kavel/mocap/mocap_import.h"
@@ -72,8 +73,14 @@ TEST_F(CapturePage, LoadsConvertsAndUndoes) {
     EXPECT_EQ(keys, 50u);
 
     const RigImage full(rig);
-    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) {
-        User::Select(dialog, conversion_dialog::Conversion, {1});  // only the keys that the motion needs
+    // Only the keys that the motion needs, as a file says that was meant for a first conversion.
+    const std::string settings = TemporaryFolder() + "/buffer.moc";
+    MocapImport toBuffer = GetMocapImport();
+    toBuffer.bufferOnly = toBuffer.reduceKeys = 1;
+    ASSERT_TRUE(SaveMocapParameterFile(toBuffer, settings.c_str()));
+    User::InDialog(conversion_dialog::Dialog, [&](HWND dialog) {
+        User::ChooseFile({settings});
+        User::Press(dialog, 3);
         User::Press(dialog, IDOK);
     });
     ASSERT_TRUE(Press(capture_page::ConvertAgain));
@@ -139,6 +146,12 @@ TEST_F(CapturePage, ConversionDialogGivesBackWhatItChanged) {
     EXPECT_EQ(import.Of(CapturePart::Spine).tolerance, before.Of(CapturePart::Spine).tolerance);
     EXPECT_EQ(import.kneeOrient, 1);
     EXPECT_EQ(import.reduceKeys, 1);
+
+    import.batchMode = 1;  // it can't keep footsteps
+    import.fsExtractionMode = 2;
+    User::InDialog(conversion_dialog::Dialog, [](HWND dialog) { User::Press(dialog, IDCANCEL); });
+    EXPECT_FALSE(AskHowToConvert(import));
+    EXPECT_EQ(import.fsExtractionMode, 2);
 }
 
 TEST_F(CapturePage, ConvertsSeveralCaptures) {

@@ -180,6 +180,11 @@ TEST_F(Markers, ComeInColumnsToo) {
         const double time = frame / double(RATE * FASTER);
         text << "\r\n" << frame + 1 << "," << time;
         for (const Marker& marker : Wear(person, time)) {
+            // Cameras lose markers, and programs write that in different ways.
+            if (frame == 20 && marker.name[0] == 'R') {
+                text << (marker.name[1] == 'F' ? ",0.0,0.0,0.0" : ",,,");
+                continue;
+            }
             const Point3 place = RecordedPerson::InScene(marker.place) * 10;
             text << "," << place.x << "," << place.y << "," << place.z;
         }
@@ -188,7 +193,9 @@ TEST_F(Markers, ComeInColumnsToo) {
     KavMaster& rig = MakeRig();
     ASSERT_TRUE(rig.LoadMocapFile(file.c_str(), false, false, 0));
     EXPECT_EQ(rig.records.record->motionEndFrame, FRAMES / FASTER * TICKS);
-    ExpectAt(rig, part::LeftArm, 3, 10, person.At(10 / double(RATE)).arms[1].end, 2.5f);
+    const RecordedPerson::Joints joints = person.At(10 / double(RATE));
+    ExpectAt(rig, part::LeftArm, 3, 10, joints.arms[1].end, 2.5f);
+    ExpectAt(rig, part::RightLeg, 2, 10, joints.legs[0].end, 2.5f);
 }
 
 TEST_F(Markers, CostNothingWhenTheyAreDamaged) {

@@ -15,7 +15,8 @@ namespace {
 class KeyReducer : public RigTest {
   protected:
     // Answers how many keys the part had and has.
-    std::pair<int, int> Reduce(KavMaster& rig, int part, int link, bool keysEveryFrame) {
+    std::pair<int, int> Reduce(KavMaster& rig, int part, int link, bool keysEveryFrame, int first = 0,
+                               int last = 200) {
         NodeTab nodes;
         INode* node = rig.GetNode(part, link);
         nodes.Append(1, &node);
@@ -23,7 +24,7 @@ class KeyReducer : public RigTest {
         if (keysEveryFrame) filter.keyPerFrame(nodes);
         Control* track = node->Controller();
         const int before = track->NumKeys();
-        filter.keyReduction(nodes, 3, 3, 1, 3, Interval(0, 200 * frame));
+        filter.keyReduction(nodes, 3, 3, 1, 3, Interval(first * frame, last * frame));
         return {before, track->NumKeys()};
     }
     const int frame = GetTicksPerFrame();
@@ -40,6 +41,11 @@ TEST_F(KeyReducer, KeepsTheMotionThatIsBetweenKeys) {
             core->ResetScene();
         }
     }
+}
+
+TEST_F(KeyReducer, LeavesKeysAloneInARangeThatEndsBeforeItBegins) {
+    const auto [former, left] = Reduce(MakeMovingRig(), part::Head, 0, true, 20, 10);
+    EXPECT_EQ(left, former);
 }
 
 TEST_F(KeyReducer, LeavesFeetWhereTheyStand) {

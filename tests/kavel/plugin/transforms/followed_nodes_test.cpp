@@ -150,6 +150,22 @@ TEST_F(FollowedNodes, AreHeldInAMixAsTheyWereWhateverWasSeenBefore) {
     rig.ExitMode(ModeMixer, 0);
 }
 
+// Keys count extra tracks that nobody sees. Who holds this rig asks it for that place too.
+TEST_F(FollowedNodes, AreHeldInAMixWhereTheyAreSeenWhoeverHoldsTheRig) {
+    KavMaster& third = MakeMovingRig();
+    INode* other = third.GetNode(part::LeftArm, 3);
+    core->Select(other);
+    third.SetOsObject(rig.GetNode(part::Head, 0));
+    third.SetPlantedKey(0, other);
+    carrier.CreatePosSubAnims(place.get(), true);
+    rig.SetEnableSubAnims(false);
+    const Matrix3 before = hand->WorldMatrix(0);
+    rig.EnterMode(ModeMixer, 0);
+    EXPECT_TRUE(hand->WorldMatrix(0).Equals(before, 0.02f));
+    rig.ExitMode(ModeMixer, 0);
+    rig.SetEnableSubAnims(true);
+}
+
 // Where no clip plays the own motion begins, which can't be known while who is held waits for this rig.
 TEST_F(FollowedNodes, AreHeldInACircleWhenTheirSceneIsOpened) {
     INode* foot = carrier.GetNode(part::RightLeg, 2);
