@@ -81,6 +81,7 @@ class FigureBuilder {
         track.refReach = GetFootReach(*record);
         for (LimbRecord& arm : record->arms) std::fill_n(arm.current.clavicle, 2, 0.0f);
         SetupLimbsAndRestPose(*record, false);  // the feet come back to the ground
+        record->horizontalCurrent.position = record->comMatrix.origin;
         RunForwardKinematics(*record, true);
         StoreFigurePose(*record);
         return std::move(record);

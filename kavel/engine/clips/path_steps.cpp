@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "kavel/engine/clips/flow_path.h"
 #include "kavel/engine/clips/transition_search.h"
@@ -13,6 +12,7 @@
 #include "kavel/engine/math/scalars.h"
 #include "kavel/engine/math/vectors.h"
 #include "kavel/engine/posture/centre_of_mass_keys.h"
+#include "kavel/engine/posture/forward_kinematics.h"
 #include "kavel/engine/posture/posture_evaluation.h"
 #include "kavel/engine/posture/turn_keys.h"
 #include "kavel/engine/rig/part_accessors.h"
@@ -87,12 +87,14 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
     TurnWay(from.heading, source.way);
     TurnWay(to.heading, destination.way);
     const bool hasNoFrameBefore = to.before < 0 || to.time == 0;
-    const float* enteringWay = hasNoFrameBefore ? source.way.Floats() : destination.way.Floats();
+    // It goes on over the ground as before, but what was cut off in flight falls no further.
+    Point entering = destination.way;
+    if (hasNoFrameBefore) entering = {source.way.x, destination.way.y, source.way.z, 0};
     if (frame == 0) {
         position.y = GetWholeComHeight(*from.clip, from.time);
     } else {
         for (int i = 0; i < 3; ++i)
-            if (i != 1 || withHeight) position[i] += std::lerp(source.way[i], enteringWay[i], weight);
+            if (i != 1 || withHeight) position[i] += std::lerp(source.way[i], entering[i], weight);
     }
     const Rotation rotation = BlendTurnRotations(from, to, weight, record.turnCurrent.rotation);
     const Vec sample = {position.x, withHeight ? position.y : 0, position.z};
@@ -100,22 +102,36 @@ void IntegrateFlowStep(SkeletonRecord& record, int frame, const ClipMoment& from
     record.turnCurrent.rotation = rotation;
 }
 
-// The ground is where a foot comes down around that time: the body may be in the air.
+// The ground is where a foot is down nearest to that time: the body may be in the air, and the next stairs
+// lie higher or lower. A foot that is down was no lower a moment before, and won't be so a moment later.
 float BodyOverGround::At(SkeletonRecord& clip, int time) {
-    constexpr int kFlight = 15;  // frames
-    const int frame = KavGetTicksPerFrame();
-    const int from = std::min(time, std::max(time - kFlight * frame, GetMotionStartTime(clip))),
-              until = std::max(time, std::min(time + kFlight * frame, GetMotionEndTime(clip)));
-    float ground = std::numeric_limits<float>::max();
-    for (int t = from; t <= until; t += frame) {
+    constexpr int kFlight = 15 * kGaitFrame, kMoment = 3 * kGaitFrame;
+    constexpr float kStill = 0.003f;  // of a leg
+    const int step = std::max(KavGetTicksPerFrame(), kGaitFrame / 8), moment = std::max(kMoment, step);
+    const int first = std::min(time, GetMotionStartTime(clip)), last = std::max(time, GetMotionEndTime(clip));
+    const auto isInClip = [&](int t) { return t >= first && t <= last; };
+    const auto lowerFoot = [&](int t) {
         const auto [foot, isNew] = lowestFeet.try_emplace({&clip, t});
         if (isNew) {
             Point feet[2];
             GetFootPivotPositions(clip, t, feet);
             foot->second = std::min(feet[0].y, feet[1].y);
         }
-        ground = std::min(ground, foot->second);
-    }
+        return foot->second;
+    };
+    const float still = kStill * ComputeLegLengths(clip);
+    const auto isDown = [&](int t) {
+        for (int other = t - moment; other <= t + moment; other += step)
+            if (isInClip(other) && lowerFoot(other) < lowerFoot(t) - still) return false;
+        return true;
+    };
+    float ground = lowerFoot(time);
+    for (int away = 0; away <= kFlight; away += step)
+        for (int t : {time - away, time + away}) {
+            if (!isInClip(t)) continue;
+            ground = std::min(ground, lowerFoot(t));
+            if (isDown(t)) return GetWholeComHeight(clip, time) - lowerFoot(t);
+        }
     return GetWholeComHeight(clip, time) - ground;
 }
 

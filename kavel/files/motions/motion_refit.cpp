@@ -320,6 +320,8 @@ static std::optional<KeyedSwings> RefitOnFootsteps(SkeletonRecord& record, const
     for (float& height : wantedHeights) height *= bend;
     for (VerticalKeyRecord& key : record.verticalKeys.records.EditAll()) key.legFraction *= bend;
     KeepSolesOnFootsteps(record, former);
+    for (LimbRecord& leg : record.legs)  // feet that go with the body don't come down with it
+        for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.keyedPosition.x *= bend;
     FootprintTrack& track = record.footsteps;
     FootprintTrack measures;
     CopyMeasures(measures, track);

@@ -292,6 +292,20 @@ TEST_F(Recordings, GoEvenlyOnLegsWithAnotherLink) {
     EXPECT_LT(most - least, 1);
 }
 
+// The body is lower then. A foot that is yet to come to its first footstep would sink with it.
+TEST_F(Recordings, BeginAboveTheGroundOnLegsWithAnotherLink) {
+    Record(RecordedPerson());
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const auto toes = [&](int frame) { return Place(rig, part::LeftToes, 0, frame).z; };
+    const float former[] = {toes(0), toes(1), toes(2), toes(3)};
+    EnterFigureMode(rig);
+    for (const int leg : {part::LeftLeg, part::RightLeg}) SetPartLinkCount(rig, leg, 4, true);
+    ExitFigureMode(rig, false);
+    for (int frame = 0; frame < 4; ++frame) EXPECT_NEAR(toes(frame), former[frame], 1) << frame;
+}
+
 // The animator's own figure has other legs and another spine than the person. What is pasted is the pose of its motion.
 TEST_F(Recordings, ArePastedOntoFiguresOfAnotherBuild) {
     constexpr int PARTS[] = {part::LeftLeg, part::RightLeg, part::Spine, part::LeftArm};

@@ -264,6 +264,7 @@ TEST_F(Recordings, StandOnTheGroundOnAFigureOfAnyUnit) {
         ASSERT_TRUE(Load(rig));
         const float recorded = Place(rig, part::RightLeg, 2, 10).z;
         EnterFigureMode(rig);
+        EXPECT_NEAR(Place(rig, part::RightToes, 0, 0).z, 0, 0.01f);
         rig.SetHeight(rig.GetHeight() / 100, 1);
         ExitFigureMode(rig, false);
         EXPECT_NEAR(100 * Place(rig, part::RightLeg, 2, 10).z, recorded, 1) << onFootsteps;

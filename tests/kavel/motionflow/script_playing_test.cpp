@@ -1,4 +1,5 @@
 // A rig plays the clips of a script one after the other.
+#include <algorithm>
 #include <cmath>
 #include <string>
 #include <utility>
@@ -6,6 +7,7 @@
 
 #include "kavel/engine/clips/transition_feet.h"
 #include "kavel/engine/gait/footstep_generation.h"
+#include "kavel/engine/rig/footprint_geometry.h"
 #include "kavel/engine/rig/part_accessors.h"
 #include "kavel/engine/rig/skeleton_record.h"
 #include "kavel/engine/structure/layers.h"
@@ -284,6 +286,35 @@ TEST_F(ScriptPlaying, KeepsFeetOverTheGroundInTransitions) {
     flow.ComputeAnimation(1, 0);
     for (int t = 0; t <= flow.GetEndFrame(); t += 160)
         for (int toes : {part::LeftToes, part::RightToes}) EXPECT_GT(Place(rig, toes, 0, t).z, -1) << t / 160;
+}
+
+TEST_F(ScriptPlaying, GoesOnFromTheGroundWhereAJumpOrStairsAreCutOff) {
+    struct Case {
+        Gait gait;
+        float stair, ground;
+    };
+    for (const auto& [gait, stair, ground] : {Case{Jumping, 0, 0}, Case{Walking, 12, 5 * 12}}) {
+        SkeletonRecord& first = *MakeRig().records.record;
+        SetFootsteps(first, gait, 8);
+        for (int step = 2; step < first.footsteps.count; ++step)
+            first.footsteps.positions[step].y = stair * float(step - 1);
+        RebuildFootstepMatrices(first.footsteps);
+        GenerateFootstepAnimation(first);
+        KavMaster& rig = MakeWalkingRig(8);
+        MoFlow& flow = *rig.sources.moflow;
+        flow.AddScript("cut", 1);
+        for (const SkeletonRecord* motion : {&first, rig.records.record})
+            flow.activeScript->AddSnippet(&AddClip(flow, *motion, "clip.kav"));
+        flow.ActivateTransitions();
+        flow.activeScript->GetTransitionFrom(0)->tranInfos[0].length = 0;
+        EnterMotionFlowMode(rig);
+        flow.ComputeAnimation(1, 0);
+        for (int t = flow.activeScript->items[1].startTime + 160; t <= flow.GetEndFrame(); t += 160) {
+            const float left = Place(rig, part::LeftToes, 0, t).z,
+                        right = Place(rig, part::RightToes, 0, t).z;
+            EXPECT_NEAR(std::min(left, right), ground, 1) << t / 160;
+        }
+    }
 }
 
 TEST_F(ScriptPlaying, PlaysTheSameOnceItIsUnifiedIntoKeys) {
