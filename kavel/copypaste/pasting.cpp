@@ -198,7 +198,7 @@ void Paste::MirrorBalance(const SkeletonRecord& source) {
     const bool isPlaced = std::any_of(parts.begin(), parts.end(), [this](const PastedPart& part) {
         return part.source == part::Horizontal && options.horizontal;
     });
-    if (!isPlaced || record.layerBelow || record.figureMode) return;
+    if (!isPlaced || options.byVelocity || record.layerBelow || record.figureMode) return;
     ComputeBalanceOffset(record, now);
     for (int i : {12, 14})
         record.comMatrix[i] = source.comMatrix[i] + source.comOffset[i - 12] - record.comOffset[i - 12];

@@ -8,6 +8,7 @@
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/resource_texts.h"
 #include "kavel/plugin/resources.h"
+#include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/undo/rig_undo.h"
 #include "platform/host/base/cstr.h"
 #include "platform/host/panels/look.h"
@@ -31,7 +32,10 @@ void SetParent(KavMaster& master, HWND section, int id, int PropKeyRecord::*pare
     const int key = keyInfoSelection.currentKey;
     if (!prop || key < 0 || key >= int(prop->keys.records.size())) return;
     const RigEdit step(master, text::EditKey);
-    prop->current.*parent = prop->keys.records.Edit(key).*parent = ReadPropParent(GetDlgItem(section, id));
+    PropKeyRecord hung = prop->keys.records[key];
+    hung.*parent = ReadPropParent(GetDlgItem(section, id));
+    HangPropKey(master, prop->keys, key, hung.posSpace, hung.rotSpace);
+    prop->current.*parent = hung.*parent;
     RedrawNow();
 }
 

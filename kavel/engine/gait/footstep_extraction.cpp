@@ -31,7 +31,7 @@ struct FootSample {
     Vec ground = {0, 0, 0};  // the point of the footstep that it would stand on
     float heading = 0;
     bool planted = false;
-    bool keyed = false;  // here and in the frame before
+    bool keyed = false;  // in each frame since the sample before
 };
 using FootSamples = std::vector<FootSample>;
 
@@ -61,6 +61,17 @@ bool IsOnGroundByKeys(const LimbRecord& leg, int time) {
     return FootstepStateAtTime(leg.keys.records[k].footstepPhase, leg.keys.track->keys[k].time, time) < InAir;
 }
 
+// Whether a key was set in every frame of that time, also of a scene that had another frame rate then.
+bool HasKeyInEveryFrame(const KeyTrack& keys, int start, int end) {
+    constexpr int kFilmFrame = 200;  // ticks: 24 frames a second
+    const int longest = std::max(KavGetTicksPerFrame(), kFilmFrame);
+    int k = keys.FindKeyAtOrBeforeTime(start);
+    if (k < 0 || keys.keys[k].time > start) return false;
+    for (; keys.keys[k].time < end; ++k)
+        if (k + 1 == keys.GetNumKeys() || keys.keys[k + 1].time - keys.keys[k].time > longest) return false;
+    return true;
+}
+
 // Side 0 is the right foot.
 void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool byIK, FootSamples feet[2]) {
     for (int i = 0; i < count; ++i) {
@@ -72,9 +83,7 @@ void SampleFeet(SkeletonRecord& source, int start, int spacing, int count, bool 
         for (int side = 0; side < 2; ++side) {
             feet[side].push_back(SampleFoot(source, source.legs[side], time));
             feet[side].back().planted = held[side];
-            const KeyTrack& keys = *source.legs[side].keys.track;
-            feet[side].back().keyed =
-                keys.HasKeyAtTime(time) && keys.HasKeyAtTime(time - KavGetTicksPerFrame());
+            feet[side].back().keyed = HasKeyInEveryFrame(*source.legs[side].keys.track, time - spacing, time);
         }
     }
 }
@@ -134,12 +143,18 @@ void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search,
 }
 
 // Where captured and baked motions have a key in every frame, none holds the foot: it stands while it keeps
-// its place.
+// its place. Shorter frames are looked at two or more at a time, since keys of a former frame rate may lie
+// farther apart, and feet stray between them.
 void AddStandsBetweenKeys(FootSamples& foot, FootstepSearchSettings search, float footLength) {
-    search.fsExtractionTol *= float(KavGetTicksPerFrame()) / kGaitFrame;
-    FootSamples seen = foot;
+    const int frame = KavGetTicksPerFrame(), step = std::max((kGaitFrame + frame / 2) / frame, 1);
+    search.fsExtractionTol *= float(step * frame) / kGaitFrame;
+    FootSamples seen;
+    for (size_t i = 0; i < foot.size(); i += step) seen.push_back(foot[i]);
     FindCapturedStands(seen, search, footLength);
-    for (size_t i = 0; i < foot.size(); ++i) foot[i].planted |= foot[i].keyed && seen[i].planted;
+    for (size_t i = 0; i < foot.size(); ++i) {
+        const size_t before = i / step, after = std::min((i + step - 1) / step, seen.size() - 1);
+        foot[i].planted |= foot[i].keyed && seen[before].planted && seen[after].planted;
+    }
 }
 
 // The foot leaves the ground with the last key that holds it.

@@ -18,6 +18,7 @@
 #include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/master/motion_range.h"
+#include "kavel/plugin/transforms/carried_props.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/followed_nodes.h"
 #include "kavel/plugin/transforms/node_transforms.h"
@@ -156,9 +157,7 @@ void WritePayload(KavSlaveControl& control, int i, int time, const RigKeyPayload
     } else if (IsPropPartId(part)) {
         const auto isParent = [](int space) { return space >= 0 && space <= 3; };
         if (!isParent(in.prop.posSpace) || !isParent(in.prop.rotSpace)) return;
-        PropKeyRecord& key = record.props[part - part::Prop1].keys.records.Edit(i);
-        key.posSpace = in.prop.posSpace;
-        key.rotSpace = in.prop.rotSpace;
+        HangPropKey(master, record.props[part - part::Prop1].keys, i, in.prop.posSpace, in.prop.rotSpace);
     } else if (IsBodyTrackPartId(part)) {
         WriteBodyTrack(control, time, in);
         const KeyTrack& track = *GetPartKeyTrack(record, part);

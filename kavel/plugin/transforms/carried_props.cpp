@@ -8,6 +8,7 @@
 #include "kavel/engine/math/quaternions.h"
 #include "kavel/engine/posture/prop_keys.h"
 #include "kavel/engine/rig/skeleton_record.h"
+#include "kavel/plugin/keying/node_keys.h"
 #include "kavel/plugin/master/master.h"
 #include "kavel/plugin/transforms/edited_posture.h"
 #include "kavel/plugin/transforms/shown_pose.h"
@@ -64,6 +65,24 @@ void FollowHandsOfProps(KavMaster& rig) {
     }
     shown.reset();
     if (isRenewed) ForgetPose(rig);
+}
+
+void HangPropKey(KavMaster& rig, PropKeyList& list, int key, int posSpace, int rotSpace) {
+    const SkeletonRecord& record = *rig.records.record;
+    PropKeyRecord hung = list.records[key];
+    if (hung.posSpace == posSpace && hung.rotSpace == rotSpace) return;
+    if (!record.layerBelow && !IsMotionFromClips(rig)) {
+        ShownPose shown(rig);
+        shown.PoseByKeys();
+        PoseRigAt(rig, list.track->keys[key].time);
+        ComputePropFromParents(record, hung);
+        ComputePropParentOffsetsEx(record, hung, true);
+    }
+    hung.posSpace = posSpace;
+    hung.rotSpace = rotSpace;
+    list.records.Edit(key) = hung;
+    list.EnforceQuatContinuity();
+    ForgetPoseOfKeys(rig);
 }
 
 }  // namespace kavel

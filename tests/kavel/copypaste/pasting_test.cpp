@@ -194,6 +194,20 @@ TEST_F(Pasting, OnTheOtherSideNeverTurnsTheBodyRound) {
     }
 }
 
+TEST_F(Pasting, WithItsOwnSpeedGoesOnWhereItIs) {
+    for (const bool opposite : {false, true}) {
+        KavMaster& rig = MakeWalkingRig();
+        core->SetTime(0);
+        CopyInfo& copy = Copy(rig, PoseCopy);
+        core->SetTime(TicksPerSecond);
+        INode* centre = rig.GetNode(part::Horizontal, 0);
+        const Point3 before = PlaceOf(centre);
+        EXPECT_TRUE(
+            PasteCopy(rig, &copy, opposite, InterpolatedKeys, nullptr, true, true, true, true, true));
+        EXPECT_LT(Length(PlaceOf(centre) - before), 3) << opposite;
+    }
+}
+
 TEST_F(Pasting, FeetStandAlikeWithAndWithoutAHorseLink) {
     constexpr int WITH = 4, WITHOUT = 3;
     core->SetTime(0);

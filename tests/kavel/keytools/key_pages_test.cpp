@@ -142,8 +142,10 @@ TEST_F(KeyPages, SectionsEditTheKeyOfTheTime) {
     const HWND prop = Section(4, prop_key_section::Dialog);
     const auto parent = [&] { return rig.records.record->props[0].keys.records[0].posSpace; };
     const int former = parent(), other = former == 3 ? 1 : 3;
+    const Matrix3 propPlace = rig.GetNode(part::Prop1, 0)->WorldMatrix(0);
     ASSERT_TRUE(User::Select(prop, prop_key_section::PlaceParent, {other}));
     EXPECT_EQ(parent(), other);
+    EXPECT_TRUE(rig.GetNode(part::Prop1, 0)->WorldMatrix(0).Equals(propPlace, 0.02f));
     ASSERT_TRUE(Undo());
     EXPECT_EQ(parent(), former);
 }

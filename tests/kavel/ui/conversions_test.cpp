@@ -108,6 +108,16 @@ TEST_F(Conversions, KeepTheWalk) {
     modeSwitches.keyPerFrame = 0;
     expectSame("footsteps found between keys");
     ExpectSameFootsteps(record.footsteps, footsteps);
+
+    // Nor do the keys lie in every frame once the scene has other ones.
+    for (int framesPerSecond : {24, 60}) {
+        SetFrameRate(30);
+        rig.ConvertToFreeForm(true);
+        modeSwitches.keyPerFrame = 0;
+        SetFrameRate(framesPerSecond);
+        EXPECT_EQ(ConvertToFootSteps(rig), 1);
+        EXPECT_EQ(record.footsteps.count, int(footsteps.size())) << framesPerSecond;
+    }
 }
 
 // Its keys lie between the frames then.

@@ -231,6 +231,24 @@ TEST_F(NodeKeys, OfAnArmTakeAPropToWhereItIsPutDown) {
     expectNoJump();
 }
 
+TEST_F(NodeKeys, OfAPropKeepItsPlaceWhateverItHangsFrom) {
+    constexpr int HALF = SECOND / 2, UPPER_ARM = 1;
+    SetLinkWorldRotationAndKey(*rig, Quat(0.5f, 0.5f, 0.5f, 0.5f), SECOND, part::LeftArm, UPPER_ARM);
+    SetPartKey(*rig, HALF, {.part = part::Prop1, .link = 0});
+    KavSlaveControl *arm = Track(part::LeftArm, UPPER_ARM), *prop = Track(part::Prop1, 0);
+    RigKeyRecord key;
+    arm->ReadKey(0, &key);
+    key.easeFrom = 50;
+    arm->WriteKey(0, &key);
+    const Matrix3 before = rig->GetNode(part::Prop1, 0)->WorldMatrix(HALF);
+    for (int parent : {PropOnLeftHand, PropOnCentreOfMass, PropOnRightHand, NoPropParent}) {
+        prop->ReadKey(1, &key);
+        key.payload.prop = {parent, parent};
+        prop->WriteKey(1, &key);
+        EXPECT_TRUE(rig->GetNode(part::Prop1, 0)->WorldMatrix(HALF).Equals(before, 0.02f)) << parent;
+    }
+}
+
 TEST_F(NodeKeys, MoveWithTheirTime) {
     struct Edit {
         const char* what;
