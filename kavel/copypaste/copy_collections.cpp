@@ -12,6 +12,7 @@
 #include "kavel/plugin/undo/rig_undo.h"
 
 namespace kavel {
+
 CopyCollections::CopyCollections() = default;
 
 CopyCollections::~CopyCollections() = default;
