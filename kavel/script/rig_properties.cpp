@@ -235,8 +235,8 @@ void SetNumber(const ScriptRig& found, const NumberProperty& row, Name* property
     const double number = ValueToNumber(row.kind, value);
     ExpectInRange(row.name, number, row.low, row.high);
     if (row.gate == GateAfter) ExpectFigureMode(rig);
-    const bool isSwitched = row.kind != Switch || (number != 0) != (row.get(rig) != 0);
-    if (isSwitched) row.set(rig, number);
+    const bool isSetAlready = row.kind == Switch && (number != 0) == (row.get(rig) != 0);
+    if (!isSetAlready) row.set(rig, number);
 }
 
 // What keeps a mode from being switched, and the way out.

@@ -95,7 +95,7 @@ Value* setTwistPoseName(Value** args, int count) {
     return &ok;
 }
 
-// The changed pose is shown on both sides. The rig accepts any number.
+// The changed pose is shown on both sides. The rig also accepts the number of a pose that there isn't.
 Value* SetPoseValue(const char* primitive, Value** args, int count, float (*convert)(Value*),
                     bool (IKavMaster8::*set)(int limb, int pose, float value)) {
     ExpectCount(primitive, 3, count);

@@ -40,10 +40,6 @@ enum EditFlags : unsigned {
     OTHER_PANELS = 12,
 };
 
-bool IsEditingClip(const KavMaster& master) {
-    return master.modes.motionFlowMode && master.sources.moflow->editing;
-}
-
 // In the order in which they are added.
 std::vector<MotionPage> PagesOf(const KavMaster& rig) {
     const bool isFigure = rig.records.record->figureMode, isFlow = rig.modes.motionFlowMode;
@@ -55,11 +51,11 @@ std::vector<MotionPage> PagesOf(const KavMaster& rig) {
         return pages;
     }
     // Where it is, it stays while a clip is edited in place.
-    if (isFlow && (!IsEditingClip(rig) || IsPageShown(PageMotionFlow))) add({PageMotionFlow});
+    if (isFlow && (IsDrivenByMotionFlow(rig) || IsPageShown(PageMotionFlow))) add({PageMotionFlow});
     if (rig.modes.mixerMode) add({PageMixerMode});
     if (editsFootsteps)
         add({PageFootstepCreation, PageFootstepOperations, PageDynamics});
-    else if (!rig.modes.mixerMode && (!isFlow || IsEditingClip(rig)))
+    else if (!rig.modes.mixerMode && !IsDrivenByMotionFlow(rig))
         add({PageCOMTracks, PageEuler, PageTwistPoses, PageLinkModes, PageKeyInfo, PageKeyframingTools, PageCopyPaste,
              PageLayers, PageMotionCapture, PageDynamics});
     return pages;
@@ -271,7 +267,7 @@ static void RebuildMotionPanel(KavMaster& rig) {
     DropOwnCommandMode();
     StopRealTimePlayback();
     FinishFootstepChanges(rig);
-    if (rig.modes.motionFlowMode && !IsEditingClip(rig)) CloseKeyInfoDialogs(rig);
+    if (IsDrivenByMotionFlow(rig)) CloseKeyInfoDialogs(rig);
     UpdateMoFlowDeleteUser(rig);
 }
 

@@ -537,8 +537,7 @@ inline std::string ComparePanelOpenedAgain() {
     // Footsteps are selected, clips picked for a script, graphs shown, nodes picked and
     // whole rigs moved only while it is open.
     if (GetMotionPanel().ShownKind() == FootstepNodes || IsDefiningScript() || GetGraphWindow().window ||
-        modeSwitches.moveAllMode || IsPivotSelectionActive() ||
-        GetCOREInterface()->CurrentMode()->Class() == CLASS_PICK)
+        modeSwitches.moveAllMode || IsPivotSelectionActive() || IsPicking())
         return "";
     constexpr int FLOW_PAGE = 418, ITEMS = 1247;
     if (HWND page = User::Find(FLOW_PAGE))  // so are the items of one

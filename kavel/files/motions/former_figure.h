@@ -75,8 +75,8 @@ class LegsByAngles {
     std::vector<float> blends_[2];
 };
 
-// When a foot stands on the ground that the motion begins on: a run may begin in flight. Of who swims or flies on it is
-// the first key.
+// When a foot stands on the ground that the motion begins on: a run may begin in flight. Where none does, as in
+// swimming, the time of the first key.
 int FindStandingTime(SkeletonRecord& record);
 float GetSoleHeightOf(const LimbRecord& leg);           // as it is posed
 float GetSoleHeight(SkeletonRecord& record, int time);  // of the lower foot

@@ -1,7 +1,6 @@
 #include "kavel/plugin/storage/post_load_repair.h"
 
 #include <algorithm>
-#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -107,13 +106,6 @@ class RigCheck : public PostLoadCallback {
   private:
     bool isLast = false;
 };
-
-// Some modes are shown without extra tracks, unless the user has switched these on there.
-void EnterSavedMode(KavMaster& master, const std::function<void()>& enter) {
-    const bool hasExtraTracksInAnyMode = subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims;
-    enter();
-    hasExtraTracksInAnyMode ? master.SetEnableSubAnims(true) : SwitchSubAnimsForModes(master);
-}
 
 class RigRepair {
   public:
@@ -371,10 +363,11 @@ static void EnterSavedFigureMode(KavMaster& master) {
 void KavelPostLoad::ShowModes(KavMaster& rig) const {
     MixerMain& editor = GetMixerMain();
     if (rig.sources.shownInMixerEditor) AddKavelToDisplay(editor, rig);
-    EnterSavedMode(rig, [&] {
-        if (showsFigure) EnterSavedFigureMode(rig);
-        if (showsMix) EnterMixerMode(rig, false);
-    });
+    // Some modes are shown without extra tracks, unless the user has switched these on there.
+    const bool hasExtraTracksInAnyMode = subAnimOptions.enableSubAnims && modeSwitches.resumeSubAnims;
+    if (showsFigure) EnterSavedFigureMode(rig);
+    if (showsMix) EnterMixerMode(rig, false);
+    hasExtraTracksInAnyMode ? rig.SetEnableSubAnims(true) : SwitchSubAnimsForModes(rig);
     FitViewToRange(editor);
 }
 

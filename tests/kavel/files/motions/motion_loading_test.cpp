@@ -187,7 +187,6 @@ TEST_F(MotionFiles, InMetresMoveRigsInCentimetres) {
     ExpectScaled(SeenMotion(rig), SeenMotion(model), 100, 3);
 }
 
-// Measures that no figure has would throw the rig out of sight.
 TEST_F(MotionFiles, LeaveFootstepsWhereAFootIsLifted) {
     KavMaster& rig = MakeWalkingRig(4, {.legLinks = 4});
     rig.GetNode(part::RightLeg, 0)->Controller()->ReplaceReference(1, AddBox("Swing", {10, 0, 40}));
@@ -235,6 +234,7 @@ TEST_F(MotionFiles, MoveLimbsThatFollowObjectsAsOthers) {
     }
 }
 
+// Measures that no figure has would throw the rig out of sight.
 TEST_F(MotionFiles, OfNoSizeAreRefused) {
     KavMaster& rig = MakeWalkingRig();
     Save(rig);

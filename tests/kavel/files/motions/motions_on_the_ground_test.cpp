@@ -87,8 +87,11 @@ TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
         return lowest;
     };
     const int inFlight = model.records.record->footsteps.sideLists[0][0].End() / GetTicksPerFrame() + 2;
-    ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(), 0,
-                                         false, false, nullptr, nullptr));
+    const auto saveFromFlight = [&](int keyPerFrame) {
+        return model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(),
+                                        keyPerFrame, false, false, nullptr, nullptr);
+    };
+    ASSERT_TRUE(saveFromFlight(0));
     const float lowest = lowestAnkle(model, inFlight);
     const auto expectOnGround = [&](const char* what) {
         for (const float height : {180.f, 90.f}) {
@@ -103,8 +106,7 @@ TEST_F(MotionFiles, LandOnTheGroundWhenTheyBeginInFlight) {
     expectOnGround("keyed ");
 
     KavMaster& recorded = MakeRig();
-    ASSERT_TRUE(model.SaveKavFileSegment(file.c_str(), inFlight * GetTicksPerFrame(), 60 * GetTicksPerFrame(), 1,
-                                         false, false, nullptr, nullptr));
+    ASSERT_TRUE(saveFromFlight(1));
     ASSERT_TRUE(Load(recorded));
     for (LimbRecord& leg : recorded.records.record->legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = key.ikSpace = 0;

@@ -270,7 +270,7 @@ TEST_F(SavedRigs, MoveInAnotherSceneAsInTheirOwn) {
 TEST_F(SavedRigs, AreWholeWhereOnlyAPartWasSelected) {
     KavMaster& rig = MakeRig();
     SkeletonRecord& record = *rig.records.record;
-    Places before = WherePlaced();
+    const Places before = WherePlaced();
     INode* held = AddBox("Held", {20, 30, 90});
     rig.GetNode(part::LeftArm, 0)->Controller()->ReplaceReference(1, held);
     UpdateIKObjectMatrices(rig, 0);
