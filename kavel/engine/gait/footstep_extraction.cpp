@@ -142,10 +142,11 @@ void FindCapturedStands(FootSamples& foot, const FootstepSearchSettings& search,
     LeaveOutSummits(foot, tolerance);
 }
 
-// Captured and baked motions have a key in every frame, or only those that they need, and none holds the foot:
-// it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of a former
-// frame rate may lie farther apart, and feet stray between them.
-void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSettings search, float footLength) {
+// Captured and baked motions have a key in every frame, or only those that they need, and none holds the
+// foot: it stands while it keeps its place. Shorter frames are looked at two or more at a time, since keys of
+// a former frame rate may lie farther apart, and feet stray between them.
+void AddStandsBetweenKeys(FootSamples& foot, bool neverHeld, FootstepSearchSettings search,
+                          float footLength) {
     const int frame = KavGetTicksPerFrame(), step = std::max((kGaitFrame + frame / 2) / frame, 1);
     search.fsExtractionTol *= float(step * frame) / kGaitFrame;
     FootSamples seen;
