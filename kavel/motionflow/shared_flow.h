@@ -47,7 +47,7 @@ class GlobalMoFlow : public ParameterHolder<ReferenceTarget> {
     // The figure.
     bool HasFigure() const;  // one of a rig; clips may be loaded
     void TakeFigureFrom(KavMaster& master);
-    void TakeFigureFrom(KavMaster& master, bool scaleStrides);
+    void RescaleWith(const KavMaster& master, float factor);  // with the scene: once for all rigs
     void CheckFigures(bool quiet);  // marks the participants whose legs are others
     void UseParticipantFigure(KavMaster& master);
     void ScaleParticipantLegs();
