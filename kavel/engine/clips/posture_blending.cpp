@@ -213,12 +213,18 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out) {
     TakePosture(from, hasNoKeys, out);
 }
 
-void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out) {
-    if (weight <= 0 || weight >= 1) return;
+void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out,
+                        bool hasOtherLegs) {
+    const bool isHalfway = weight > 0 && weight < 1;
+    if (!isHalfway && !hasOtherLegs) return;
     // The blend may take place higher than the clips.
     const float raised =
         out.comMatrix.origin.y - std::lerp(a.comMatrix.origin.y, b.comMatrix.origin.y, weight);
-    const float ground = std::min(GetLowerFootHeight(a), GetLowerFootHeight(b)) + raised;
+    const float footA = GetLowerFootHeight(a), footB = GetLowerFootHeight(b);
+    if (hasOtherLegs)
+        SetHeight(out, out.comMatrix.origin.y + std::lerp(footA, footB, weight) + raised - GetLowerFootHeight(out));
+    if (!isHalfway) return;
+    const float ground = std::min(footA, footB) + raised;
     for (LimbRecord& leg : out.legs) {
         const float lift = ground - GetFootHeight(out, leg);
         if (lift <= 0) continue;

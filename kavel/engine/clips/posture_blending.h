@@ -26,8 +26,10 @@ void TakePostureWithoutKeys(const SkeletonRecord& from, SkeletonRecord& out);  /
 void SetPartFromFlowPath(int part, int time, SkeletonRecord& record);
 
 // Halfway between two clips a leg may reach farther down than in both: its foot is lifted to the lowest one
-// that they have. Bodies and legs are blended before.
-void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out);
+// that they have. Bodies and legs are blended before. On other legs than the clips' the body first comes as
+// high over the ground as these carry it.
+void KeepFeetOverGround(float weight, SkeletonRecord& a, SkeletonRecord& b, SkeletonRecord& out,
+                        bool hasOtherLegs = false);
 
 // The body leans against the bend of its spine, as far as both clips say.
 void ApplyBalanceOffset(float weight, const SkeletonRecord& a, const SkeletonRecord& b, SkeletonRecord& out);
