@@ -55,7 +55,9 @@ void PoseAlongPath(const MoFlow& flow, const ScriptMoment& at, SkeletonRecord& r
     record.comMatrix.origin.y += script.startPos.z;
     record.horizontalCurrent.position.y = record.comMatrix.origin.y;
     const GlobalMoFlow* const shared = flow.sharedFlow;
-    KeepFeetOverGround(weight, from, to, record, shared && !LegsMatch(record, *shared->figure));
+    const bool hasOtherLegs = shared && !LegsMatch(record, *shared->figure);
+    if (at.transition || hasOtherLegs)
+        KeepFeetOverGround(weight, MeasureStance(from), MeasureStance(to), record, hasOtherLegs);
     if (bake) MarkBakeKeys(*at.from->motion, at.fromTime, *at.to->motion, at.toTime, from, record);
     ApplyBalanceOffset(weight, from, to, record);
 }
