@@ -81,10 +81,12 @@ TEST_P(FootstepExtraction, FindsFeetThatAreHeld) {
     }
     EXPECT_EQ(rig_.footsteps.activeSteps.CountSet(), rig_.footsteps.count);
 
+    // That no key holds stand as long as they keep their place. Those of runners hardly do.
     for (LimbRecord& leg : rig_.legs)
         for (LimbKeyRecord& key : leg.keys.records.EditAll()) key.ikBlend = 0;
-    EXPECT_FALSE(ExtractFootstepsFromMotion(rig_, rig_, {}, true));
-    EXPECT_EQ(rig_.footsteps.count, 0);
+    const bool stand = GetParam() == Walking;
+    EXPECT_EQ(ExtractFootstepsFromMotion(rig_, rig_, {}, true), stand);
+    EXPECT_EQ(rig_.footsteps.count, stand ? made_.count : 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Gaits, FootstepExtraction, ::testing::Values(Walking, Running, Jumping));
