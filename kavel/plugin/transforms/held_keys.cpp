@@ -327,6 +327,11 @@ std::vector<KavMaster*> CollectRigsThatHoldOn(KavMaster& master) {
     return rigs;
 }
 
+void LetClipsFollow(KavMaster& master) {
+    for (KavMaster* rig : CollectRigsThatHoldOn(master))
+        if (IsMotionFromClips(*rig)) PlayClipsAnew(*rig);
+}
+
 // Of its own motion, or of the clip that is edited in its place, also when no object carries them: they stay in the
 // world while the body moves.
 static bool HasHeldKeys(const KavMaster& rig, int part) {
