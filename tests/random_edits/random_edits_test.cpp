@@ -262,6 +262,8 @@ class RandomEdits : OwnFolder, public PanelTest {
         run_script(("folder = \"" + folder + "/\"").c_str());
         run_script(kFunctions);
         run_script(kFiles);
+        HostUser::ShowTask(TASK_MOTION);  // its buttons' pictures are drawn once, here for all processes
+        Do("click clip 0.3");
         ResetHost();
         run_script(kGuest);
         ResetHost();
