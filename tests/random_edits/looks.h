@@ -260,8 +260,6 @@ inline void Examine(const std::string& label, const Scene& before, const Scene& 
             Look look{label, shown && !edited.count(const_cast<KavMaster*>(shown)->GetRootName()),
                       isKeyValue, edited};
             look.At("");
-            Stage("the views drawn");
-            DrawTheViews();
             if (!isUndoable) return;
             Stage(there);
             Go(count, undoFirst);

@@ -193,6 +193,11 @@ void Play(const Lines& lines, bool examineAll, bool atEnd) noexcept {
         history[size_t(place)] = std::make_shared<Scene>(after);
         ShowAnew();
         before = after;
+        if (isLast && Wants("9"))
+            InChild(label, [] {
+                Stage("the views drawn");
+                DrawTheViews();
+            });
         if (isLast && atEnd) {
             Stage("the end");
             InChild("end", [&] { ExamineFiles(after); });
