@@ -45,12 +45,13 @@ static void PlacePose(SkeletonRecord& record, const Matrix& placement) {
         pose.x = placed.x;
         pose.y = placed.y;
         pose.z = placed.z;
+        record.turnCurrent.rotation = MatrixToQuat(pose);
     }
     if (record.horizontalKeys.records.empty()) {
         pose.origin.x = placed.origin.x;
         pose.origin.z = placed.origin.z;
     }
-    if (record.verticalKeys.records.empty()) pose.origin.y = placed.origin.y;
+    if (record.verticalKeys.records.empty()) record.verticalCurrent.comHeight = pose.origin.y = placed.origin.y;
 }
 
 void MoveMotion(SkeletonRecord& record, const Matrix& matrix) {
