@@ -131,9 +131,9 @@ NodePlace TransitionBlending::PlaceInTransition(const BlendNode& node, const MXc
         const float part = std::min(1.0f, float(t - last) / frame);
         const TransitionState at = track.GetTransitionStateAtTime(last + frame);
         const BlendNode::Pair was =
-            node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toTime.before));
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.before), MomentOf(*at.to, at.toStep.before));
         const BlendNode::Pair is =
-            node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toTime.time));
+            node.PlaceIn(MomentOf(*at.from, at.fromTime.time), MomentOf(*at.to, at.toStep.time));
         const Quat heading = headingOf(turned, Between(was, at.weight), at.weight);
         const auto stepOf = [&](const NodePlace& first, const NodePlace& second) {
             return (second.position - first.position) *

@@ -25,6 +25,7 @@ struct TransitionState {
     MXclip* from = nullptr;
     MXclip* to = nullptr;  // the same outside transitions
     SourceTime fromTime, toTime;
+    SourceTime toStep;  // how the second moves on. It stands until it begins, but is taken along as it will go then
     float weight = 0;  // of the second
 };
 
