@@ -77,7 +77,7 @@ void UpdateAnimationAfterFootstepEdit(SkeletonRecord& record, const FootstepSear
     track.allFreeForm = record.freeForm = 1;
     RegenerateLegFootstepKeys(record);
     // With hardly any ground contact left, the motion goes on without footsteps.
-    if (!ExtractFootstepsFromMotion(record, record, search, true)) return;
+    if (!ExtractFootstepsFromMotion(record, record, search, StandingFeet::EditedKeys)) return;
 
     track.allFreeForm = record.freeForm = 0;
     StampFootstepPhasesIntoKeys(record, track, false);
