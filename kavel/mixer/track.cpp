@@ -63,7 +63,7 @@ MXclip& MXtrack::AppendClipFromSource(std::shared_ptr<BaseRsvrClip> source) {
     const bool behindB = lastB && (!lastA || lastB->globend >= lastA->globend);
     MXclip* latest = behindB ? lastB : lastA;
     const MXclip* other = behindB ? lastA : lastB;
-    int start = latest->GlobalInpoint();
+    int start = SnapTimeToFrame(latest->GlobalInpoint());  // else none of its keys would lie on a frame
     if (other && start <= other->globend) start = other->globend + gap;
     clip.SetSource(std::move(source), start);
     giveWeights();
