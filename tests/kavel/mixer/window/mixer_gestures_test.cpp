@@ -194,7 +194,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
     const std::string original = State();
     for (const Gesture& gesture : gestures) {
         SCOPED_TRACE(gesture.name);
-        const unsigned unprepared = theHold.StepsMade();
+        const unsigned formerSteps = theHold.StepsMade();
         theHold.Begin();
         first->PutUndo();
         second->PutUndo();
@@ -221,7 +221,7 @@ TEST_F(MixerGestures, EachIsOneStepThatCanBeCancelled) {
         theHold.Redo();
         EXPECT_EQ(State(), after);
         theHold.Undo();
-        if (steps > unprepared) theHold.Undo();
+        if (steps > formerSteps) theHold.Undo();
         EXPECT_EQ(State(), original);
         editor.tools = {};
         Layer().weightMode = 0;
