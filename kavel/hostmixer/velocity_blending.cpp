@@ -109,7 +109,8 @@ std::optional<NodePlace> TransitionBlending::PlaceAt(int index, int t) {
     const int parent = sub < 0 ? -1 : settings.subBlendNodesParents[sub];
     if (parent < 0 || parent >= int(settings.velocityBlends.size())) return {};
     const int parentIndex = settings.velocityBlends[parent];
-    if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex))) return {};  // it is linked to it, and goes along anyway
+    if (InSceneAt(index)->IsBelow(InSceneAt(parentIndex)))
+        return {};  // it is linked to it, and goes along anyway
     const BlendNode* const parentNode = NodeAt(parentIndex, *from);
     const std::optional<NodePlace> parentPlace = PlaceAt(parentIndex, t);
     if (!parentNode || !parentPlace) return {};

@@ -193,11 +193,13 @@ class Baking {
         return true;
     }
 
-    // What is cut out of clips begins and ends anywhere between their keys. A limb is held there if both of these hold it.
+    // What is cut out of clips begins and ends anywhere between their keys. A limb is held there if both of
+    // these hold it.
     void MarkAllParts() {
         for (int part : kLimbs) {
             LimbRecord& limb = *GetLimbRecordOfPart(source, part);
-            if (!GetPartKeyTrack(source, part)->keyHere && limb.current.ikSpace != kObjectSpace) FreeLimbKey(limb.current);
+            if (!GetPartKeyTrack(source, part)->keyHere && limb.current.ikSpace != kObjectSpace)
+                FreeLimbKey(limb.current);
         }
         for (int part = -1; NextPartId(source, part);)
             if (KeyTrack* track = GetPartKeyTrack(source, part)) track->keyHere = 1;

@@ -129,8 +129,8 @@ class LentPath {
     MXtrack& track;
 };
 
-// Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with that, as if
-// it were the rig's own motion: what it holds stays in place.
+// Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with
+// that, as if it were the rig's own motion: what it holds stays in place.
 class SizesOfMix {
   public:
     SizesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
@@ -138,7 +138,8 @@ class SizesOfMix {
             for (int part = -1; NextPartId(mix, part);) {
                 if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
                 for (int link = 0; link < GetLinkCount(mix, part); ++link) {
-                    const LinkSizeFields own = FindLinkSizes(layer, part, link), size = FindLinkSizes(mix, part, link);
+                    const LinkSizeFields own = FindLinkSizes(layer, part, link),
+                                         size = FindLinkSizes(mix, part, link);
                     if (!own || !size) continue;
                     Take(*size.length, *own.length);
                     Take(*size.width, *own.width);

@@ -89,7 +89,8 @@ LimbKeyRecord PoseLimbBetweenOthers(KavMaster& rig, int part, int time) {
     return GetLimbRecordOfPart(record, part)->current;
 }
 
-// Clips that go over into each other may take a limb along with the body at a moment when one of them holds it.
+// Clips that go over into each other may take a limb along with the body at a moment when one of them holds
+// it.
 bool IsWhereHeld(const SkeletonRecord& shown, int part, const LimbKeyRecord& key) {
     constexpr float kStays = 0.01f;  // of the limb's length
     const LimbRecord& limb = *GetLimbRecordOfPart(shown, part);
@@ -143,7 +144,8 @@ void BendLimbsForExtraTracks(SkeletonRecord& motion, KavMaster& rig, int start) 
         LimbRecord& bent = *GetLimbRecordOfPart(motion, part);
         for (int k = 0; k < int(bent.keys.records.size()); ++k) {
             if (!HoldsPlace(bent.keys.records[k])) continue;
-            const LimbKeyRecord pose = PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start);
+            const LimbKeyRecord pose =
+                PoseLimbBetweenOthers(rig, part, bent.keys.track->keys[k].time + start);
             if (IsWhereHeld(*rig.records.record, part, bent.keys.records[k]))
                 BendHeldKey(bent, k, pose);
             else

@@ -111,8 +111,8 @@ TEST_F(HostTransitions, GoOnWhereClipsOverlapTooFar) {
     for (int frame = 0; frame < 8; ++frame) EXPECT_NEAR(Get(frame * kFrame).box.x, along[frame], 0.01f) << frame;
 }
 
-// The second clip begins four frames behind the end of the first one, as which it moves. Until then it stands at its
-// beginning, but takes the box along.
+// The second clip begins four frames behind the end of the first one, as which it moves. Until then it stands
+// at its beginning, but takes the box along.
 TEST_F(HostTransitions, GoOnWhereClipsLeaveAGap) {
     const std::string clip = SaveClip("slow.tva", {{0, 0, 0}, 0, 1, 0, 0, 30}, {{100, 0, 0}, 0, 1, 0, 0, 30});
     GoOver(clip, clip);
@@ -122,7 +122,8 @@ TEST_F(HostTransitions, GoOnWhereClipsLeaveAGap) {
     const float between[] = {40, 45, 48, 49, 48, 45, 40, 30, 20, 10, 0, 10, 20};
     for (int i = 0; i < 13; ++i) EXPECT_NEAR(Get((i + 4) * kFrame).box.x, between[i], 0.01f) << i + 4;
     from->SetVelocityBlends(Nodes({box}));
-    for (int frame = 0; frame < 20; ++frame) EXPECT_NEAR(Get(frame * kFrame).box.x, 10 * frame, 0.01f) << frame;
+    for (int frame = 0; frame < 20; ++frame)
+        EXPECT_NEAR(Get(frame * kFrame).box.x, 10 * frame, 0.01f) << frame;
 }
 
 // The camera hangs from the box, which takes it along already.

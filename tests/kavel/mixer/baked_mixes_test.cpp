@@ -202,7 +202,8 @@ TEST_F(BakedMixes, NeedNoMoreKeysThanASingleClip) {
     }
 }
 
-// A foot that stands is held by all the keys that it gets meanwhile: else it would seem to have taken more steps.
+// A foot that stands is held by all the keys that it gets meanwhile: else it would seem to have taken more
+// steps.
 TEST_F(BakedMixes, StandOnTheFootstepsOfTheirClips) {
     for (const Gait gait : {Walking, Running}) {
         KavMaster& walker = MakeRig();

@@ -207,7 +207,8 @@ TEST_F(ClipExtraTracks, LeaveWhatTheClipHoldsInPlace) {
         KavMaster& actor = MakeWalkingRig();
         for (int t : {800, 1600}) actor.SetPlantedKey(t, actor.GetNode(part::RightArm, 2));
         const std::unique_ptr<Control> track(isLonger ? CreateInterpScale() : CreateInterpPosition());
-        isLonger ? actor.CreateScaleSubAnims(track.get(), false) : actor.CreatePosSubAnims(track.get(), false);
+        isLonger ? actor.CreateScaleSubAnims(track.get(), false)
+                 : actor.CreatePosSubAnims(track.get(), false);
         KavelSubAnims& tracks = *GetPartController(actor, moved, 0)->subAnims;
         for (int i = 0; i < 3; ++i) {
             const AnimateScope animate(true);
