@@ -105,6 +105,7 @@ TEST_F(Recordings, StandOnTheSameFootstepsAtEveryFrameRate) {
         for (int step = 0; step < steps.count; ++step) {
             EXPECT_NEAR(steps.EntryOf(step).start, usual.EntryOf(step).start, 2 * TICKS);
             EXPECT_NEAR(steps.EntryOf(step).End(), usual.EntryOf(step).End(), 2 * TICKS);
+            EXPECT_NEAR(steps.positions[step].y, 0, 0.1f) << "on the floor";
         }
     }
 }
@@ -235,6 +236,24 @@ TEST_F(Recordings, GoOnWithNewFootsteps) {
             const Point3 way = Place(rig, leg, 2, frame + 1) - Place(rig, leg, 2, frame);
             EXPECT_LT(way.y, 3) << "back: part " << leg << " at " << frame;  // the person walks towards -y
         }
+}
+
+// With a key in every frame the body would have to be on its new path within one.
+TEST_F(Recordings, GoOnEvenlyFromKeysInEveryFrame) {
+    Record(RecordedPerson(), 4 * 91);
+    GetMocapImport().fsExtractionMode = 1;
+    KavMaster& rig = MakeRig();
+    ASSERT_TRUE(Load(rig));
+    const int end = rig.records.record->motionEndFrame / TICKS;
+    rig.SetFSGaitMode(Running);
+    GetFootstepCreationSettings().gait = Running;
+    rig.AddMultipleFootprints(*GetMultFprintParams(Running));
+    rig.NewFootprintKeys();
+    for (int frame = end - 30; frame < end; ++frame) {
+        const Point3 change = Place(rig, part::Head, 0, frame + 1) + Place(rig, part::Head, 0, frame - 1) -
+                              2 * Place(rig, part::Head, 0, frame);
+        EXPECT_LT(Length(change), 2) << frame;
+    }
 }
 
 TEST_F(Recordings, GoOnFromWhereTheyEnd) {
