@@ -77,8 +77,9 @@ Rotation GetTilt(const Matrix& matrix) {
     return MatrixToQuat(rest);
 }
 
-// Where feet are depends on all of these.
-bool HaveLowerBody(const TrackgroupFilter::Parts& parts) {
+// Where feet are depends on all of these, and on extra tracks that size or move links.
+bool CanKeepFeet(const KavMaster* master, const TrackgroupFilter::Parts& parts) {
+    if (master && master->evaluation.subAnimsScaled) return false;
     constexpr int kLowerBody[] = {part::Vertical, part::Turn, part::Pelvis, part::LeftLeg, part::RightLeg};
     return std::all_of(std::begin(kLowerBody), std::end(kLowerBody), [&](int part) { return parts.test(part); });
 }
@@ -129,25 +130,36 @@ class LentPath {
     MXtrack& track;
 };
 
-// Extra tracks move where limbs and chains of the mix begin. A clip is posed with that, as if it were the
-// rig's own motion: what it holds stays in place.
-class BasesOfMix {
+// Extra tracks change where limbs and chains of the mix begin, and how long they are. A clip is posed with
+// that, as if it were the rig's own motion: what it holds stays in place.
+class SizesOfMix {
   public:
-    BasesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
+    SizesOfMix(SkeletonRecord& clip, SkeletonRecord& mix) {
         for (SkeletonRecord& layer : LayersOf(clip))
             for (int part = -1; NextPartId(mix, part);) {
-                Vec* own = FindPartBaseOffset(layer, part);
-                if (own) bases.push_back({own, std::exchange(*own, *FindPartBaseOffset(mix, part))});
+                if (Vec* own = FindPartBaseOffset(layer, part)) Take(*FindPartBaseOffset(mix, part), *own);
+                for (int link = 0; link < GetLinkCount(mix, part); ++link) {
+                    const LinkSizeFields own = FindLinkSizes(layer, part, link),
+                                         size = FindLinkSizes(mix, part, link);
+                    if (!own || !size) continue;
+                    Take(*size.length, *own.length);
+                    Take(*size.width, *own.width);
+                    Take(*size.depth, *own.depth);
+                }
             }
     }
-    ~BasesOfMix() {
-        for (const auto& [offset, own] : bases) *offset = own;
+    ~SizesOfMix() {
+        for (const auto& [value, own] : kept) *value = own;
     }
-    BasesOfMix(const BasesOfMix&) = delete;
-    BasesOfMix& operator=(const BasesOfMix&) = delete;
+    SizesOfMix(const SizesOfMix&) = delete;
+    SizesOfMix& operator=(const SizesOfMix&) = delete;
 
   private:
-    std::vector<std::pair<Vec*, Vec>> bases;
+    void Take(float value, float& own) { kept.push_back({&own, std::exchange(own, value)}); }
+    void Take(const Vec& value, Vec& own) {
+        for (int axis = 0; axis < 3; ++axis) Take(value[axis], own[axis]);
+    }
+    std::vector<std::pair<float*, float>> kept;
 };
 
 }  // namespace
@@ -180,8 +192,8 @@ SkeletonRecord& Mixer::PoseClip(MXclip& clip, int sourceTime, bool withExtraTrac
     SkeletonRecord& motion = clip.Motion();
     if (master && !rest) FindRest();
     if (rest) TakePostureWithoutKeys(*rest, motion);
-    std::optional<BasesOfMix> bases;
-    if (master && master->evaluation.subAnimsScaled) bases.emplace(motion, MixAnim());
+    std::optional<SizesOfMix> sizes;
+    if (master && master->evaluation.subAnimsScaled) sizes.emplace(motion, MixAnim());
     SkeletonRecord& posture = PoseWholeMotion(motion, sourceTime);
     if (withExtraTracks && master) AddExtraTracks(*master, clip, sourceTime);
     return posture;
@@ -276,7 +288,7 @@ void Mixer::EvaluateLayerTrack(int t, const TrackgroupFilter::Parts& parts, cons
         SkeletonRecord& motion = PoseClip(clip, at.time, false);
         CarryClipKeyState(seen, clip.Motion(), mix, at);
         std::optional<Stance> below;
-        if (weight < 1 && HaveLowerBody(seen & balance.posed)) below = MeasureStance(mix);
+        if (weight < 1 && CanKeepFeet(master, seen & balance.posed)) below = MeasureStance(mix);
         if (!parts.test(part::Turn)) {
             const Rotation tilt = GetTilt(motion.comMatrix);
             balance.tilt = SlerpAligned(balance.tilt, tilt, balance.posed.none() ? 1 : weight);
@@ -325,14 +337,14 @@ void Mixer::EvaluateTransitionTrack(int t, MXtrackgroup& trackgroup, MXtrack& tr
             BlendPartPosture(part, from, to, at.weight, mix);
         }
     });
-    if (HaveLowerBody(parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
+    if (CanKeepFeet(master, parts)) KeepFeetOverGround(at.weight, MeasureStance(from), MeasureStance(to), mix);
     if (below) {
         const TrackgroupFilter::Parts faded = posed ? parts & *posed : parts;
         const Stance above = MeasureStance(mix);
         ForEachPartBodyFirst(mix, [&](int part) {
             if (faded.test(part)) BlendPartPosture(part, *below, mix, trackWeight, mix);
         });
-        if (HaveLowerBody(faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
+        if (CanKeepFeet(master, faded)) KeepFeetOverGround(trackWeight, MeasureStance(*below), above, mix);
     }
     if (trackgroup.filter.Get(part::Horizontal)) ApplyBalanceOffset(at.weight, from, to, mix);
 }
