@@ -26,8 +26,9 @@ struct FootstepSearchSettings {
 };
 
 // What tells where feet stand: of the first frames of a capture, that they hardly move; else leg keys that
-// hold them, and that they hardly move where each frame has a key. In a whole motion no foot of which is held,
-// those that hardly move stand, too. After an edit of leg keys they don't: their footsteps went with the hold.
+// hold them, and that they hardly move where each frame has a key. In a whole motion no foot of which is
+// held, those that hardly move stand, too. After an edit of leg keys they don't: their footsteps went with
+// the hold.
 enum class StandingFeet { Capture, Motion, EditedKeys };
 
 // Gives the target the footsteps of the source's motion, which may be the same record, in place of its own.
